@@ -1,0 +1,32 @@
+const encoder = new TextEncoder();
+const strictDecoder = new TextDecoder('utf-8', { fatal: true });
+const lenientDecoder = new TextDecoder('utf-8');
+
+export const encodeUtf8 = (text: string): Uint8Array<ArrayBuffer> => encoder.encode(text);
+
+export interface DecodedText {
+  /** Without a byte-order mark. */
+  readonly text: string;
+  readonly bom: boolean;
+  /** The bytes are not UTF-8: the text holds U+FFFD, and writing it back would lose what stood there. */
+  readonly damaged: boolean;
+}
+
+export function decodeUtf8(bytes: Uint8Array): DecodedText {
+  const bom = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf;
+  try {
+    return { text: strictDecoder.decode(bytes), bom, damaged: false };
+  } catch {
+    return { text: lenientDecoder.decode(bytes), bom, damaged: true };
+  }
+}
+
+/** The SHA-256 digest of exactly these bytes, as 64 lower-case hexadecimal characters. */
+export async function sha256Hex(bytes: Uint8Array): Promise<string> {
+  // Web Crypto takes no view on shared memory; a copy is a plain one.
+  const plain = bytes.buffer instanceof ArrayBuffer ? bytes : new Uint8Array(bytes);
+  const digest = await crypto.subtle.digest('SHA-256', plain as Uint8Array<ArrayBuffer>);
+  let hex = '';
+  for (const byte of new Uint8Array(digest)) hex += byte.toString(16).padStart(2, '0');
+  return hex;
+}

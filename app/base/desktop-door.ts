@@ -1,0 +1,43 @@
+/** What the desktop shell says of a window that is not the main one. */
+export interface ViewRecord {
+  readonly kind: string;
+  readonly tab?: string;
+  readonly title?: string;
+  readonly servantId?: string;
+}
+
+/** The desktop shell's own bridge. Members that only some shells have are optional. */
+export interface VeskDesktop {
+  readonly view?: ViewRecord;
+  /** Tells the shell that the window may be shown. */
+  ready(): Promise<void>;
+  close(): Promise<void>;
+  open?(view: ViewRecord): Promise<void>;
+}
+
+/** A change that the shell saw in a watched folder; without paths anything may have changed. */
+export interface VaultNotice {
+  readonly key: string;
+  readonly token: string;
+  readonly paths?: readonly string[] | null;
+}
+
+/** Vault folders and files, reached through a shell. */
+export interface VeskVault {
+  request(operation: string, input?: Readonly<Record<string, unknown>>): Promise<unknown>;
+  onChange?(listener: (notice: VaultNotice) => void): () => void;
+}
+
+declare global {
+  var veskDesktop: VeskDesktop | undefined;
+  var veskVault: VeskVault | undefined;
+}
+
+/** The desktop shell, or nothing in a browser or on a phone. */
+export const desktopShell = (): VeskDesktop | undefined => globalThis.veskDesktop;
+
+/** The bridge to folders on disk that the desktop or phone shell offers, or nothing in a plain browser. */
+export const vaultBridge = (): VeskVault | undefined => globalThis.veskVault;
+
+/** True in the desktop's character, caption and tab windows, which never write what the device remembers. */
+export const isSecondaryWindow = (): boolean => globalThis.veskDesktop?.view !== undefined;
