@@ -1,8 +1,8 @@
 import { toDayKey, twoDigits } from './days';
 
 const longestPath = 1_024;
-// eslint-disable-next-line no-control-regex
-const forbiddenCharacter = /[\\:\u0000-\u001f]/;
+/** A backslash, a colon, or a control character: one below the space. */
+const forbiddenCharacter = /[\\:]|[^ -\uffff]/;
 const forbiddenSegment = /(?:^|\/)(?:[^/]*[. ])?(?:\/|$)/;
 
 const foreignSegment = /(?:^|\/)(?:node_modules|\.git|\.trash|\.obsidian)(?:\/|$)/;
@@ -13,13 +13,18 @@ const vaultFolder =
 const vaultSettingsFile = /^\.vesk\/(?:modes|appearance)\.json$/;
 
 /**
- * Throws unless the text is a path that may be used inside a vault: relative, with "/" between
- * segments, none of which is empty, leads elsewhere or ends in a dot or a space.
+ * Whether the text may be used as a path inside a vault: relative, with "/" between segments, none
+ * of which is empty, leads elsewhere or ends in a dot or a space.
  */
+export function staysInVault(path: string): boolean {
+  return (
+    path.length <= longestPath && !forbiddenCharacter.test(path) && !forbiddenSegment.test(path)
+  );
+}
+
+/** Throws for a path that doesn't stay inside the vault. */
 export function checkVaultPath(path: string): void {
-  if (path.length > longestPath || forbiddenCharacter.test(path) || forbiddenSegment.test(path)) {
-    throw new Error('보관함 안의 올바른 상대 경로가 필요합니다.');
-  }
+  if (!staysInVault(path)) throw new Error('보관함 안의 올바른 상대 경로가 필요합니다.');
 }
 
 /** Whether the file belongs to the vault, so that it is listed and synced. */

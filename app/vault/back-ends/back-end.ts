@@ -1,6 +1,3 @@
-/** The largest file that a vault reads or writes. */
-export const maxFileBytes = 64 * 1024 * 1024;
-
 /** A content hash and the time of the last modification in ms. */
 export interface FileStamp {
   readonly h: string;
@@ -40,4 +37,6 @@ export interface Vault {
   reveal?(): Promise<void>;
   /** Moves a folder in one step; fails with FILE_CHANGED when the target is taken. */
   moveDir?(from: string, to: string): Promise<void>;
+  /** Removes a folder whose files were moved away one by one, as far as nothing else lies in it. */
+  removeEmptyDir?(folder: string): Promise<void>;
 }

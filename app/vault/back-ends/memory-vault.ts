@@ -1,6 +1,7 @@
 import { encodeUtf8, decodeUtf8, sha256Hex } from '~/base/bytes';
 import { byCodeUnit } from '~/base/sorting';
-import { checkVaultPath, isVaultPath } from '~/grammar/vault-paths';
+import { isListedPath } from '~/grammar/vault-files';
+import { checkVaultPath } from '~/grammar/vault-paths';
 
 import type { Vault } from './back-end';
 
@@ -23,7 +24,10 @@ export interface MemoryVaultOptions {
   readonly key?: string;
   readonly files?: Readonly<Record<string, string | Uint8Array>>;
   /** Awaited before each operation takes effect: a place to be slow or to fail. */
-  readonly before?: (operation: 'list' | 'read' | 'write' | 'remove', path: string) => Promise<void>;
+  readonly before?: (
+    operation: 'list' | 'read' | 'write' | 'remove',
+    path: string,
+  ) => Promise<void>;
 }
 
 export function makeMemoryVault(options: MemoryVaultOptions = {}): MemoryVault {
@@ -56,10 +60,10 @@ export function makeMemoryVault(options: MemoryVaultOptions = {}): MemoryVault {
     isEmpty: async () => files.size === 0,
     async list() {
       await before?.('list', '');
-      return [...files.keys()].filter(isVaultPath).sort(byCodeUnit);
+      return [...files.keys()].filter(isListedPath).sort(byCodeUnit);
     },
     hasUnlisted: async (folder) =>
-      [...files.keys()].some((path) => path.startsWith(`${folder}/`) && !isVaultPath(path)),
+      [...files.keys()].some((path) => path.startsWith(`${folder}/`) && !isListedPath(path)),
     async read(path) {
       checkVaultPath(path);
       await before?.('read', path);

@@ -1,6 +1,7 @@
 import { localGet, localPut } from '~/base/device-database';
 import { onPageHide } from '~/base/page-life';
 import { byCodeUnit } from '~/base/sorting';
+import { isListedPath } from '~/grammar/vault-files';
 
 import { openSession, vaultState, type VaultSession } from '../session';
 
@@ -37,16 +38,42 @@ export function rememberFileList(session: VaultSession): void {
 /** Writes a list that still waits to be remembered; called before a vault is left. */
 export const flushFileList = saveNow;
 
+// What the application itself adds and removes while the vault is being listed: the answer may be
+// older than that.
+const listings = new Set<Map<string, boolean>>();
+
+/** Reads the list anew from the vault, without showing it. */
+export async function readFileList(session: VaultSession): Promise<readonly string[]> {
+  const meanwhile = new Map<string, boolean>();
+  listings.add(meanwhile);
+  try {
+    const files = await session.vault.list();
+    if (meanwhile.size === 0) return files;
+    const added = [...meanwhile.keys()].filter((path) => meanwhile.get(path));
+    return [...files.filter((path) => !meanwhile.has(path)), ...added].sort(byCodeUnit);
+  } finally {
+    listings.delete(meanwhile);
+  }
+}
+
 /** Shows a list read from the vault itself. Nothing happens when the session was left meanwhile. */
 export function showFileList(session: VaultSession, files: readonly string[]): void {
   if (!session.isOpen) return;
-  vaultState.set((state) => ({ ...state, phase: 'ready', files, listed: true }));
+  const { files: shown, listed } = vaultState.get();
+  const same = files.length === shown.length && files.every((path, index) => path === shown[index]);
+  if (same && listed) return;
+  vaultState.set((state) => ({
+    ...state,
+    phase: 'ready',
+    files: same ? shown : files,
+    listed: true,
+  }));
   rememberFileList(session);
 }
 
 /** Reads the list anew and shows it. */
 export async function relistVault(session = openSession()): Promise<readonly string[]> {
-  const files = await session.vault.list();
+  const files = await readFileList(session);
   showFileList(session, files);
   return files;
 }
@@ -57,16 +84,17 @@ export function changeFileList(
   { add = [], remove = [] }: { add?: Iterable<string>; remove?: Iterable<string> },
 ): void {
   if (!session.isOpen) return;
+  const changes = new Map<string, boolean>();
+  for (const path of remove) changes.set(path, false);
+  for (const path of add) if (isListedPath(path)) changes.set(path, true);
+  for (const meanwhile of listings) {
+    for (const [path, exists] of changes) meanwhile.set(path, exists);
+  }
   const { files } = vaultState.get();
   const known = new Set(files);
-  const gone = new Set(remove);
-  const added = new Set<string>();
-  for (const path of add) {
-    gone.delete(path);
-    if (!known.has(path)) added.add(path);
-  }
-  if (added.size === 0 && !files.some((path) => gone.has(path))) return;
-  const next = [...files.filter((path) => !gone.has(path)), ...added].sort(byCodeUnit);
+  if (![...changes].some(([path, exists]) => known.has(path) !== exists)) return;
+  const added = [...changes.keys()].filter((path) => changes.get(path) && !known.has(path));
+  const next = [...files.filter((path) => changes.get(path) !== false), ...added].sort(byCodeUnit);
   vaultState.set((state) => ({ ...state, files: next }));
   rememberFileList(session);
 }

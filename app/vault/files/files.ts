@@ -48,7 +48,9 @@ export async function writeVaultText(
   session = openSession(),
 ): Promise<string> {
   if (expected !== null && damagedContents.has(expected)) {
-    throw new Error('UTF-8로 적힌 파일이 아니라서 고칠 수 없어요. 원래 글자가 깨지지 않게 그대로 둡니다.');
+    throw new Error(
+      'UTF-8로 적힌 파일이 아니라서 고칠 수 없어요. 원래 글자가 깨지지 않게 그대로 둡니다.',
+    );
   }
   const bytes = encodeUtf8(text);
   await runBeforeChange(session, [path]);

@@ -1,0 +1,91 @@
+import { describe, expect, it } from 'vitest';
+
+import { decodeEntities } from './entities';
+import { makeSourceFinder, parserBody, preprocessSource } from './preparation';
+
+/** Configuration as JSON text, maps as objects. */
+const json = (value: unknown) =>
+  JSON.stringify(value, (_, entry: unknown) =>
+    entry instanceof Map ? Object.fromEntries(entry) : entry,
+  );
+
+describe('preprocessSource', () => {
+  it.each([
+    ['---\ntitle: 2024\nconfig:\n  a: 1\n---\n\npie', 'pie', '2024', '{"a":1}'],
+    ['  ---\n  title: x\n---\n  ---\ninfo', 'info', 'x', '{}'],
+    ['---\ntitle: 0\n---\r\ninfo', 'info', undefined, '{}'],
+    ['---\n---\ninfo', '---\n---\ninfo', undefined, '{}'],
+    ['---\n\n---\ninfo', 'info', undefined, '{}'],
+    ['---\ntitle: a\n---', '---\ntitle: a\n---', undefined, '{}'],
+    [
+      '---\ndisplayMode: compact\nconfig: {gantt: {displayMode: x, b: 1}}\n---\ngantt',
+      'gantt',
+      undefined,
+      '{"gantt":{"displayMode":"compact","b":1}}',
+    ],
+    [
+      "%%{init: {'theme':'dark', 'a': {'b': 1}}}%%\n%%{ initialize : {'a': {'c': 2}} }%%%%{wrap}%%pie",
+      'pie',
+      undefined,
+      '{"theme":"dark","a":{"b":1,"c":2},"wrap":true}',
+    ],
+    ['%%{init: {broken}}%%pie', 'pie', undefined, '{}'],
+    ['%%{INIT: {"a":1}}%%%%{other}%%pie', 'pie', undefined, '{}'],
+    ["%%{init: {'a':1}\npie", '', undefined, '{}'],
+    ['%% a\n\n  %%b\npie %% c\n%%\n\n\n%% d\n%%{ }', 'pie %% c\n%%\n%%{ }', undefined, '{}'],
+  ])('%j', (source, text, title, config) => {
+    const prepared = preprocessSource(source);
+    expect([prepared.text, prepared.title, json(prepared.config)]).toEqual([text, title, config]);
+  });
+
+  it('keeps special keys out of the configuration', () => {
+    const { config } = preprocessSource(
+      '---\nconfig: {__proto__: {a: 1}}\n---\n%%{init: {"constructor": {"b": 1}, "__proto__": {"c": 1}}}%%',
+    );
+    expect(json(config)).toBe('{}');
+  });
+
+  it('stays fast on what a pasted text may hold', () => {
+    const started = performance.now();
+    for (const source of [
+      `%%${'\n'.repeat(200_000)}`,
+      `---\n${'---x\n'.repeat(50_000)}`,
+      `---${'\n'.repeat(200_000)}`,
+      '<a'.repeat(100_000),
+      `${'%%{ '.repeat(50_000)}`,
+      `style${' style:#'.repeat(30_000)}`,
+    ]) {
+      parserBody(preprocessSource(source), false);
+    }
+    expect(performance.now() - started).toBeLessThan(1000);
+  });
+});
+
+describe('parserBody', () => {
+  it.each([
+    ['style A fill:#f9f,stroke:#333;', 'style A fill:#f9f,stroke:#333'],
+    ['classDef a fill:#f9f;\nB', 'classDef a fill:#f9f\nB'],
+    ['style A fill: #333;', 'style A fill: ō'],
+    ['linkStyle 0 stroke:#333;', 'linkStyle 0 stroke:ō'],
+    ['A["#quot;a#quot; #9829;"]', 'A[""a" ♥"]'],
+    ['A["<span class="x" id="y">"]', `A["<span class='x' id='y'>"]`],
+  ])('%s', (source, decoded) => {
+    expect(decodeEntities(parserBody(preprocessSource(source), false))).toBe(`${decoded}\n`);
+  });
+});
+
+describe('makeSourceFinder', () => {
+  const source =
+    '---\r\ntitle: a\r\n---\r\n%%{wrap}%%\r\n%% note\r\npie\r\nstyle A fill:#f9f;\r\n%% more\r\n#quot;A# <b c="d">!\r\n\r\n';
+
+  it.each([false, true])('finds every visible character (comments kept: %s)', (keepComments) => {
+    const body = parserBody(preprocessSource(source), keepComments);
+    const find = makeSourceFinder(source, keepComments);
+    for (const mark of ['pie', 'style', '#f9f', 'A# ', '!']) {
+      const [shown, offset] = find(body.indexOf(mark));
+      expect(shown.slice(offset, offset + mark.length)).toBe(mark);
+    }
+    const [shown, offset] = find(body.indexOf('quot') - 1);
+    expect(shown.slice(offset, offset + 5)).toBe('quot;');
+  });
+});

@@ -1,0 +1,79 @@
+import { isAsciiLetterCode, isSpaceCode, isWordCode } from '../engine/character-tests';
+import { addToken, type TokenArrays } from './token-arrays';
+
+/** The next line feed at or after `at`, or the end of the text. */
+export const lineEndAt = (text: string, at: number): number => findOrEnd(text, '\n', at);
+
+/** The next `wanted` at or after `at`, or the end of the text. */
+export function findOrEnd(text: string, wanted: string, at: number): number {
+  const found = text.indexOf(wanted, at);
+  return found < 0 ? text.length : found;
+}
+
+/** The first place at or after `at` that holds no whitespace. */
+export function skipSpaces(text: string, at: number): number {
+  let end = at;
+  while (isSpaceCode(text.charCodeAt(end))) end++;
+  return end;
+}
+
+/** Whether the text spells `word`, given in lower case, in whatever letter case. */
+export function matchesWordAt(text: string, at: number, word: string): boolean {
+  for (let index = 0; index < word.length; index++) {
+    const wanted = word.charCodeAt(index);
+    const code = text.charCodeAt(at + index);
+    if (code !== wanted && !(isAsciiLetterCode(wanted) && (code | 32) === wanted)) return false;
+  }
+  return true;
+}
+
+/** Whether `word` stands here by itself, written exactly so. */
+export const standsAt = (text: string, at: number, word: string): boolean =>
+  text.startsWith(word, at) && !isWordCode(text.charCodeAt(at + word.length));
+
+/** Whether `word`, given in lower case, stands here by itself in whatever letter case. */
+export const wordStandsAt = (text: string, at: number, word: string): boolean =>
+  matchesWordAt(text, at, word) && !isWordCode(text.charCodeAt(at + word.length));
+
+/**
+ * Skips to the next token or line feed. A comment begins with "#", or with a "%" that is no "%{"; a run of whitespace
+ * that doesn't begin with a line feed swallows those in it.
+ */
+export function skipBlanksAndComments(text: string, at: number): number {
+  let end = at;
+  while (end < text.length) {
+    const char = text.charAt(end);
+    if (char === '#' || (char === '%' && text.charAt(end + 1) !== '{')) end = lineEndAt(text, end);
+    else if (char !== '\n' && isSpaceCode(text.charCodeAt(end))) end = skipSpaces(text, end);
+    else break;
+  }
+  return end;
+}
+
+/**
+ * Reads "accTitle: …", "accDescr: …" or "accDescr { … }" and returns where it ends; `at` when there is none. `base` is
+ * the first of five token types: the title's keyword and value, the description's keyword and value, its block.
+ */
+export function lexAccStatement(
+  text: string,
+  at: number,
+  tokens: TokenArrays,
+  base: number,
+): number {
+  const isDescription = matchesWordAt(text, at, 'accdescr');
+  if (!isDescription && !matchesWordAt(text, at, 'acctitle')) return at;
+
+  const mark = skipSpaces(text, at + 'accdescr'.length);
+  const value = skipSpaces(text, mark + 1);
+  if (text.charAt(mark) === ':') {
+    const end = lineEndAt(text, value);
+    const type = isDescription ? base + 2 : base;
+    addToken(tokens, type, text.slice(at, value), at);
+    addToken(tokens, type + 1, text.slice(value, end), value);
+    return end;
+  }
+  if (!isDescription || text.charAt(mark) !== '{') return at;
+  const end = findOrEnd(text, '}', value);
+  if (end > value) addToken(tokens, base + 4, text.slice(value, end), value);
+  return Math.min(end + 1, text.length);
+}

@@ -1,0 +1,83 @@
+import type { RenderOptions } from '../engine/type-module';
+
+/** The width in which a label isn't wrapped. */
+export const unwrappedWidth = 4000;
+
+const defaultPadding = 8;
+const defaultBreakpoint = 640;
+const narrowestLabel = 80;
+const shrinkPasses = 3;
+
+interface Sized {
+  readonly width: number;
+}
+
+/** The width that the drawing should fit into; Infinity when the host sets none. */
+const widthLimit = ({ maxWidth = 0 }: RenderOptions) => (maxWidth > 0 ? maxWidth : Infinity);
+
+export const isHorizontalDir = (direction: string | undefined): boolean =>
+  direction === 'LR' || direction === 'RL';
+
+/** Builds a second, narrower form when the first is too wide, and keeps it when it really is narrower. */
+export function pickNarrowLayout<Result extends Sized>(
+  options: RenderOptions,
+  build: (narrow: boolean) => Result,
+): Result {
+  const normal = build(false);
+  if (normal.width <= widthLimit(options)) return normal;
+  const narrow = build(true);
+  return narrow.width < normal.width ? narrow : normal;
+}
+
+/** The same for a form with another direction, which the author may not expect: it is tried only in narrow places. */
+export function pickAutoDirection<Result extends Sized>(
+  options: RenderOptions,
+  build: (narrow: boolean) => Result,
+): Result {
+  const { autoDirection, directionBreakpoint = 0 } = options;
+  const breakpoint = directionBreakpoint > 0 ? directionBreakpoint : defaultBreakpoint;
+  return autoDirection === false || widthLimit(options) >= breakpoint
+    ? build(false)
+    : pickNarrowLayout(options, build);
+}
+
+/** How wide a label may be that has the whole drawing to itself. */
+export function labelWrapWidth(options: RenderOptions): number {
+  const limit = widthLimit(options);
+  if (limit === Infinity) return unwrappedWidth;
+  return Math.max(narrowestLabel, limit - 2 * (options.padding ?? defaultPadding));
+}
+
+/** The natural width, cut to the place less `pad`, but never below `min`. */
+export function clampToMaxWidth(
+  options: RenderOptions,
+  natural: number,
+  min: number,
+  pad = 0,
+): number {
+  return Math.max(Math.min(min, natural), Math.min(natural, widthLimit(options) - pad));
+}
+
+/**
+ * Builds a drawing that grows with a `size` of its own, and again with smaller ones while it is too wide. `shrunk` says
+ * that it is being fitted.
+ */
+export function shrinkToMaxWidth<Result extends Sized>(
+  options: RenderOptions,
+  size: number,
+  minSize: number,
+  build: (size: number, shrunk: boolean) => Result,
+): Result {
+  const limit = widthLimit(options);
+  const natural = build(size, false);
+  if (natural.width <= limit) return natural;
+
+  const floor = Math.min(minSize, size);
+  let fitted = size;
+  let result = build(fitted, true);
+  for (let pass = 0; pass < shrinkPasses && result.width > limit && fitted > floor; pass++) {
+    fitted = Math.max(floor, fitted - (result.width - limit));
+    result = build(fitted, true);
+  }
+  return result;
+}

@@ -1,0 +1,107 @@
+import type { TokenDef, TokenMatcher } from './table-tokenizer';
+
+/** The rest of the line; a comment at its end doesn't belong to it. */
+const restOfLine = '(?:[^\\n\\r]*?(?=%%)|[^\\n\\r]*)';
+
+export const newlineToken: TokenDef<'NEWLINE'> = {
+  name: 'NEWLINE',
+  pattern: /\r?\n/,
+  first: '\r\n',
+};
+
+/** Quoted by " or ', with backslash escapes; `unquoteString` reads it. */
+export const stringToken: TokenDef<'STRING'> = {
+  name: 'STRING',
+  pattern: /"[^"\\]*(?:\\.[^"\\]*)*"|'[^'\\]*(?:\\.[^'\\]*)*'/,
+  first: '"\'',
+};
+
+/** A word that stands alone: before whitespace, a comment or the end. */
+export const keywordToken = <const Word extends string>(word: Word): TokenDef<Word> => ({
+  name: word,
+  pattern: new RegExp(`${word}(?=%%|\\s|$)`),
+  first: word.charAt(0),
+});
+
+/**
+ * A title statement for languages with names of their own: where `name` matches right after the bare word "title",
+ * that is the beginning of a name.
+ */
+export const titleTokenExcept = (name: RegExp): TokenDef<'TITLE'> => titleTokenWhere(name);
+
+/** The title statement: "title" with its text, or the bare word. `titleText` reads it. */
+export const titleToken = titleTokenWhere();
+
+function titleTokenWhere(name?: RegExp): TokenDef<'TITLE'> {
+  const bareWord = name ? `(?!${name.source})` : '';
+  return {
+    name: 'TITLE',
+    pattern: new RegExp(`[\\t ]*title(?:[\\t ]${restOfLine}|${bareWord})`),
+    first: '\t t',
+  };
+}
+
+/** "accTitle: …"; `accTitleText` reads it. */
+export const accTitleToken: TokenDef<'ACC_TITLE'> = {
+  name: 'ACC_TITLE',
+  pattern: new RegExp(`[\\t ]*accTitle[\\t ]*:${restOfLine}`),
+  first: '\t a',
+};
+
+/** "accDescr: …" or "accDescr { … }"; `accDescrText` reads it. */
+export const accDescrToken: TokenDef<'ACC_DESCR'> = {
+  name: 'ACC_DESCR',
+  first: '\t a',
+  scanner: accDescrScanner,
+};
+
+/** An `accDescrToken` that messages call by another name. */
+export const accDescrBlockToken = (name = 'ACC_DESCR'): TokenDef => ({ ...accDescrToken, name });
+
+const accDescrLine = new RegExp(`[\\t ]*accDescr[\\t ]*:${restOfLine}`, 'y');
+const accDescrOpening = /[\t ]*accDescr\s*\{/y;
+
+function accDescrScanner(): TokenMatcher {
+  let unclosed = false;
+  return (source, at) => {
+    accDescrLine.lastIndex = at;
+    if (accDescrLine.test(source)) return accDescrLine.lastIndex;
+    accDescrOpening.lastIndex = at;
+    if (unclosed || !accDescrOpening.test(source)) return -1;
+    const close = source.indexOf('}', accDescrOpening.lastIndex);
+    unclosed = close < 0;
+    return close + 1 || -1;
+  };
+}
+
+export const whitespaceToken: TokenDef<'WHITESPACE'> = {
+  name: 'WHITESPACE',
+  pattern: /[\t ]+/,
+  first: '\t ',
+  hidden: true,
+};
+
+/** Front matter. */
+export const yamlToken: TokenDef<'YAML'> = {
+  name: 'YAML',
+  pattern: /---[\t ]*\r?\n(?:[^]*?\r?\n)?---(?:\r?\n|(?!\S))/,
+  first: '-',
+  hidden: true,
+  opener: /---[\t ]*\r?\n/,
+};
+
+/** Settings in the source: "%%{ … }%%". */
+export const directiveToken: TokenDef<'DIRECTIVE'> = {
+  name: 'DIRECTIVE',
+  pattern: /[\t ]*%%\{[^]*?\}%%(?:\r?\n|(?!\S))/,
+  first: '\t %',
+  hidden: true,
+  opener: /[\t ]*%%\{/,
+};
+
+export const commentToken: TokenDef<'SINGLE_LINE_COMMENT'> = {
+  name: 'SINGLE_LINE_COMMENT',
+  pattern: /[\t ]*%%[^\n\r]*/,
+  first: '\t %',
+  hidden: true,
+};

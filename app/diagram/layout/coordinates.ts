@@ -1,0 +1,195 @@
+import { isDummy } from './layer-graph';
+import type { LayerGraph, LayerNode, PieceEnd } from './layer-graph';
+import { NodeKind } from './records';
+import type { LayoutOptions } from './records';
+
+type Ranks = readonly (readonly LayerNode[])[];
+
+/** One of four ways to line nodes up: with their neighbours above or below, beginning at the left or at the right. */
+interface Alignment {
+  readonly fromAbove: boolean;
+  readonly fromLeft: boolean;
+}
+
+const alignments: readonly Alignment[] = [
+  { fromAbove: true, fromLeft: true },
+  { fromAbove: true, fromLeft: false },
+  { fromAbove: false, fromLeft: true },
+  { fromAbove: false, fromLeft: false },
+];
+
+/** A node on its way to a place; with others that stand above each other it moves as one block. */
+interface Member {
+  readonly node: LayerNode;
+  block: Block;
+  /** How far it lies right of its block. */
+  shift: number;
+}
+
+interface Block {
+  readonly members: Member[];
+  place: number;
+  /** Neighbours on the near side that aren't placed yet. */
+  waiting: number;
+}
+
+/** How near the middle of a node may come to that of its neighbour in the rank, the neighbour's share apart. */
+export const roomBeside = ({ w, kind }: LayerNode, { nodeSep, edgeSep }: LayoutOptions): number =>
+  (w + (kind === NodeKind.real ? nodeSep : edgeSep)) / 2;
+
+/**
+ * Gives every node its x, so that neighbours keep their distance and edges run upright as far as possible. The mean of
+ * the middle two of four packings decides. From here on, the ends of every side stand in the order of where they lead.
+ */
+export function assignCoordinates({ ranks, nodes }: LayerGraph, options: LayoutOptions): void {
+  for (const { above, below } of nodes) {
+    above.ends.sort(byOtherEnd);
+    below.ends.sort(byOtherEnd);
+  }
+  const crossers = piecesAcrossLongEdges(ranks);
+  const packings = alignments.map((alignment) => {
+    const members = pack(ranks, alignment, crossers, options);
+    const xs = nodes.map(() => 0);
+    let left = Infinity;
+    let right = -Infinity;
+    for (const { node, block, shift } of members) {
+      const x = (alignment.fromLeft ? block.place : -block.place) + shift;
+      xs[node.index] = x;
+      left = Math.min(left, x - node.w / 2);
+      right = Math.max(right, x + node.w / 2);
+    }
+    return { xs, left, right, fromLeft: alignment.fromLeft };
+  });
+
+  const narrowest = packings.reduce((one, other) =>
+    other.right - other.left < one.right - one.left ? other : one,
+  );
+  for (const node of nodes) {
+    const [, low = 0, high = 0] = packings
+      .map(({ xs, left, right, fromLeft }) => {
+        const move = fromLeft ? narrowest.left - left : narrowest.right - right;
+        return (xs[node.index] ?? 0) + move;
+      })
+      .sort((one, other) => one - other);
+    node.x = (low + high) / 2;
+  }
+}
+
+export const byOtherEnd = (one: PieceEnd, other: PieceEnd): number =>
+  one.other.node.place - other.other.node.place || one.piece - other.piece;
+
+/** The lower ends of pieces that cross a long edge: they must not bend it. */
+function piecesAcrossLongEdges(ranks: Ranks): ReadonlySet<PieceEnd> {
+  const crossers = new Set<PieceEnd>();
+  let upper: readonly LayerNode[] = [];
+  for (const rank of ranks) {
+    let leftBound = 0;
+    let waiting: LayerNode[] = [];
+    for (const node of rank) {
+      waiting.push(node);
+      const inner = innerPiece(node);
+      if (!inner && node !== rank.at(-1)) continue;
+      const rightBound = inner ? inner.other.node.place : upper.length;
+      for (const { above } of waiting) {
+        for (const end of above.ends) {
+          const { place } = end.other.node;
+          if ((place < leftBound || place > rightBound) && !isInner(end)) crossers.add(end);
+        }
+      }
+      waiting = [];
+      leftBound = rightBound;
+    }
+    upper = rank;
+  }
+  return crossers;
+}
+
+const isInner = ({ node, other }: PieceEnd) => isDummy(node) && isDummy(other.node);
+
+const innerPiece = ({ above }: LayerNode) => above.ends.find(isInner);
+
+/** Lines the nodes up and packs the blocks that come of it. */
+function pack(
+  ranks: Ranks,
+  { fromAbove, fromLeft }: Alignment,
+  crossers: ReadonlySet<PieceEnd>,
+  options: LayoutOptions,
+): readonly Member[] {
+  const grid = ranks.map((rank) => rank.map(newMember));
+  const way = fromAbove ? grid : grid.toReversed();
+  for (const [at, rank] of way.entries()) {
+    const reference = way[at - 1];
+    if (!reference) continue;
+    let bound = fromLeft ? -1 : reference.length;
+    for (const member of fromLeft ? rank : rank.toReversed()) {
+      const { ends } = fromAbove ? member.node.above : member.node.below;
+      for (const end of medians(ends, fromLeft)) {
+        const { place } = end.other.node;
+        const neighbour = reference[place];
+        const isBeyond = fromLeft ? place > bound : place < bound;
+        if (!neighbour || !isBeyond || crossers.has(fromAbove ? end : end.other)) continue;
+        join(member, neighbour, end);
+        bound = place;
+        break;
+      }
+    }
+  }
+
+  const neighbourOf = ({ node }: Member, side: 1 | -1) =>
+    grid[node.rank]?.[node.place + (fromLeft ? side : -side)];
+  /** How far the block of `next` has to lie behind that of `member`, its neighbour on the near side. */
+  const distance = (member: Member, next: Member) => {
+    const room = roomBeside(member.node, options) + roomBeside(next.node, options);
+    return room + (fromLeft ? member.shift - next.shift : next.shift - member.shift);
+  };
+  const members = grid.flat();
+  packBlocks(members, neighbourOf, distance);
+  return members;
+}
+
+function newMember(node: LayerNode): Member {
+  const members: Member[] = [];
+  const member = { node, block: { members, place: 0, waiting: 0 }, shift: 0 };
+  members.push(member);
+  return member;
+}
+
+/** The middle one of the ends, or the middle two, nearest first. */
+function medians(ends: readonly PieceEnd[], fromLeft: boolean): readonly PieceEnd[] {
+  const low = Math.floor((ends.length - 1) / 2);
+  const middle = ends.slice(Math.max(0, low), Math.floor(ends.length / 2) + 1);
+  return fromLeft ? middle : middle.reverse();
+}
+
+/** Puts a node into its neighbour's block so that the piece between them runs upright. */
+function join(member: Member, neighbour: Member, { offset, other }: PieceEnd) {
+  member.block = neighbour.block;
+  member.block.members.push(member);
+  member.shift = neighbour.shift + other.offset - offset;
+}
+
+/** Places every block as near as its neighbours allow, then pulls it back to those behind it. */
+function packBlocks(
+  members: readonly Member[],
+  neighbourOf: (member: Member, side: 1 | -1) => Member | undefined,
+  distance: (member: Member, next: Member) => number,
+) {
+  for (const member of members) if (neighbourOf(member, -1)) member.block.waiting++;
+  const sorted = [...new Set(members.map(({ block }) => block))].filter(({ waiting }) => !waiting);
+  for (const block of sorted) {
+    for (const member of block.members) {
+      const next = neighbourOf(member, 1);
+      if (!next) continue;
+      next.block.place = Math.max(next.block.place, block.place + distance(member, next));
+      if (--next.block.waiting === 0) sorted.push(next.block);
+    }
+  }
+  for (const block of sorted.toReversed()) {
+    let room = Infinity;
+    for (const member of block.members) {
+      const next = neighbourOf(member, 1);
+      if (next) room = Math.min(room, next.block.place - distance(member, next));
+    }
+    if (room < Infinity) block.place = Math.max(block.place, room);
+  }
+}

@@ -1,0 +1,179 @@
+import { PieceEnd, newSide, notePlaces } from './layer-graph';
+import type { Chain, EndSetting, LayerGraph, LayerNode } from './layer-graph';
+import { NodeKind } from './records';
+import type { LayoutEdge, LayoutGroups, LayoutNode } from './records';
+
+/** Beyond this, the longest edges take no part in the layout and are drawn straight. */
+const mostDummies = 20_000;
+
+/** An edge as it will run in the drawing. */
+interface Course {
+  readonly edge: LayoutEdge;
+  readonly upper: LayerNode;
+  readonly lower: LayerNode;
+  /** The rank that keeps the label's place; -1 without a label. */
+  readonly labelRank: number;
+}
+
+/**
+ * Cuts the edges of a ranked graph into pieces from rank to rank. With `spreads`, ends that aren't fixed may be moved
+ * along their nodes' sides.
+ */
+export function cutEdges(
+  nodes: readonly LayoutNode[],
+  edges: readonly LayoutEdge[],
+  scale: 1 | 2,
+  spreads: boolean,
+  groups?: LayoutGroups,
+): LayerGraph {
+  const all = nodes.map((node, index) => realNode(node, index, groups?.of[index] ?? -1));
+  const courses: Course[] = [];
+  for (const edge of affordableEdges(nodes, edges)) {
+    const upper = all[edge.reversed ? edge.head : edge.tail];
+    const lower = all[edge.reversed ? edge.tail : edge.head];
+    if (!upper || !lower) continue;
+    const labelRank = edge.labelW > 0 ? labelRankOf(edge, upper.rank, lower.rank, scale) : -1;
+    courses.push({ edge, upper, lower, labelRank });
+  }
+
+  const stops = new Set(all.map(({ rank }) => rank));
+  for (const { labelRank } of courses) stops.add(labelRank);
+
+  let pieces = 0;
+  const chains = courses.map((course): Chain => {
+    const dummies = newDummies(course, all.length, stops, groups);
+    all.push(...dummies);
+    const chain = joinPieces(course, dummies, pieces, spreads);
+    pieces += dummies.length + 1;
+    return chain;
+  });
+  return { nodes: all, ranks: firstRanks(all), chains };
+}
+
+function affordableEdges(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]) {
+  const dummiesOf = ({ tail, head }: LayoutEdge) =>
+    Math.abs((nodes[head]?.rank ?? 0) - (nodes[tail]?.rank ?? 0)) - 1;
+  let dummies = 0;
+  for (const edge of edges) dummies += dummiesOf(edge);
+  if (dummies <= mostDummies) return edges;
+
+  const dropped = new Set<LayoutEdge>();
+  for (const edge of edges.toSorted((one, other) => dummiesOf(other) - dummiesOf(one))) {
+    if (dummies <= mostDummies) break;
+    dropped.add(edge);
+    dummies -= dummiesOf(edge);
+  }
+  return edges.filter((edge) => !dropped.has(edge));
+}
+
+/** The middle of the edge: on a rank of nodes for long edges, between two of them for short ones. */
+function labelRankOf(edge: LayoutEdge, upper: number, lower: number, scale: 1 | 2): number {
+  const span = lower - upper;
+  const middle = upper + Math.floor(span / 2);
+  if (scale === 1) return middle;
+  const isBetweenNodes = middle % 2 === 1;
+  if (isBetweenNodes === span < 4) return middle;
+  return edge.reversed ? Math.min(middle + 1, lower - 1) : Math.max(middle - 1, upper + 1);
+}
+
+function realNode(node: LayoutNode, index: number, group: number): LayerNode {
+  const { w, h, kind, rank, pin, hint, key } = node;
+  const span = kind === NodeKind.real ? Math.max(0, Math.min(node.span, w)) : 0;
+  const sides = { above: newSide(), below: newSide() };
+  return { index, kind, w, h, rank, pin, hint, key, span, group, isStation: true, ...sides, place: 0, x: 0 };
+}
+
+function newDummies(
+  { edge, upper, lower, labelRank }: Course,
+  firstIndex: number,
+  stops: ReadonlySet<number>,
+  groups: LayoutGroups | undefined,
+): LayerNode[] {
+  const group = groups ? sharedGroup(upper.group, lower.group, groups.parent) : -1;
+  const span = lower.rank - upper.rank;
+  return Array.from({ length: span - 1 }, (_, at): LayerNode => {
+    const rank = upper.rank + at + 1;
+    const hasLabel = rank === labelRank;
+    return {
+      index: firstIndex + at,
+      kind: hasLabel ? NodeKind.label : NodeKind.dummy,
+      w: hasLabel ? edge.labelW : 0,
+      h: hasLabel ? edge.labelH : 0,
+      rank,
+      pin: 0,
+      hint: NaN,
+      key: upper.key + ((lower.key - upper.key) * (at + 1)) / span,
+      span: 0,
+      group,
+      isStation: stops.has(rank),
+      above: newSide(),
+      below: newSide(),
+      place: 0,
+      x: 0,
+    };
+  });
+}
+
+/** The innermost group that holds both. */
+function sharedGroup(one: number, other: number, parents: readonly number[]): number {
+  const around = new Set<number>();
+  for (let group = one; group >= 0; group = parents[group] ?? -1) around.add(group);
+  let shared = other;
+  while (shared >= 0 && !around.has(shared)) shared = parents[shared] ?? -1;
+  return shared;
+}
+
+function joinPieces(
+  { edge, upper, lower }: Course,
+  dummies: readonly LayerNode[],
+  firstPiece: number,
+  spreads: boolean,
+): Chain {
+  const tail: EndSetting = {
+    offset: edge.tailDx,
+    role: spreads && !edge.tailFixed ? 'source' : undefined,
+  };
+  const head: EndSetting = {
+    offset: edge.headDx,
+    role: spreads && !edge.headFixed ? 'target' : undefined,
+  };
+  const [upperSetting, lowerSetting] = edge.reversed ? [head, tail] : [tail, head];
+
+  const top = new PieceEnd(upper, upper.below, firstPiece, upperSetting);
+  let start = top;
+  let lastStop = top;
+  const arrive = (end: PieceEnd) => {
+    start.other = end;
+    end.other = start;
+    if (!end.node.isStation) return;
+    lastStop.far = end;
+    end.far = lastStop;
+  };
+  for (const [at, dummy] of dummies.entries()) {
+    arrive(new PieceEnd(dummy, dummy.above, firstPiece + at));
+    start = new PieceEnd(dummy, dummy.below, firstPiece + at + 1);
+    if (dummy.isStation) lastStop = start;
+  }
+  const bottom = new PieceEnd(lower, lower.above, firstPiece + dummies.length, lowerSetting);
+  arrive(bottom);
+  const label = dummies.find(({ kind }) => kind === NodeKind.label);
+  return { edge, top, bottom, dummies, label };
+}
+
+/** The ranks in the order in which a search from the top meets the nodes. */
+function firstRanks(nodes: readonly LayerNode[]): LayerNode[][] {
+  const lastRank = nodes.reduce((last, { rank }) => Math.max(last, rank), 0);
+  const ranks = Array.from({ length: lastRank + 1 }, (): LayerNode[] => []);
+  const met = new Set<LayerNode>();
+  for (const start of nodes.toSorted((one, other) => one.rank - other.rank)) {
+    const waiting = [start];
+    for (let node = waiting.pop(); node; node = waiting.pop()) {
+      if (met.has(node)) continue;
+      met.add(node);
+      ranks[node.rank]?.push(node);
+      for (const end of node.below.ends.toReversed()) waiting.push(end.other.node);
+    }
+  }
+  for (const rank of ranks) notePlaces(rank);
+  return ranks;
+}

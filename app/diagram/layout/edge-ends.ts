@@ -1,0 +1,149 @@
+import { byOtherEnd } from './coordinates';
+import type { LayerGraph, LayerNode, NodeSide, PieceEnd } from './layer-graph';
+import { NodeKind } from './records';
+
+/** The distance that ends keep on one side of a node, where there is room. */
+const wantedStep = 16;
+/** Below this step, ends of one kind move together. */
+const leastStep = 8;
+const mostPasses = 6;
+/** How far from a corner an edge leaves that leads far to the side. */
+const cornerRoom = 40;
+
+interface SpreadEnd {
+  readonly end: PieceEnd;
+  /** The distance from the end before it. */
+  readonly gap: number;
+}
+
+/** The ends of a side that may be moved, from left to right, with the distances that suit the side. */
+function spreadEnds(side: NodeSide, span: number): readonly SpreadEnd[] {
+  const ends = side.ends.filter(({ role }) => role).sort(byOtherEnd);
+  const unitRules: readonly ((isTogether: boolean, role: PieceEnd['role']) => number)[] = [
+    () => 1,
+    (isTogether, role) => (isTogether && role === 'source' ? 0.5 : 1),
+    (isTogether) => (isTogether ? 0 : 1),
+  ];
+  let units: number[] = [];
+  let total = 0;
+  for (const unitOf of unitRules) {
+    units = ends.map(({ role }, at) => (at === 0 ? 0 : unitOf(role === ends[at - 1]?.role, role)));
+    total = units.reduce((sum, unit) => sum + unit, 0);
+    if (span / total >= leastStep) break;
+  }
+  const step = total > 0 ? Math.min(wantedStep, span / total) : 0;
+  return ends.map((end, at) => ({ end, gap: (units[at] ?? 0) * step }));
+}
+
+/** Spreads the ends of edges evenly over the sides of their nodes. */
+export function spreadEdgeEnds({ nodes }: LayerGraph): void {
+  for (const { above, below, span } of nodes) {
+    if (span === 0) continue;
+    for (const side of [above, below]) {
+      if (side.movable < 2) continue;
+      const ends = spreadEnds(side, span);
+      let offset = -ends.reduce((sum, { gap }) => sum + gap, 0) / 2;
+      for (const { end, gap } of ends) {
+        offset += gap;
+        end.offset = offset;
+      }
+    }
+  }
+}
+
+/** Movable ends between two fixed ones, or between one and the corner. */
+interface Run {
+  readonly node: LayerNode;
+  readonly ends: SpreadEnd[];
+  readonly before: PieceEnd | undefined;
+  after: PieceEnd | undefined;
+}
+
+/** Moves the ends towards where their edges lead; `nodes` have their places by now. */
+export function refineEdgeEnds({ nodes }: LayerGraph): void {
+  const runs = nodes.flatMap((node) =>
+    node.span > 0 ? [...runsOf(node, node.above), ...runsOf(node, node.below)] : [],
+  );
+  for (let pass = 0, moved = true; moved && pass < mostPasses; pass++) {
+    moved = false;
+    for (const run of runs) if (settle(run, pass > 0)) moved = true;
+  }
+}
+
+function runsOf(node: LayerNode, side: NodeSide): readonly Run[] {
+  if (side.movable === 0) return [];
+  const gaps = new Map(spreadEnds(side, node.span).map((spread) => [spread.end, spread]));
+  let run: Run = { node, ends: [], before: undefined, after: undefined };
+  const runs = [run];
+  for (const end of side.ends.toSorted(byOtherEnd)) {
+    const spread = gaps.get(end);
+    if (spread) {
+      run.ends.push(spread);
+    } else {
+      run.after = end;
+      run = { node, ends: [], before: end, after: undefined };
+      runs.push(run);
+    }
+  }
+  return runs.filter(({ ends }) => ends.length > 0);
+}
+
+/** Ends that move as one, `wish` being the sum of their wishes. */
+interface Pool {
+  readonly members: { readonly end: PieceEnd; readonly lead: number }[];
+  wish: number;
+}
+
+const meanOf = ({ wish, members }: Pool) => wish / members.length;
+
+/** Brings the ends as near to their wishes as their order and distances allow; tells whether one moved. */
+function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boolean {
+  const half = node.span / 2;
+  const pools: Pool[] = [];
+  let lead = 0;
+  for (const [at, { end, gap }] of ends.entries()) {
+    if (at > 0) lead += gap;
+    let pool: Pool = { members: [{ end, lead }], wish: wishOf(end, aimsUpright) - lead };
+    let isBound = at > 0 && gap === 0;
+    for (let last = pools.at(-1); last && (isBound || meanOf(last) > meanOf(pool)); last = pools.at(-1)) {
+      pools.pop();
+      pool = { members: [...last.members, ...pool.members], wish: last.wish + pool.wish };
+      isBound = false;
+    }
+    pools.push(pool);
+  }
+
+  const low = before ? before.offset + wantedStep : -half;
+  const high = (after ? after.offset - wantedStep : half) - lead;
+  let moved = false;
+  for (const pool of pools) {
+    const base = low > high ? (low + high) / 2 : clamp(meanOf(pool), low, high);
+    for (const member of pool.members) {
+      const offset = clamp(base + member.lead, -half, half);
+      if (Math.abs(offset - member.end.offset) > 0.01) moved = true;
+      member.end.offset = offset;
+    }
+  }
+  return moved;
+}
+
+const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value));
+
+/** Where an end would like to lie: where its edge runs upright, else where it leans least at both of its nodes. */
+function wishOf(end: PieceEnd, aimsUpright: boolean): number {
+  const { node, side, far } = end;
+  if (side.movable < 2) return 0;
+  const half = node.span / 2;
+  const target = far.x - node.x;
+  if (aimsUpright && Math.abs(target) <= half + 0.5) return clamp(target, -half, half);
+
+  const farSpan = far.role && far.side.movable > 1 ? far.node.span : 0;
+  const middle = farSpan > 0 ? far.node.x - node.x : target;
+  const low = Math.max(-half, middle - farSpan / 2);
+  const high = Math.min(half, middle + farSpan / 2);
+  if (low > high + 0.5) {
+    const reach = Math.max(0, half - cornerRoom);
+    return clamp(target, -reach, reach);
+  }
+  return clamp((middle * node.span) / (farSpan + node.span), low, high);
+}

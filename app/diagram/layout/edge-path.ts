@@ -1,0 +1,232 @@
+import { svgNum } from '../engine/svg-text';
+import type { EdgePath, Route } from './records';
+
+/** How an edge bends between its points; every other name draws rounded curves. */
+export type Curve = 'linear' | 'step' | 'stepBefore' | 'stepAfter';
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+interface RoutePoint extends Point {
+  /** 1 where the flow runs horizontally. */
+  readonly axis: number;
+}
+
+/** Coordinates closer than this are the same. */
+const sameWithin = 0.01;
+const stepRadius = 12;
+/** How far the controls of a rounded corner lie from it, as a share of its radius. */
+const cornerPull = 0.38;
+/** The straight run that a marker gets behind its back. */
+const markerRun = 6;
+
+/**
+ * The SVG path of a route of two points or more. It stops `startInset` and `endInset` short of its ends to leave room
+ * for markers; the gaps are the lengths that stay straight there, the insets included.
+ */
+export function edgePath(
+  route: Route,
+  curve?: string,
+  startInset = 0,
+  endInset = 0,
+  startGap = gapBehind(startInset),
+  endGap = gapBehind(endInset),
+): EdgePath {
+  const isLinear = curve === 'linear';
+  const points = readPoints(route, curve);
+  const [first, second] = points;
+  const last = points.at(-1);
+  const beforeLast = points.at(-2);
+  if (!first || !second || !last || !beforeLast) throw new RangeError('A route has two ends.');
+
+  const startWay = wayBetween(first, second, isLinear);
+  const endWay = wayBetween(beforeLast, last, isLinear);
+  points[0] = moved(first, startWay, startInset);
+  points[points.length - 1] = moved(last, endWay, -endInset);
+  addMarkerRuns(points, startWay, startGap - startInset, endWay, endGap - endInset, isLinear);
+
+  const path = curve?.startsWith('step')
+    ? drawPath(points, isLinear, stepRadius)
+    : drawPath(points, isLinear);
+  return {
+    ...path,
+    sx: first.x,
+    sy: first.y,
+    sdx: -startWay.x,
+    sdy: -startWay.y,
+    ex: last.x,
+    ey: last.y,
+    edx: endWay.x,
+    edy: endWay.y,
+  };
+}
+
+/** The length that stays straight at an end whose marker is `inset` long. */
+export const gapBehind = (inset: number): number => (inset > 0 ? inset + markerRun : 0);
+
+/** How far a curved piece leans on the flow, as a share of its length along the flow. */
+export const curveFactor = (cross: number, main: number): number =>
+  Math.max(0.25, Math.min(0.5, (4 * Math.abs(main)) / (Math.abs(cross) || 1)));
+
+function readPoints(route: Route, curve: string | undefined): RoutePoint[] {
+  const points: RoutePoint[] = [];
+  for (let at = 0; at + 2 < route.length; at += 3) {
+    const point = { x: route[at] ?? 0, y: route[at + 1] ?? 0, axis: route[at + 2] ?? 0 };
+    const previous = points.at(-1);
+    if (previous && curve?.startsWith('step')) addElbows(points, previous, point, curve);
+    points.push(point);
+  }
+  return points;
+}
+
+/** The two bends of a step, where the points don't lie on one line. */
+function addElbows(points: RoutePoint[], from: RoutePoint, to: RoutePoint, curve: string) {
+  if (isAligned(from, to)) return;
+  const bendAt = (start: number, end: number) =>
+    curve === 'stepBefore' ? start : curve === 'stepAfter' ? end : (start + end) / 2;
+  const elbows =
+    to.axis === 0
+      ? [from.x, to.x].map((x) => ({ x, y: bendAt(from.y, to.y), axis: 0 }))
+      : [from.y, to.y].map((y) => ({ x: bendAt(from.x, to.x), y, axis: 1 }));
+  points.push(...elbows.filter((elbow) => !isSame(elbow, from) && !isSame(elbow, to)));
+}
+
+const isSame = (one: Point, other: Point) =>
+  Math.abs(one.x - other.x) < sameWithin && Math.abs(one.y - other.y) < sameWithin;
+
+const isAligned = (one: Point, other: Point) =>
+  Math.abs(one.x - other.x) < sameWithin || Math.abs(one.y - other.y) < sameWithin;
+
+const moved = (point: RoutePoint, way: Point, distance: number): RoutePoint => ({
+  x: point.x + way.x * distance,
+  y: point.y + way.y * distance,
+  axis: point.axis,
+});
+
+const lengthOf = (from: Point, to: Point) => Math.abs(to.x - from.x) + Math.abs(to.y - from.y);
+
+/** The direction in which a piece arrives: its own when straight, else that of the flow. */
+function wayBetween(from: RoutePoint, to: RoutePoint, isLinear: boolean): Point {
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
+  const length = Math.hypot(dx, dy);
+  if (length > 0 && (isLinear || isAligned(from, to))) return { x: dx / length, y: dy / length };
+  return to.axis === 0 ? { x: 0, y: dy < 0 ? -1 : 1 } : { x: dx < 0 ? -1 : 1, y: 0 };
+}
+
+/** Lets curves and corners end a little before the markers, which then sit on a straight piece. */
+function addMarkerRuns(
+  points: RoutePoint[],
+  startWay: Point,
+  startRoom: number,
+  endWay: Point,
+  endRoom: number,
+  isLinear: boolean,
+) {
+  const [first, second, third] = points;
+  const last = points.at(-1);
+  const beforeLast = points.at(-2);
+  if (!first || !second || !last || !beforeLast || isLinear) return;
+
+  const startBends = !isAligned(first, second) || isCorner(first, second, third);
+  const endBends = !isAligned(beforeLast, last) || isCorner(points.at(-3), beforeLast, last);
+  const startRun = startBends ? runLength(startRoom, extentAlong(startWay, first, second)) : 0;
+  const endRun = endBends ? runLength(endRoom, extentAlong(endWay, beforeLast, last)) : 0;
+  if (endRun >= 1) points.splice(-1, 0, moved(last, endWay, -endRun));
+  if (startRun >= 1) {
+    points.splice(1, 0, { ...moved(first, startWay, startRun), axis: second.axis });
+  }
+}
+
+const extentAlong = (way: Point, from: Point, to: Point) =>
+  Math.abs((to.x - from.x) * way.x + (to.y - from.y) * way.y);
+
+function runLength(room: number, length: number): number {
+  if (room <= 0) return 0;
+  const beyondRun = Math.min(Math.max(0, room - markerRun), length / 4);
+  return beyondRun + Math.min(room - beyondRun, (length - beyondRun) / 4);
+}
+
+/** A right angle between two pieces along the axes. */
+function isCorner(from: Point | undefined, corner: Point, to: Point | undefined): boolean {
+  if (!from || !to || !isAligned(from, corner) || !isAligned(corner, to)) return false;
+  if (lengthOf(from, corner) < sameWithin || lengthOf(corner, to) < sameWithin) return false;
+  return Math.abs(from.x - corner.x) < sameWithin !== Math.abs(corner.x - to.x) < sameWithin;
+}
+
+const goesOn = (from: Point, point: Point, to: Point) =>
+  isAligned(from, point) &&
+  isAligned(point, to) &&
+  (point.x - from.x) * (to.x - point.x) + (point.y - from.y) * (to.y - point.y) > 0;
+
+function drawPath(points: readonly RoutePoint[], isLinear: boolean, largestRadius = Infinity) {
+  const tokens: number[] = [];
+  let d = '';
+  let pen: Point = { x: NaN, y: NaN };
+  const draw = (command: string, ...to: readonly [...Point[], Point]) => {
+    d += command + to.map(({ x, y }) => `${svgNum(x)},${svgNum(y)}`).join(' ');
+    tokens.push(command.charCodeAt(0), to.length * 2);
+    for (const { x, y } of to) tokens.push(hundredth(x), hundredth(y));
+    pen = to[to.length - 1] ?? pen;
+  };
+  const lineTo = (point: Point) => {
+    if (!isSame(pen, point)) draw('L', point);
+  };
+
+  const cornerAt = (at: number) => {
+    const point = points[at];
+    return !isLinear && point !== undefined && isCorner(points[at - 1], point, points[at + 1]);
+  };
+  for (const [at, point] of points.entries()) {
+    const previous = points[at - 1];
+    const next = points[at + 1];
+    if (!previous) {
+      draw('M', point);
+    } else if (!isLinear && !isAligned(previous, point)) {
+      draw('C', ...controls(previous, point), point);
+    } else if (next && cornerAt(at)) {
+      const before = lengthOf(previous, point) / (cornerAt(at - 1) ? 2 : 1);
+      const after = lengthOf(point, next) / (cornerAt(at + 1) ? 2 : 1);
+      const isStep = largestRadius < Infinity;
+      const radiusBefore = isStep ? Math.min(largestRadius, before, after) : before;
+      const radiusAfter = isStep ? radiusBefore : after;
+      const end = towards(point, next, radiusAfter);
+      lineTo(towards(point, previous, radiusBefore));
+      if (isStep) draw('Q', point, end);
+      else {
+        const pullBefore = towards(point, previous, radiusBefore * cornerPull);
+        draw('C', pullBefore, towards(point, next, radiusAfter * cornerPull), end);
+      }
+    } else if (!next || !goesOn(previous, point, next)) {
+      lineTo(point);
+    }
+  }
+  return { d, tokens };
+}
+
+/** The point at a distance from another one on the way along an axis to a third. */
+function towards(from: Point, to: Point, distance: number): Point {
+  const share = distance / lengthOf(from, to);
+  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
+}
+
+function controls(from: Point, to: RoutePoint): [Point, Point] {
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
+  if (to.axis === 0) {
+    const lean = dy * curveFactor(dx, dy);
+    return [
+      { x: from.x, y: from.y + lean },
+      { x: to.x, y: to.y - lean },
+    ];
+  }
+  const lean = dx * curveFactor(dy, dx);
+  return [
+    { x: from.x + lean, y: from.y },
+    { x: to.x - lean, y: to.y },
+  ];
+}
+
+const hundredth = (value: number) => Math.round(value * 100) / 100 || 0;

@@ -1,0 +1,110 @@
+import { NodeKind } from './records';
+import type { LayoutEdge } from './records';
+
+/**
+ * The graph as the steps of the layered layout work on it: every edge is cut into pieces from rank to rank, joined at
+ * dummies.
+ */
+export interface LayerGraph {
+  /** The caller's nodes in their order, then the dummies. */
+  readonly nodes: readonly LayerNode[];
+  /** Each rank's nodes from left to right. */
+  readonly ranks: readonly LayerNode[][];
+  /** The edges in the caller's order, but for those that would need too many dummies. */
+  readonly chains: readonly Chain[];
+}
+
+export interface LayerNode {
+  readonly index: number;
+  readonly kind: NodeKind;
+  readonly w: number;
+  readonly h: number;
+  readonly rank: number;
+  readonly pin: -1 | 0 | 1;
+  readonly hint: number;
+  readonly key: number;
+  /** The width over which ends of edges may spread; 0 for all but real nodes. */
+  readonly span: number;
+  readonly group: number;
+  /** False for a dummy on a rank of nothing but plain dummies: edges pass it without a stop. */
+  readonly isStation: boolean;
+  /** Where edges arrive from the rank above, and where they leave for the rank below. */
+  readonly above: NodeSide;
+  readonly below: NodeSide;
+  /** Its place in its rank, counted from the left. */
+  place: number;
+  /** Its centre. */
+  x: number;
+}
+
+export interface NodeSide {
+  readonly ends: PieceEnd[];
+  /** How many of the ends may be moved along the side. */
+  movable: number;
+  /** The ends by the places where they meet the side, from the left, as long as crossings are counted. */
+  places: readonly (readonly PieceEnd[])[];
+  /** How many places lie left of it in its rank. */
+  firstPlace: number;
+}
+
+export function newSide(): NodeSide {
+  const ends: PieceEnd[] = [];
+  return { ends, movable: 0, places: [ends], firstPlace: 0 };
+}
+
+/** Where an end of an edge begins, and what it is to the edge if it may be moved from there. */
+export interface EndSetting {
+  readonly offset: number;
+  readonly role: 'source' | 'target' | undefined;
+}
+
+const innerEnd: EndSetting = { offset: 0, role: undefined };
+
+/** One end of a piece of an edge. */
+export class PieceEnd {
+  /** The other end of the piece. */
+  other: PieceEnd = this;
+  /** The end at the next station that way. */
+  far: PieceEnd = this;
+  /** How far it lies from the middle of its node. */
+  offset: number;
+  /** The number of its place among `side.places`. */
+  place = 0;
+  readonly role: EndSetting['role'];
+
+  constructor(
+    readonly node: LayerNode,
+    readonly side: NodeSide,
+    /** The number of its piece. */
+    readonly piece: number,
+    setting = innerEnd,
+  ) {
+    this.offset = setting.offset;
+    this.role = setting.role;
+    side.ends.push(this);
+    if (this.role) side.movable++;
+  }
+
+  get x(): number {
+    return this.node.x + this.offset;
+  }
+}
+
+/** An edge as it runs in the drawing, from its upper node to its lower one. */
+export interface Chain {
+  readonly edge: LayoutEdge;
+  readonly top: PieceEnd;
+  readonly bottom: PieceEnd;
+  readonly dummies: readonly LayerNode[];
+  /** The dummy that keeps the label's place. */
+  readonly label: LayerNode | undefined;
+}
+
+/** With a label or without. */
+export const isDummy = ({ kind }: LayerNode): boolean =>
+  kind === NodeKind.dummy || kind === NodeKind.label;
+
+/** Notes every node's place after its rank was sorted. */
+export function notePlaces(rank: readonly LayerNode[]): void {
+  for (const [place, node] of rank.entries()) node.place = place;
+}

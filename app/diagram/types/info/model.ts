@@ -1,0 +1,6 @@
+import type { DocumentTexts } from '../../kit/document-texts';
+
+/** A card that names the engine needs no more than its texts. */
+export interface InfoModel extends DocumentTexts {
+  readonly type: 'info';
+}

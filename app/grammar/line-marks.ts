@@ -1,0 +1,75 @@
+/** A date as it was written in a mark: without a year it means the year of its scroll. */
+export interface DateParts {
+  readonly y: number | null;
+  readonly m: number;
+  readonly d: number;
+}
+
+const priorities = ['높음', '보통', '낮음'] as const;
+export type Priority = (typeof priorities)[number];
+
+/** What the marks in a quest's, plan's or note's text say, and the text without them. */
+export interface LineMarks {
+  readonly title: string;
+  readonly tags: readonly string[];
+  readonly due: DateParts | null;
+  /** The last day of a range. */
+  readonly until: DateParts | null;
+  /** "HH:MM" */
+  readonly time: string | null;
+  readonly endTime: string | null;
+  /** The words of a repeat mark, such as "매주 월수금". */
+  readonly repeat: string | null;
+  readonly priority: Priority | null;
+  readonly assignee: string | null;
+}
+
+const clock = String.raw`(?:[ \t]+(\d{1,2}:\d{2})(?:-(\d{1,2}:\d{2}))?)?`;
+const day = String.raw`(?:\d{4}-)?\d{1,2}-\d{1,2}`;
+const repeatWords = String.raw`매일|평일|주말|매년|매주(?:[ \t]+[월화수목금토일]+)?|매월(?:[ \t]+\d{1,2}일)?`;
+
+/** "#업무/회의". A number such as "#12" is no tag. Made for `matchAll` and `replace`. */
+export const tagPattern = /(?<!\S)#(?=\d*[^\d\s#.,!?;:()[\]{}"'`])([^\s#.,!?;:()[\]{}"'`]+)/g;
+
+/** "%10-28~11-2 9:00-10:30": the first day, the last day, the start and the end. */
+export const datePattern = new RegExp(String.raw`(?<!\S)%(${day})(?:~(${day}))?${clock}(?!\S)`);
+
+/** "%매주 월수금 7:30": the repeat's words, the start and the end. */
+export const repeatPattern = new RegExp(String.raw`(?<!\S)%(${repeatWords})${clock}(?!\S)`);
+
+const priorityPattern = /(?<!\S)!(높음|보통|낮음)(?!\S)/;
+const assigneePattern = /(?<!\S)@([^\s@#%!]+)(?!\S)/;
+
+/** Reads the text after a quest's box or an item's marker. Of each mark but tags, the first counts. */
+export function parseQuestMarks(text: string): LineMarks {
+  const [, due, until, time, endTime] = datePattern.exec(text) ?? [];
+  const [, repeat, repeatTime, repeatEnd] = repeatPattern.exec(text) ?? [];
+  const priorityWord = priorityPattern.exec(text)?.[1];
+  const title = text
+    .replace(datePattern, ' ')
+    .replace(repeatPattern, ' ')
+    .replace(priorityPattern, ' ')
+    .replace(assigneePattern, ' ')
+    .replace(tagPattern, ' ');
+  return {
+    title: oneLine(title),
+    tags: Array.from(text.matchAll(tagPattern), ([, tag = '']) => tag),
+    due: dateParts(due),
+    until: dateParts(until),
+    time: clockTime(time ?? repeatTime),
+    endTime: clockTime(endTime ?? repeatEnd),
+    repeat: repeat === undefined ? null : oneLine(repeat),
+    priority: priorities.find((word) => word === priorityWord) ?? null,
+    assignee: assigneePattern.exec(text)?.[1] ?? null,
+  };
+}
+
+const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
+
+const clockTime = (written: string | undefined): string | null => written?.padStart(5, '0') ?? null;
+
+function dateParts(written: string | undefined): DateParts | null {
+  if (written === undefined) return null;
+  const [d = 0, m = 0, y = null] = written.split('-').map(Number).reverse();
+  return { y, m, d };
+}

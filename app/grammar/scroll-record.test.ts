@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest';
+
+import { indexNote } from './scroll-record';
+
+it('reads everything out of a scroll', () => {
+  const text = `---
+tags: 하나, #둘 셋
+tag: [하나, 넷]
+상태: "진행"
+---
+글 #다섯 [[링크]] \`#코드\` #하나 a#b #12
+  \`\`\`
+#여섯
+  \`\`\`
+\`\`\`
+#일곱
+\`\`\`
+- [ ] 할 일 %10-28
+- 약속 %10-29
+? 물음
+`;
+  const record = indexNote(text);
+  expect(record).toMatchObject({
+    targets: ['링크'],
+    tags: ['하나', '둘', '셋', '넷', '다섯', '여섯'],
+    quests: [{ line: 12, title: '할 일' }],
+    schedules: [{ line: 13, title: '약속' }],
+    vesks: [{ line: 14, title: '물음' }],
+    state: '진행',
+  });
+  expect([...record.props.keys()]).toEqual(['tags', 'tag', '상태']);
+});
+
+it('takes the state, but no properties, from the front matter of old notes', () => {
+  const record = indexNote('---\nvesk: 1\ntags: a\n상태: 보관\n---\n');
+  expect(record).toMatchObject({ state: '보관', tags: [] });
+  expect(record.props.size).toBe(0);
+});
+
+it.each(['[[', '#', '# ', '1', '- ', ' ', '\t', '\n', '---\n', '>', '`', ' %1-1 ', ' @', 'a:'])(
+  'reads a text made of %j in no time',
+  (piece) => {
+    const many = piece.repeat(200_000);
+    for (const start of ['', '---\n', '- [ ] ', '? ']) indexNote(`${start}${many}x`);
+  },
+  2_000,
+);

@@ -1,0 +1,104 @@
+import { runPool } from '~/base/pool';
+import { byCodeUnit } from '~/base/sorting';
+
+import { fileNameOf, folderOf, isVaultPath, joinPath, staysInVault } from './vault-paths';
+
+/** The largest file that a vault reads or writes. */
+export const maxFileBytes = 64 * 1024 * 1024;
+
+const mostFiles = 50_000;
+const deepestLevel = 32;
+
+/** An entry of a folder. `Place` is whatever the reader needs to read a folder in turn. */
+export interface FolderEntry<Place> {
+  readonly name: string;
+  /** Set for folders only. */
+  readonly folder: Place | null;
+  /** Neither a file nor a folder: a link that leads elsewhere, or a device. It is never listed. */
+  readonly isForeign?: boolean;
+}
+
+/** Answers the entries of a folder: none for one that vanished, but a failure for a vanished vault. */
+export type ReadFolder<Place> = (folder: Place) => Promise<readonly FolderEntry<Place>[]>;
+
+const foreignFolders = new Set(['node_modules', '.git', '.trash', '.obsidian']);
+const ownFolders = new Set([
+  'data',
+  'settings',
+  'modes',
+  'themes',
+  'snippets',
+  'extensions',
+  'conflicts',
+]);
+
+/** The end of a new file's name until it takes the place of an older one. */
+export const stagingEnding = '.vesk-new';
+/** What browsers and this application leave beside a file while they write it. */
+const stagedFile = /\.(?:crswap|vesk-new)$/;
+/** What systems leave in folders to remember how they showed them. */
+const systemFile = /^(?:\.DS_Store|\._.*|\.localized|Icon\r|Thumbs\.db|desktop\.ini)$/i;
+
+/** Whether listing a vault looks into this folder. */
+export function isListedFolder(parent: string, name: string): boolean {
+  if (parent === '.vesk') return ownFolders.has(name);
+  return name.startsWith('.') ? name === '.vesk' : !foreignFolders.has(name);
+}
+
+/** Whether listing a vault names this file, once its folder is looked into. */
+export function isListedFile(path: string): boolean {
+  return isVaultPath(path) && !stagedFile.test(path) && staysInVault(path);
+}
+
+/** Whether listing a vault with a file at this path would name it. */
+export function isListedPath(path: string): boolean {
+  if (!isListedFile(path)) return false;
+  for (let folder = folderOf(path); folder !== ''; folder = folderOf(folder)) {
+    if (!isListedFolder(folderOf(folder), fileNameOf(folder))) return false;
+  }
+  return true;
+}
+
+/** The files of the folder that belong to a vault, sorted by code units. */
+export async function listVaultFiles<Place>(
+  vault: Place,
+  readFolder: ReadFolder<Place>,
+): Promise<string[]> {
+  const files: string[] = [];
+  let level: (readonly [path: string, place: Place])[] = [['', vault]];
+  for (let depth = 0; level.length > 0; depth++) {
+    if (depth > deepestLevel) throw new Error('보관함 폴더 깊이는 32단계까지 지원합니다.');
+    const next: typeof level = [];
+    await runPool(level, 16, async ([parent, place]) => {
+      for (const { name, folder, isForeign } of await readFolder(place)) {
+        if (isForeign) continue;
+        const path = joinPath(parent, name);
+        if (folder !== null) {
+          if (isListedFolder(parent, name)) next.push([path, folder]);
+        } else if (isListedFile(path) && files.push(path) > mostFiles) {
+          throw new Error('한 보관함은 최대 50,000개 파일을 지원합니다.');
+        }
+      }
+    });
+    level = next;
+  }
+  return files.sort(byCodeUnit);
+}
+
+/** Whether the folder at this path also holds something that listing the vault leaves out. */
+export async function hasUnlistedFiles<Place>(
+  path: string,
+  place: Place,
+  readFolder: ReadFolder<Place>,
+): Promise<boolean> {
+  for (const { name, folder, isForeign } of await readFolder(place)) {
+    if (isForeign) return true;
+    const inner = joinPath(path, name);
+    if (folder === null) {
+      if (!isListedFile(inner) && !stagedFile.test(name) && !systemFile.test(name)) return true;
+    } else if (!isListedFolder(path, name) || (await hasUnlistedFiles(inner, folder, readFolder))) {
+      return true;
+    }
+  }
+  return false;
+}

@@ -1,0 +1,162 @@
+import './diagram-fences.css';
+
+import { syntaxTree } from '@codemirror/language';
+import {
+  type EditorState,
+  type Extension,
+  type Range,
+  StateEffect,
+  StateField,
+} from '@codemirror/state';
+import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemirror/view';
+import type { SyntaxNode } from '@lezer/common';
+
+import { errorText } from '~/base/error-text';
+
+import type { LinkHost } from './link-host';
+
+/** The height that the drawing of a source had, so that the text doesn't jump when it is drawn again. */
+const diagramHeights = new Map<string, number>();
+const unknownHeight = 120;
+
+/** Ends the drawing in a container. The kit may hand the container on to an equal widget. */
+const removals = new WeakMap<HTMLElement, AbortController>();
+
+class DiagramWidget extends WidgetType {
+  constructor(
+    readonly source: string,
+    readonly host: LinkHost,
+  ) {
+    super();
+  }
+
+  override eq(other: DiagramWidget): boolean {
+    return other.source === this.source;
+  }
+
+  override get estimatedHeight(): number {
+    return diagramHeights.get(this.source) ?? unknownHeight;
+  }
+
+  toDOM(view: EditorView): HTMLElement {
+    const container = document.createElement('div');
+    container.className = 'vk-diagram';
+    container.style.minHeight = `${this.estimatedHeight}px`;
+    container.addEventListener('click', (event) => this.#press(event, view, container));
+    container.addEventListener('auxclick', (event) => event.preventDefault());
+    const removal = new AbortController();
+    removals.set(container, removal);
+    void draw(container, this.source, view, removal.signal);
+    return container;
+  }
+
+  override destroy(container: HTMLElement): void {
+    removals.get(container)?.abort();
+  }
+
+  /** A link opens what it names, and nothing else follows from it; anywhere else the source opens. */
+  #press(event: MouseEvent, view: EditorView, container: HTMLElement): void {
+    event.preventDefault();
+    const link = event.target instanceof Element ? event.target.closest('a') : null;
+    if (!link) {
+      view.dispatch({ selection: { anchor: view.posAtDOM(container) } });
+      view.focus();
+      return;
+    }
+    const scroll = link.getAttribute('data-href');
+    const address = link.getAttribute('href') ?? '';
+    if (scroll !== null) this.host.openLink(scroll, false);
+    else if (/^(?:https?|mailto|tel):/i.test(address)) this.host.openLink(address, true);
+  }
+}
+
+async function draw(
+  container: HTMLElement,
+  source: string,
+  view: EditorView,
+  removal: AbortSignal,
+): Promise<void> {
+  const settle = () => {
+    container.style.minHeight = '';
+    view.requestMeasure();
+  };
+  const showError = (error: unknown) => {
+    container.classList.add('is-error');
+    container.textContent = `그림을 그리지 못했어요 — ${errorText(error)}`;
+    settle();
+  };
+  const onRender = () => {
+    container.classList.remove('is-error');
+    settle();
+    if (container.offsetHeight > 0) diagramHeights.set(source, container.offsetHeight);
+  };
+  try {
+    const { diagramEngine } = await import('~/diagram/engine/diagram-engine');
+    const options = { zoom: false, onError: showError, onRender };
+    const controller = await diagramEngine.mountAsync(container, source, options);
+    if (removal.aborted) controller.destroy();
+    else removal.addEventListener('abort', () => controller.destroy());
+  } catch (error) {
+    showError(error);
+  }
+}
+
+const focusChanged = StateEffect.define<boolean>();
+
+interface DiagramFences {
+  readonly focused: boolean;
+  readonly deco: DecorationSet;
+}
+
+/** The source of a closed block of diagram text; empty for any other. */
+function diagramSource(state: EditorState, fence: SyntaxNode): string {
+  const info = fence.getChild('CodeInfo');
+  const isDiagram = info && state.sliceDoc(info.from, info.to).trim().toLowerCase() === 'mermaid';
+  if (!isDiagram || fence.getChildren('CodeMark').length < 2) return '';
+  // In a quote or a list the lines are pieces of their own, without the marks before them.
+  return fence
+    .getChildren('CodeText')
+    .map(({ from, to }) => state.sliceDoc(from, to))
+    .join('');
+}
+
+/** Blocks in which a fence may stand; all others are passed over. */
+const containers = new Set(['Document', 'Blockquote', 'BulletList', 'OrderedList', 'ListItem']);
+
+function findFences(state: EditorState, focused: boolean, host: LinkHost): DecorationSet {
+  const fences: Range<Decoration>[] = [];
+  syntaxTree(state).iterate({
+    enter(node) {
+      if (node.name !== 'FencedCode') return containers.has(node.name);
+      const source = diagramSource(state, node.node);
+      const from = state.doc.lineAt(node.from).from;
+      const to = state.doc.lineAt(node.to).to;
+      const isTouched = state.selection.ranges.some(
+        (range) => range.from <= to && range.to >= from,
+      );
+      if (source.trim() && !(focused && isTouched)) {
+        const widget = new DiagramWidget(source, host);
+        fences.push(Decoration.replace({ widget, block: true }).range(from, to));
+      }
+      return false;
+    },
+  });
+  return Decoration.set(fences);
+}
+
+/** Draws fenced blocks of diagram text. The one in which the user writes shows its source. */
+export function diagramFences(host: LinkHost): Extension {
+  const fences = StateField.define<DiagramFences>({
+    create: (state) => ({ focused: false, deco: findFences(state, false, host) }),
+    update(before, transaction) {
+      const { startState, state, docChanged, selection, effects } = transaction;
+      const focus = effects.find((effect) => effect.is(focusChanged));
+      const treeGrew = syntaxTree(startState) !== syntaxTree(state);
+      if (!focus && !docChanged && !selection && !treeGrew) return before;
+      const focused = focus?.is(focusChanged) ? focus.value : before.focused;
+      return { focused, deco: findFences(state, focused, host) };
+    },
+    provide: (field) => EditorView.decorations.from(field, ({ deco }) => deco),
+  });
+  return [fences, EditorView.focusChangeEffect.of((_, focused) => focusChanged.of(focused))];
+}

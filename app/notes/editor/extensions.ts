@@ -1,0 +1,53 @@
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import type { Extension } from '@codemirror/state';
+import { drawSelection, EditorView, keymap } from '@codemirror/view';
+
+import { saveDoc, type DocView } from '~/vault/documents/documents';
+import { focusGroup } from '~/workspace/tabs';
+
+import { dividerLines } from './divider-lines';
+import { dragScroll } from './drag-scroll';
+import { lineFlash } from './jump-to-line';
+import { kitLook } from './kit-look';
+import { linkHost } from './link-host';
+import { listNumbers } from './list-numbers';
+import { livePreview } from './live-preview';
+import { scrollMarkdown } from './markdown';
+import { modeExtensions } from './mode-extensions';
+import { paneSync } from './shared-typing';
+import { statusFeed } from './status-feed';
+
+/** All that an editor of the scroll can do, in the order of precedence. `group` tells its pane of now. */
+export const scrollExtensions = (
+  { path, session }: Pick<DocView, 'path' | 'session'>,
+  group: () => string,
+): Extension => [
+  history(),
+  drawSelection({ cursorBlinkRate: 1100 }),
+  dragScroll,
+  keymap.of([
+    ...defaultKeymap,
+    ...historyKeymap,
+    indentWithTab,
+    {
+      key: 'Mod-s',
+      run() {
+        void saveDoc(path, session);
+        return true;
+      },
+    },
+  ]),
+  scrollMarkdown,
+  livePreview(linkHost(path, session)),
+  listNumbers,
+  dividerLines,
+  lineFlash,
+  statusFeed(path, group),
+  paneSync(session, path),
+  modeExtensions(),
+  EditorView.domEventObservers({ focus: () => focusGroup(group()) }),
+  EditorView.lineWrapping,
+  // The line being written keeps some distance from the edges of the pane.
+  EditorView.scrollMargins.of(() => ({ top: 12, bottom: 48 })),
+  kitLook,
+];

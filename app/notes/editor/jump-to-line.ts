@@ -1,0 +1,56 @@
+import { type Extension, StateEffect, StateField, type Text } from '@codemirror/state';
+import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
+
+import type { LineJump } from '~/workspace/line-jump';
+
+const flashTime = 1_600;
+const flashLine = StateEffect.define<number | null>();
+const flash = Decoration.line({ class: 'vk-line-flash' });
+
+/** Lights up the line to which the user was just brought. */
+export const lineFlash: Extension = StateField.define<DecorationSet>({
+  create: () => Decoration.none,
+  update(lines, tr) {
+    const lit = tr.effects.find((effect) => effect.is(flashLine));
+    if (!lit) return lines.map(tr.changes);
+    return lit.value === null ? Decoration.none : Decoration.set(flash.range(lit.value));
+  },
+  provide: (field) => EditorView.decorations.from(field),
+});
+
+/** The line with the text that is nearest to where it stood, counted from 1; null when it is gone. */
+function findLine(text: Text, raw: string, near: number): number | null {
+  const wanted = raw.trim();
+  const reach = Math.max(near, text.lines - near);
+  for (let distance = 0; wanted !== '' && distance <= reach; distance++) {
+    for (const line of [near - distance, near + distance]) {
+      const isThere = line >= 1 && line <= text.lines && text.line(line).text.trim() === wanted;
+      if (isThere) return line;
+    }
+  }
+  return null;
+}
+
+/**
+ * Puts the cursor at the end of a line and shows it in the middle. `frontLines` is how many lines
+ * of the file stand above the text: jumps that know their line's text count them.
+ */
+export function jumpToLine(view: EditorView, { line, raw }: LineJump, frontLines: number): void {
+  const { doc } = view.state;
+  const asked = line + 1 - (raw === undefined ? 0 : frontLines);
+  const near = Math.min(Math.max(asked, 1), doc.lines);
+  const { from, to } = doc.line((raw && findLine(doc, raw, near)) || near);
+  view.dispatch({
+    selection: { anchor: to },
+    effects: [EditorView.scrollIntoView(to, { y: 'center' }), flashLine.of(from)],
+  });
+  setTimeout(() => view.dispatch({ effects: flashLine.of(null) }), flashTime);
+}
+
+/** Puts the cursor at the start of a line and the line near the top, as a reader of headings expects it. */
+export function showLine(view: EditorView, line: number): void {
+  const { doc } = view.state;
+  const { from } = doc.line(Math.min(Math.max(line + 1, 1), doc.lines));
+  const effects = EditorView.scrollIntoView(from, { y: 'start', yMargin: 40 });
+  view.dispatch({ selection: { anchor: from }, effects });
+}

@@ -1,0 +1,66 @@
+import { EditorView } from '@codemirror/view';
+import { afterEach, describe, expect, it } from 'vitest';
+
+import { dividerLines } from './divider-lines';
+import { livePreview } from './live-preview';
+import { scrollMarkdown } from './markdown';
+
+const host = { imageUrl: async () => null, openLink: () => undefined };
+let view: EditorView | undefined;
+
+afterEach(() => view?.destroy());
+
+function draw(doc: string): EditorView {
+  const extensions = [scrollMarkdown, livePreview(host), dividerLines];
+  const selection = { anchor: doc.length };
+  view = new EditorView({ doc, selection, parent: document.body, extensions });
+  return view;
+}
+
+const linesOf = ({ contentDOM }: EditorView): (string | null)[] =>
+  Array.from(contentDOM.querySelectorAll('.cm-line'), (line) => line.textContent);
+
+describe('a line that is not being written', () => {
+  it.each([
+    ['# 제목', '제목', 'vk-h1'],
+    ['#', '#', null],
+    ['글\n---', '글', 'vk-rule'],
+    ['--- 오후 ---', '', 'vk-rule[data-label="오후"]'],
+    ['<!-- vesk-page: 2 -->', '', 'vk-rule[data-label="페이지"]'],
+    ['**굵은** *말*과 ~~지운~~ ==형광==', '굵은 말과 지운 형광', 'vk-hl'],
+    ['`a` \\*', 'a \\*', 'vk-code'],
+    ['> [!note] 말', '[!note] 말', 'vk-quote.vk-callout'],
+    ['- 항목', '• 항목', 'vk-point'],
+    ['  - [/] 할 일', '   할 일', 'vk-task .vk-check.is-half'],
+    ['[[노트#절|보이는 글]]', '보이는 글', 'vk-wiki[data-target="노트"]'],
+    ['[글](a.md "제목")', '글', 'vk-link[data-href="a.md"]'],
+    ['[메모] 말 [](a.md)', '[메모] 말 [](a.md)', null],
+    ['2025. 11. 4. 비', '2025. 11. 4. 비', null],
+  ])('%j reads %j', (text, shown, drawn) => {
+    const { contentDOM } = draw(`${text}\n`);
+    expect(contentDOM.querySelector('.cm-line')?.textContent).toBe(shown);
+    const classes = contentDOM.querySelectorAll(drawn ? `.${drawn}` : '[class^="vk-"]');
+    expect(classes.length).toBe(drawn ? 1 : 0);
+  });
+
+  it('strikes a finished quest through, but not its tags', () => {
+    const { contentDOM } = draw('- [x] 장보기 #집 %11-04');
+    const struck = Array.from(contentDOM.querySelectorAll('.vk-done'), (done) => done.textContent);
+    expect(struck).toEqual(['장보기', '%11-04']);
+  });
+
+  it('leaves code as it is', () => {
+    const code = ['```', '--- a/글.md ---', '# 말', '```'];
+    expect(linesOf(draw(code.join('\n')))).toEqual(code);
+  });
+});
+
+it('shows the marks of the line that is being written, and of no other', async () => {
+  const editor = draw('# 하나\n**둘**');
+  editor.focus();
+  await expect.poll(() => linesOf(editor)).toEqual(['하나', '**둘**']);
+  editor.dispatch({ selection: { anchor: 0 } });
+  expect(linesOf(editor)).toEqual(['# 하나', '둘']);
+  editor.contentDOM.blur();
+  await expect.poll(() => linesOf(editor)).toEqual(['하나', '둘']);
+});

@@ -1,0 +1,57 @@
+import { syntaxTree } from '@codemirror/language';
+import { type Extension, RangeSet } from '@codemirror/state';
+import { type DecorationSet, EditorView } from '@codemirror/view';
+
+import { drawnLines } from './drawn-lines';
+import type { LinkHost } from './link-host';
+import { listKeys } from './list-keys';
+import { PreviewDrawing } from './preview-drawing';
+import { previewRules } from './preview-rules';
+import { pointerRest, startedOrStoppedWriting, writtenSelection } from './written-lines';
+
+const drawPreview =
+  (host: LinkHost) =>
+  (view: EditorView): DecorationSet => {
+    const selection = writtenSelection(view);
+    const tree = syntaxTree(view.state);
+    return RangeSet.join(
+      view.visibleRanges.map((visible) => {
+        const drawing = new PreviewDrawing(view.state, visible, selection);
+        tree.iterate({
+          ...visible,
+          enter: (node) => previewRules.get(node.name)?.(drawing, node.node, host) !== false,
+        });
+        return drawing.decorations;
+      }),
+    );
+  };
+
+/** A press on a link opens it, but on the line that is being written it sets the cursor. */
+const linkPress = (host: LinkHost) =>
+  EditorView.domEventHandlers({
+    mousedown(event, view) {
+      const pressed = event.target instanceof Element && event.target.closest('.vk-wiki, .vk-link');
+      if (!(pressed instanceof HTMLElement) || event.button !== 0) return false;
+      const lineAt = (position: number) => view.state.doc.lineAt(position).number;
+      const line = lineAt(view.posAtDOM(pressed));
+      const isWritten = writtenSelection(view)?.ranges.some(({ head }) => lineAt(head) === line);
+      if (isWritten && !event.ctrlKey && !event.metaKey) return false;
+      event.preventDefault();
+      const { target = '', href = '' } = pressed.dataset;
+      if (target !== '') host.openLink(target, false);
+      else if (href !== '') host.openLink(href, /^[a-z]+:/i.test(href));
+      return true;
+    },
+  });
+
+/** Shows Markdown half rendered: its marks only stand on the lines that the user is writing. */
+export const livePreview = (host: LinkHost): Extension => [
+  drawnLines(
+    drawPreview(host),
+    (update) =>
+      startedOrStoppedWriting(update) || syntaxTree(update.startState) !== syntaxTree(update.state),
+  ),
+  pointerRest,
+  linkPress(host),
+  listKeys,
+];

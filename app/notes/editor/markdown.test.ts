@@ -1,0 +1,35 @@
+import { describe, expect, it } from 'vitest';
+
+import { scrollMarkdown } from './markdown';
+
+/** The pieces of a text that the grammar gives the name, each as it is written. */
+function pieces(text: string, name: string): string[] {
+  const found: string[] = [];
+  scrollMarkdown.parser.parse(text).iterate({
+    enter(node) {
+      if (node.name === name) found.push(text.slice(node.from, node.to));
+    },
+  });
+  return found;
+}
+
+describe('scrollMarkdown', () => {
+  it.each([
+    ['WikiLink', '[[노트]]와 ![[그림.PNG|작게]]', ['[[노트]]', '![[그림.PNG|작게]]']],
+    ['WikiLink', '[[]] [[줄을\n넘는]] [[반쪽]', []],
+    ['Highlight', '==마크== a==b==c', ['==마크==', '==b==']],
+    ['Highlight', '=== == 빈칸 == ===', []],
+    ['Highlight', '==**굵은** 말==은', ['==**굵은** 말==']],
+    ['Tag', '#할일/오늘 일 #집.', ['#할일/오늘', '#집']],
+    ['Tag', '#123 a#b ## #', []],
+    ['Task', '- [ ] 하나\n- [/] 둘 #집\n1. [x] 셋', ['[ ] 하나', '[/] 둘 #집', '[x] 셋']],
+    ['TaskMarker', '- [/] 둘\n- [/]붙은 말\n\n[/] 목록 밖', ['[/]']],
+    ['Tag', '- [/] 둘 #집', ['#집']],
+    ['HorizontalRule', '글\n---\n글', ['---']],
+    ['SetextHeading2', '글\n---', []],
+    ['Strikethrough', '~~지운 말~~', ['~~지운 말~~']],
+    ['Table', '| a | b |\n| - | - |\n| 1 | 2 |', []],
+  ])('finds %s in %j', (name, text, expected) => {
+    expect(pieces(text, name)).toEqual(expected);
+  });
+});

@@ -1,0 +1,155 @@
+import { commonmarkLanguage } from '@codemirror/lang-markdown';
+import { indentNodeProp, Language, languageDataProp, syntaxTree } from '@codemirror/language';
+import type { EditorState } from '@codemirror/state';
+import { tags } from '@lezer/highlight';
+import {
+  type BlockContext,
+  type DelimiterType,
+  type LeafBlock,
+  type LeafBlockParser,
+  type MarkdownConfig,
+  parser as commonmark,
+  Strikethrough,
+  TaskList,
+} from '@lezer/markdown';
+
+import { tagPattern } from '~/grammar/line-marks';
+
+import { keepingBlocks } from './kept-blocks';
+
+const code = (character: string): number => character.charCodeAt(0);
+
+/** "[[name]]" and "![[name]]" on one line. */
+const wikiLink: MarkdownConfig = {
+  defineNodes: [{ name: 'WikiLink', style: tags.link }],
+  parseInline: [
+    {
+      name: 'WikiLink',
+      before: 'Link',
+      parse(context, next, start) {
+        if (next !== code('[') && next !== code('!')) return -1;
+        const inner = start + (next === code('!') ? 3 : 2);
+        if (!context.slice(start, inner).endsWith('[[')) return -1;
+        const length = context.slice(inner, context.end).search(/\]\]|\n/);
+        if (length < 1 || context.char(inner + length) !== code(']')) return -1;
+        return context.addElement(context.elt('WikiLink', start, inner + length + 2));
+      },
+    },
+  ],
+};
+
+const highlightDelimiter: DelimiterType = { resolve: 'Highlight', mark: 'HighlightMark' };
+const isBlank = (character: string): boolean => /^$|\s/.test(character);
+const isPunctuation = (character: string): boolean => /[\p{P}\p{S}]/u.test(character);
+
+/** Whether a delimiter whose inner side is `inner` may stand before or after what it encloses. */
+const embraces = (inner: string, outer: string): boolean =>
+  !isBlank(inner) && (!isPunctuation(inner) || isBlank(outer) || isPunctuation(outer));
+
+/** "==text==" */
+const highlight: MarkdownConfig = {
+  defineNodes: [
+    { name: 'Highlight' },
+    { name: 'HighlightMark', style: tags.processingInstruction },
+  ],
+  parseInline: [
+    {
+      name: 'Highlight',
+      after: 'Emphasis',
+      parse(context, next, start) {
+        const end = start + 2;
+        const isDelimiter =
+          next === code('=') && context.char(start + 1) === next && context.char(end) !== next;
+        if (!isDelimiter) return -1;
+        const before = context.slice(start - 1, start);
+        const after = context.slice(end, end + 1);
+        const opens = embraces(after, before);
+        const closes = embraces(before, after);
+        return context.addDelimiter(highlightDelimiter, start, end, opens, closes);
+      },
+    },
+  ],
+};
+
+const tagHere = new RegExp(tagPattern, 'y');
+
+/** "#project/type" */
+const tag: MarkdownConfig = {
+  defineNodes: [{ name: 'Tag', style: tags.labelName }],
+  parseInline: [
+    {
+      name: 'Tag',
+      parse(context, next, start) {
+        if (next !== code('#')) return -1;
+        tagHere.lastIndex = start - context.offset;
+        const written = tagHere.exec(context.text)?.[0];
+        if (written === undefined) return -1;
+        return context.addElement(context.elt('Tag', start, start + written.length));
+      },
+    },
+  ],
+};
+
+/** Gives a "[/]" item the same tree as the base grammar gives "[ ]" and "[x]" items. */
+class ProgressParser implements LeafBlockParser {
+  nextLine(): boolean {
+    return false;
+  }
+
+  finish(context: BlockContext, leaf: LeafBlock): boolean {
+    const { start, content } = leaf;
+    const task = context.elt('Task', start, start + content.length, [
+      context.elt('TaskMarker', start, start + 3),
+      ...context.parser.parseInline(content.slice(3), start + 3),
+    ]);
+    context.addLeafElement(leaf, task);
+    return true;
+  }
+}
+
+const progressTask: MarkdownConfig = {
+  parseBlock: [
+    {
+      name: 'ProgressTask',
+      before: 'TaskList',
+      leaf: (context, leaf) =>
+        /^\[\/\][ \t]/.test(leaf.content) && context.parentType().name === 'ListItem'
+          ? new ProgressParser()
+          : null,
+    },
+  ],
+};
+
+const parser = commonmark.configure([
+  {
+    props: [
+      // The kit's commands for lists and quotes only work where this marks the text as theirs.
+      languageDataProp.add({ Document: commonmarkLanguage.data }),
+      // Enter keeps the indentation of the line before.
+      indentNodeProp.add({ Document: () => null }),
+    ],
+    remove: ['SetextHeading'],
+  },
+  Strikethrough,
+  TaskList,
+  wikiLink,
+  highlight,
+  tag,
+  progressTask,
+]);
+
+/** The grammar in which the editor reads scrolls. */
+export const scrollMarkdown = new Language(
+  commonmarkLanguage.data,
+  keepingBlocks(parser),
+  [],
+  'markdown',
+);
+
+/** Whether the place lies in a fenced block, whose text means nothing to the editor. */
+export function isInCode(state: EditorState, position: number): boolean {
+  for (let node = syntaxTree(state).resolve(position); node.parent; node = node.parent) {
+    if (node.name === 'FencedCode') return true;
+  }
+  return false;
+}

@@ -1,0 +1,112 @@
+import { Compartment, EditorState, type Extension } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+
+import { scrollTitle } from '~/grammar/scroll-names';
+import { isPhoneLayout } from '~/ui/phone-width';
+import { editDoc, onDocReplaced, saveDoc, type DocView } from '~/vault/documents/documents';
+import { activeDocStore } from '~/workspace/active-scroll';
+import { answersLineJump, type LineJumpRequest, takeLineJump } from '~/workspace/line-jump';
+import { focusedGroup } from '~/workspace/tab-layout';
+import { currentLayout } from '~/workspace/tabs';
+
+import { scrollExtensions } from './extensions';
+import { jumpToLine, showLine } from './jump-to-line';
+import { isOwnEdit, joinPanes, reloadBody } from './shared-typing';
+
+const activeDelay = 250;
+
+const access = (readOnly: boolean): Extension => [
+  EditorState.readOnly.of(readOnly),
+  EditorView.editable.of(!readOnly),
+];
+
+const isTextField = (element: Element | null): boolean =>
+  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+
+export interface MountedEditor {
+  readonly view: EditorView;
+  /** Makes this scroll the one that the rest of the application means by "here". */
+  tellActive(): void;
+  /** Takes the editor off the page and saves what was typed. */
+  close(): void;
+}
+
+export interface EditorPlace {
+  readonly parent: HTMLElement;
+  /** The pane that shows the editor now. */
+  readonly group: () => string;
+  /** Hears of the scroll's new properties and state when its file changed. */
+  readonly onReplaced: (doc: DocView) => void;
+}
+
+/** Builds the editor of an opened scroll and joins it with everything that follows the scroll. */
+export function mountEditor(
+  doc: DocView,
+  { parent, group, onReplaced }: EditorPlace,
+): MountedEditor {
+  const { path, session } = doc;
+  let { frontLines, readOnly } = doc;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const accessSlot = new Compartment();
+  const isFocusedPane = () => focusedGroup(currentLayout()).id === group();
+
+  const view = new EditorView({
+    parent,
+    doc: doc.body,
+    extensions: [
+      scrollExtensions(doc, group),
+      accessSlot.of(access(readOnly)),
+      EditorView.contentAttributes.of({ 'aria-label': scrollTitle(path) }),
+      EditorView.updateListener.of(({ docChanged, state, transactions }) => {
+        if (!docChanged) return;
+        if (isOwnEdit(transactions)) editDoc(path, state.doc.toString(), session);
+        clearTimeout(timer);
+        timer = setTimeout(() => isFocusedPane() && tellActive(), activeDelay);
+      }),
+    ],
+  });
+  const tellActive = () => activeDocStore.set({ path, body: view.state.doc.toString() });
+
+  const onJump = ({ detail }: CustomEvent<LineJumpRequest>) => {
+    if (detail.path !== path || !answersLineJump(path, group())) return;
+    takeLineJump(path);
+    if (detail.raw === undefined) showLine(view, detail.line);
+    else jumpToLine(view, detail, frontLines);
+    view.focus();
+  };
+  window.addEventListener('vk:scroll-to-line', onJump);
+  const waiting = answersLineJump(path, group()) ? takeLineJump(path) : null;
+  const frame = requestAnimationFrame(() => waiting && jumpToLine(view, waiting, frontLines));
+
+  const stops = [
+    joinPanes(view, session, path),
+    onDocReplaced(
+      path,
+      (body, next) => {
+        reloadBody(view, body);
+        if (next.readOnly !== readOnly) {
+          view.dispatch({ effects: accessSlot.reconfigure(access(next.readOnly)) });
+        }
+        ({ frontLines, readOnly } = next);
+        onReplaced(next);
+      },
+      session,
+    ),
+  ];
+
+  const mayFocus = !readOnly && !isPhoneLayout() && !isTextField(document.activeElement);
+  if (isFocusedPane() && mayFocus) view.focus();
+
+  return {
+    view,
+    tellActive,
+    close() {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+      window.removeEventListener('vk:scroll-to-line', onJump);
+      for (const stop of stops) stop();
+      view.destroy();
+      void saveDoc(path, session);
+    },
+  };
+}

@@ -1,0 +1,247 @@
+import type { SyntaxNode } from '@lezer/common';
+
+import { datePattern, parseQuestMarks, repeatPattern } from '~/grammar/line-marks';
+import { lineIndent } from '~/grammar/lines';
+
+import type { LinkHost } from './link-host';
+import { beginsWithDate } from './list-numbers';
+import type { PreviewDrawing } from './preview-drawing';
+import {
+  BulletWidget,
+  ImageWidget,
+  RuleWidget,
+  TaskBoxWidget,
+  type TaskMark,
+} from './preview-widgets';
+
+/** Draws one node of the syntax tree; false when nothing inside it is drawn any further. */
+type Rule = (drawing: PreviewDrawing, node: SyntaxNode, host: LinkHost) => false | void;
+
+const marked =
+  (className: string): Rule =>
+  (drawing, { from, to }) =>
+    drawing.mark(from, to, className);
+
+const markup: Rule = (drawing, { from, to }) => drawing.markup(from, to);
+
+/** The end of a line's mark with the one character after it. */
+const withNext = ({ state }: PreviewDrawing, { to }: SyntaxNode): number =>
+  Math.min(to + 1, state.doc.lineAt(to).to);
+
+const isHeading = ({ state }: PreviewDrawing, { from }: SyntaxNode): boolean =>
+  /^ {0,3}#{1,6}[ \t]/.test(state.doc.lineAt(from).text);
+
+const heading =
+  (level: number): Rule =>
+  (drawing, node) => {
+    if (isHeading(drawing, node)) drawing.line(node.from, `vk-h vk-h${level}`);
+  };
+
+const headerMark: Rule = (drawing, node) => {
+  if (isHeading(drawing, node)) drawing.markup(node.from, withNext(drawing, node));
+};
+
+const quote: Rule = (drawing, node) => {
+  if (node.parent?.name === 'Blockquote') return;
+  drawing.lines(node, ({ text }) =>
+    /^>[ \t]*\[!.+\]/.test(text) ? 'vk-quote vk-callout' : 'vk-quote',
+  );
+};
+
+const quoteMark: Rule = (drawing, node) => {
+  const next = withNext(drawing, node);
+  const hasBlank = /^[ \t]$/.test(drawing.text(node.to, next));
+  drawing.markup(node.from, hasBlank ? next : node.to);
+};
+
+const fencedCode: Rule = (drawing, node) => {
+  drawing.lines(node, ({ from, to }) => {
+    const opening = from <= node.from ? ' is-opening' : '';
+    return `vk-codeblock${opening}${to >= node.to ? ' is-closing' : ''}`;
+  });
+};
+
+/** The backticks of a fence are never hidden. */
+const codeMark: Rule = (drawing, { from, to, parent }) => {
+  if (parent?.name === 'InlineCode') drawing.markup(from, to);
+  else drawing.mark(from, to, 'vk-raw');
+};
+
+const codeText: Rule = (drawing, { from, to, parent }) => {
+  if (parent?.name === 'CodeBlock') drawing.mark(from, to, 'vk-mono');
+};
+
+const thematicBreak: Rule = (drawing, { from, to }) => {
+  if (!drawing.isActive(from)) drawing.replace(from, to, new RuleWidget());
+};
+
+const comment: Rule = (drawing, { from, to }) => {
+  const text = drawing.text(from, to).trimEnd();
+  const isPageBreak = /^<!-- vesk-page:.+ -->$/.test(text);
+  if (isPageBreak && !drawing.isActive(from)) {
+    drawing.replace(from, from + text.length, new RuleWidget('페이지'));
+  } else if (text.startsWith('<!--')) {
+    drawing.mark(from, to, 'vk-aside');
+  }
+};
+
+/** Puts an item on the grid on which all lists stand, with the blanks before its marker. */
+function placeItem(drawing: PreviewDrawing, mark: SyntaxNode, className: string): void {
+  const { from } = drawing.state.doc.lineAt(mark.from);
+  const before = drawing.text(from, mark.from);
+  if (!/^[\s>]*$/.test(before)) return;
+  const blanks = /[ \t]*$/.exec(before)?.[0] ?? '';
+  drawing.line(from, className, { style: `--in:${lineIndent(blanks)}` });
+  drawing.mark(mark.from - blanks.length, mark.from, 'vk-in');
+}
+
+const listMark: Rule = (drawing, node) => {
+  const line = drawing.state.doc.lineAt(node.from);
+  const next = withNext(drawing, node);
+  // A "-" alone may yet become anything, and "2025. 11. 4." is a date.
+  if (next === node.to || beginsWithDate(line.text)) return;
+
+  const quest = node.nextSibling?.name === 'Task' ? node.nextSibling : null;
+  placeItem(drawing, node, quest ? 'vk-task' : 'vk-point');
+  if (quest) {
+    if (drawing.isTouched(node.from, quest.from + 3)) drawing.mark(node.from, next, 'vk-raw');
+    else drawing.hide(node.from, Math.min(next, quest.from));
+    return;
+  }
+  if (node.parent?.parent?.name === 'OrderedList') drawing.mark(node.from, node.to, 'vk-ol');
+  else if (drawing.isTouched(node.from, next)) drawing.mark(node.from, node.to, 'vk-bullet');
+  else drawing.replace(node.from, node.to, new BulletWidget());
+  drawing.mark(node.to, next, 'vk-gap');
+  dateMarks(drawing, next, line.to);
+};
+
+const task: Rule = (drawing, node) => {
+  const [from, to] = [node.from, node.from + 3];
+  const mark = taskMark(drawing.text(from + 1, from + 2));
+  if (drawing.isTouched(from + 1, to - 1)) {
+    drawing.mark(from, to, 'vk-raw');
+  } else {
+    drawing.replace(from, to, new TaskBoxWidget(mark));
+    drawing.mark(to, to + 1, 'vk-gap');
+  }
+  const { to: end } = drawing.state.doc.lineAt(to);
+  dateMarks(drawing, to, end);
+  wordMarks(drawing, to, end);
+  if (mark === 'x') strike(drawing, to, end, node.getChildren('Tag'));
+};
+
+const taskMark = (written: string): TaskMark =>
+  written === '/' || written === ' ' ? written : 'x';
+
+/** Strikes a finished quest's words through, but not its tags. */
+function strike(
+  drawing: PreviewDrawing,
+  start: number,
+  end: number,
+  tags: readonly SyntaxNode[],
+): void {
+  let from = start;
+  for (const next of [...tags.filter((tag) => tag.from < end), { from: end, to: end }]) {
+    const words = drawing.text(from, next.from);
+    const indent = words.length - words.trimStart().length;
+    drawing.mark(from + indent, from + words.trimEnd().length, 'vk-done');
+    from = next.to;
+  }
+}
+
+/** Keeps the day and time of a quest or plan quieter than its words. */
+function dateMarks(drawing: PreviewDrawing, from: number, to: number): void {
+  for (const pattern of [datePattern, repeatPattern]) {
+    const found = pattern.exec(drawing.text(from, to));
+    if (!found) continue;
+    const start = from + found.index;
+    drawing.mark(start, start + found[0].length, 'vk-when');
+  }
+}
+
+/** The same for a quest's priority, and for who does it. */
+function wordMarks(drawing: PreviewDrawing, from: number, to: number): void {
+  const text = drawing.text(from, to);
+  const { priority, assignee } = parseQuestMarks(text);
+  const mark = (word: string, className: string) => {
+    const start = from + text.indexOf(` ${word}`) + 1;
+    if (start > from) drawing.mark(start, start + word.length, className);
+  };
+  if (priority) mark(`!${priority}`, priority === '높음' ? 'vk-prio is-high' : 'vk-prio');
+  if (assignee) mark(`@${assignee}`, 'vk-sv');
+}
+
+const link: Rule = (drawing, node) => {
+  const [opening, closing, address] = node.getChildren('LinkMark');
+  // Brackets alone are brackets; only "[text](address)" leads somewhere.
+  if (!opening || !closing || !address || drawing.text(address.from, address.to) !== '(') return;
+  const url = node.getChild('URL');
+  const href = url ? drawing.text(url.from, url.to) : '';
+  if (opening.to === closing.from) return false;
+  drawing.markup(opening.from, opening.to);
+  drawing.mark(opening.to, closing.from, 'vk-link', { 'data-href': href });
+  drawing.markup(closing.from, node.to);
+  if (url) drawing.mark(url.from, url.to, 'vk-aside');
+  return false;
+};
+
+const image: Rule = (drawing, node, host) => {
+  const url = node.getChild('URL');
+  const isOneLine = drawing.state.doc.lineAt(node.from).to >= node.to;
+  if (!url || !isOneLine || drawing.isActive(node.from)) {
+    for (const { from, to } of node.getChildren('LinkMark')) drawing.mark(from, to, 'vk-raw');
+    return;
+  }
+  const source = drawing.text(url.from, url.to).replace(/^<(.*)>$/, '$1');
+  const alt = drawing.text(node.from + 2, node.to).split(']', 1)[0] ?? '';
+  drawing.replace(node.from, node.to, new ImageWidget(source, alt, host));
+  return false;
+};
+
+const wikiLink: Rule = (drawing, { from, to }, host) => {
+  const inner = from + (drawing.text(from, from + 1) === '!' ? 3 : 2);
+  const written = drawing.text(inner, to - 2);
+  const [name = ''] = written.split('|', 1);
+  const [target = ''] = name.split('#', 1).map((text) => text.trim());
+  const isPicture = inner - from === 3 && /\.(?:png|jpe?g|webp|gif|avif|svg)$/i.test(target);
+  if (isPicture && !drawing.isActive(from)) {
+    drawing.replace(from, to, new ImageWidget(target, target, host));
+    return false;
+  }
+  const shown = name.length < written.length - 1 ? inner + name.length + 1 : inner;
+  drawing.markup(from, shown);
+  drawing.mark(shown, to - 2, 'vk-wiki', { 'data-target': target });
+  drawing.markup(to - 2, to);
+  return false;
+};
+
+/** By the name of the node in the syntax tree. */
+export const previewRules: ReadonlyMap<string, Rule> = new Map([
+  ...[1, 2, 3, 4, 5, 6].map((level) => [`ATXHeading${level}`, heading(level)] as const),
+  ['HeaderMark', headerMark],
+  ['Emphasis', marked('vk-em')],
+  ['StrongEmphasis', marked('vk-strong')],
+  ['Strikethrough', marked('vk-strike')],
+  ['Highlight', marked('vk-hl')],
+  ['Tag', marked('vk-tag')],
+  ['InlineCode', marked('vk-code')],
+  ['EmphasisMark', markup],
+  ['StrikethroughMark', markup],
+  ['HighlightMark', markup],
+  ['CodeMark', codeMark],
+  ['CodeText', codeText],
+  ['FencedCode', fencedCode],
+  ['Blockquote', quote],
+  ['QuoteMark', quoteMark],
+  ['HorizontalRule', thematicBreak],
+  ['Comment', comment],
+  ['CommentBlock', comment],
+  ['HTMLBlock', comment],
+  ['URL', marked('vk-aside')],
+  ['CodeInfo', marked('vk-aside')],
+  ['ListMark', listMark],
+  ['Task', task],
+  ['Link', link],
+  ['Image', image],
+  ['WikiLink', wikiLink],
+]);

@@ -1,0 +1,161 @@
+import { type EditorView, WidgetType } from '@codemirror/view';
+
+import type { LinkHost } from './link-host';
+import { onPicturesChange } from './pictures';
+
+function span(className: string, text = ''): HTMLElement {
+  const element = document.createElement('span');
+  element.className = className;
+  element.textContent = text;
+  return element;
+}
+
+/** Stands where Markdown's own marks are not shown. */
+export class HiddenWidget extends WidgetType {
+  override eq(): boolean {
+    return true;
+  }
+
+  toDOM(): HTMLElement {
+    return span('vk-hidden');
+  }
+}
+
+export class BulletWidget extends WidgetType {
+  override eq(): boolean {
+    return true;
+  }
+
+  toDOM(): HTMLElement {
+    return span('vk-bullet', '•');
+  }
+}
+
+/** A line across the page, with a label in its middle or without. */
+export class RuleWidget extends WidgetType {
+  constructor(readonly label = '') {
+    super();
+  }
+
+  override eq(other: RuleWidget): boolean {
+    return other.label === this.label;
+  }
+
+  toDOM(): HTMLElement {
+    const rule = span('vk-rule');
+    if (this.label !== '') rule.dataset['label'] = this.label;
+    return rule;
+  }
+}
+
+/** Sizes of pictures that were shown, by address: drawn again, they take their place at once. */
+const knownSizes = new Map<string, readonly [width: number, height: number]>();
+const stopFollowing = new WeakMap<HTMLElement, () => void>();
+
+export class ImageWidget extends WidgetType {
+  constructor(
+    readonly source: string,
+    readonly alt: string,
+    readonly host: LinkHost,
+  ) {
+    super();
+  }
+
+  override eq(other: ImageWidget): boolean {
+    return other.source === this.source && other.alt === this.alt;
+  }
+
+  toDOM(view: EditorView): HTMLElement {
+    const frame = span('vk-img');
+    const image = document.createElement('img');
+    image.alt = this.alt;
+
+    let shown: string | null = null;
+    const showName = () => {
+      shown = null;
+      frame.classList.add('is-missing');
+      frame.textContent = this.alt || this.source;
+      view.requestMeasure();
+    };
+    const show = async () => {
+      const url = await this.host.imageUrl(this.source);
+      if (url === null) return showName();
+      if (url === shown) return;
+      shown = url;
+      const size = knownSizes.get(url);
+      if (size) [image.width, image.height] = size;
+      else for (const side of ['width', 'height']) image.removeAttribute(side);
+      image.src = url;
+      frame.classList.remove('is-missing');
+      frame.replaceChildren(image);
+    };
+    image.addEventListener('error', showName);
+    image.addEventListener('load', () => {
+      if (shown !== null) knownSizes.set(shown, [image.naturalWidth, image.naturalHeight]);
+      view.requestMeasure();
+    });
+
+    const stop = onPicturesChange(() => void show());
+    stopFollowing.set(frame, stop);
+    void show();
+    return frame;
+  }
+
+  override destroy(frame: HTMLElement): void {
+    stopFollowing.get(frame)?.();
+  }
+}
+
+/** What stands between a quest's brackets; "x" is written in either case. */
+export type TaskMark = ' ' | 'x' | '/';
+
+const boxStates = {
+  ' ': { className: 'vk-check', checked: 'false', label: '완료' },
+  '/': { className: 'vk-check is-half', checked: 'mixed', label: '완료' },
+  x: { className: 'vk-check is-on', checked: 'true', label: '완료 취소' },
+} as const;
+
+/** A quest's box. A press finishes the quest, or opens it again. */
+export class TaskBoxWidget extends WidgetType {
+  constructor(readonly mark: TaskMark) {
+    super();
+  }
+
+  override eq(other: TaskBoxWidget): boolean {
+    return other.mark === this.mark;
+  }
+
+  toDOM(view: EditorView): HTMLElement {
+    const { className, checked, label } = boxStates[this.mark];
+    const box = span(className);
+    box.setAttribute('role', 'checkbox');
+    box.setAttribute('aria-checked', checked);
+    box.setAttribute('aria-label', label);
+    if (view.state.readOnly) box.setAttribute('aria-disabled', 'true');
+    box.addEventListener('mousedown', (event) => {
+      event.preventDefault();
+      if (event.button === 0) this.#toggle(view, view.posAtDOM(box));
+    });
+    return box;
+  }
+
+  #toggle(view: EditorView, from: number): void {
+    const isBox = /^\[[ xX/]\]$/.test(view.state.sliceDoc(from, from + 3));
+    if (view.state.readOnly || !isBox) return;
+    const insert = this.mark === 'x' ? ' ' : 'x';
+    view.dispatch({ changes: { from: from + 1, to: from + 2, insert } });
+    if (insert === 'x') letInkDry(view, from);
+  }
+
+  override ignoreEvent(): boolean {
+    return false;
+  }
+}
+
+/** The style sheet draws the tick while the box is fresh. */
+function letInkDry(view: EditorView, position: number): void {
+  const boxes = view.contentDOM.querySelectorAll('.vk-check.is-on');
+  const box = [...boxes].find((each) => view.posAtDOM(each) === position);
+  box?.classList.add('is-fresh');
+  setTimeout(() => box?.classList.remove('is-fresh'), 1000);
+}

@@ -1,0 +1,335 @@
+import { EditorView } from '@codemirror/view';
+import { undo } from '@codemirror/commands';
+import type { Extension } from '@codemirror/state';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+
+import { appLogStore, clearAppLog } from '~/base/app-log';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { tellExternalChange } from '~/vault/changes';
+import { startDocuments } from '~/vault/documents/documents';
+import { showFileList } from '~/vault/files/file-list';
+import { writeVaultText } from '~/vault/files/files';
+import { beginSession, endSession } from '~/vault/session';
+import { openScrollAtLine } from '~/workspace/line-jump';
+import { registerModeEntry } from '~/workspace/mode-registry';
+import { allGroups, focusedGroup } from '~/workspace/tab-layout';
+import { currentLayout, openScroll, splitTab, tabLayoutStore } from '~/workspace/tabs';
+
+import { ScrollEditor } from './scroll-editor';
+
+let root: Root;
+let stopDocuments: () => void;
+
+beforeEach(() => {
+  const page = document.body.appendChild(document.createElement('main'));
+  page.style.cssText = 'display: flex; height: 400px';
+  root = createRoot(page);
+  stopDocuments = startDocuments();
+});
+
+afterEach(() => {
+  root.unmount();
+  stopDocuments();
+  endSession();
+  tabLayoutStore.set({ byVault: {} });
+  document.querySelector('main')?.remove();
+});
+
+async function open(
+  files: Record<string, string | Uint8Array>,
+  path: string,
+): Promise<MemoryVault> {
+  const vault = makeMemoryVault({ files });
+  showFileList(beginSession(vault), await vault.list());
+  openScroll(path);
+  return vault;
+}
+
+/** Draws all panes of the layout and resolves to their editors once they are there. */
+async function show(): Promise<readonly EditorView[]> {
+  const layout = currentLayout();
+  const groups = allGroups(layout).filter((group) => group.active !== null);
+  const focus = focusedGroup(layout).id;
+  root.render(
+    groups.map(({ id, active }) => (
+      <ScrollEditor key={id} path={active ?? ''} group={id} focused={id === focus} />
+    )),
+  );
+  await expect.poll(() => document.querySelectorAll('.cm-editor').length).toBe(groups.length);
+  return Array.from(document.querySelectorAll<HTMLElement>('.cm-editor'), (element) => {
+    const view = EditorView.findFromDOM(element);
+    if (!view) throw new Error('no editor');
+    return view;
+  });
+}
+
+/** The editor of a vault's only scroll. */
+async function openAlone(text: string | Uint8Array, path = '글.md') {
+  const vault = await open({ [path]: text }, path);
+  const [view] = await show();
+  if (!view) throw new Error('no editor');
+  return { vault, view };
+}
+
+/** Puts the cursor behind a text, as a press there would. */
+function writeAfter(view: EditorView, text: string): void {
+  view.dispatch({ selection: { anchor: textOf(view).indexOf(text) + text.length } });
+  view.focus();
+}
+
+const textOf = (view: EditorView): string => view.state.doc.toString();
+
+function press(view: EditorView, selector: string, options: MouseEventInit = {}): void {
+  const element = view.contentDOM.querySelector(selector);
+  for (const type of ['mousedown', 'mouseup']) {
+    element?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...options }));
+  }
+}
+
+describe('a scroll', () => {
+  it('is left as it was when it was only opened', async () => {
+    const text = '\uFEFF---\r\n상태: 진행\r\n---\r\n# 하나\r\n\r\n둘\r\n';
+    const { vault } = await openAlone(text);
+    root.render(null);
+    await expect.poll(() => document.querySelector('.cm-editor')).toBeNull();
+    expect(vault.text('글.md')).toBe(text.slice(1));
+  });
+
+  it('that is missing can only be read, until its file is there', async () => {
+    const vault = await open({}, '글.md');
+    const [view] = await show();
+    expect(view?.state.readOnly).toBe(true);
+    expect(document.querySelector('.vk-scroll-note')?.textContent).toContain('찾지 못했어요');
+    await writeVaultText('글.md', '돌아온 글', null);
+    await expect.poll(() => document.querySelector('.cm-line')?.textContent).toBe('돌아온 글');
+    expect(vault.text('글.md')).toBe('돌아온 글');
+  });
+
+  it('of a journal day is made by its first letter', async () => {
+    const path = 'Archive/Journal/2025/11/2025-11-04.md';
+    const vault = await open({}, path);
+    const [view] = await show();
+    expect(vault.paths()).toEqual([]);
+    expect(document.querySelector('.vk-journal-head h2')?.textContent).toBe(
+      '2025년 11월 4일 화요일',
+    );
+    view?.focus();
+    await userEvent.keyboard('a');
+    root.render(null);
+    await expect.poll(() => vault.text(path)).toBe('a');
+  });
+
+  it('keeps the cursor where it is when another program changes a line above', async () => {
+    const { vault, view } = await openAlone('하나\n둘\n셋');
+    writeAfter(view, '둘');
+    vault.outside('글.md', '하나는 길다\n둘\n셋');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('하나는 길다\n둘\n셋');
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('하나는 길다\n둘!\n셋');
+  });
+
+  it('in two panes is one text with an undo history for each', async () => {
+    const vault = await open({ '글.md': '가' }, '글.md');
+    splitTab('글.md', focusedGroup(currentLayout()).id, 'right');
+    const [left, right] = await show();
+    if (!left || !right) throw new Error('no panes');
+    writeAfter(left, '가');
+    await userEvent.keyboard('1');
+    writeAfter(right, '가1');
+    await userEvent.keyboard('2');
+    expect([textOf(left), textOf(right)]).toEqual(['가12', '가12']);
+    undo(left);
+    expect([textOf(left), textOf(right)]).toEqual(['가2', '가2']);
+    root.render(null);
+    await expect.poll(() => vault.text('글.md')).toBe('가2');
+  });
+});
+
+it('keeps a particle beside its word, whatever stands between them in the file', async () => {
+  const { view } = await openAlone(
+    '첫 줄\n이 줄은 어디서 끝나든 **굵은말**은 [[노트|이어진말]]을 떼지 않는다',
+  );
+  const topOf = (text: string) => view.coordsAtPos(textOf(view).indexOf(text), 1)?.top;
+  const lines = new Set<number | undefined>();
+  for (let width = 160; width < 460; width += 12) {
+    view.dom.style.width = `${width}px`;
+    view.dom.style.flex = 'none';
+    expect(topOf('은 [[')).toBe(topOf('말**'));
+    expect(topOf('을 떼')).toBe(topOf('말]]'));
+    lines.add(topOf('말**'));
+  }
+  expect(lines.size).toBeGreaterThan(1);
+});
+
+describe('Hangul', () => {
+  // An input method loses its syllable when the text that it composes in is drawn anew.
+  const composedIn = () => {
+    const text = getSelection()?.focusNode;
+    return [text, text?.parentNode] as const;
+  };
+
+  async function compose(text: string) {
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    await new Promise(requestAnimationFrame);
+    return composedIn();
+  }
+
+  it.each(['# ', '- ', '- [ ] ', '> ', '**굵게**', '- [x] #집'])(
+    'is composed undisturbed after %j',
+    async (before) => {
+      const { view } = await openAlone(before);
+      writeAfter(view, before);
+      let ends = 0;
+      view.contentDOM.addEventListener('compositionend', () => ends++);
+      const [text, parent] = await compose('ㅎ');
+      for (const syllable of ['하', '한']) {
+        const now = await compose(syllable);
+        expect(now[0]).toBe(text);
+        expect(now[1]).toBe(parent);
+      }
+      expect([textOf(view), ends]).toEqual([`${before}한`, 0]);
+      await cdp().send('Input.insertText', { text: '한' });
+      await userEvent.keyboard('!');
+      expect([textOf(view), ends]).toEqual([`${before}한!`, 1]);
+    },
+  );
+
+  it('is composed on while another program changes the line above', async () => {
+    const { vault, view } = await openAlone('하나\n둘');
+    writeAfter(view, '둘');
+    const [text] = await compose('ㅎ');
+    vault.outside('글.md', '- [x] 하나\n둘');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('- [x] 하나\n둘ㅎ');
+    expect((await compose('하'))[0]).toBe(text);
+    expect(textOf(view)).toBe('- [x] 하나\n둘하');
+  });
+});
+
+describe('a press', () => {
+  it('on a box finishes the quest or opens it again', async () => {
+    const { view } = await openAlone('- [ ] 하나\n- [/] 둘\n- [X] 셋');
+    press(view, '.vk-check:not(.is-half, .is-on)');
+    expect(view.contentDOM.querySelector('.is-fresh')?.getAttribute('aria-checked')).toBe('true');
+    press(view, '.is-half');
+    press(view, '.cm-line:last-child .is-on');
+    expect(textOf(view)).toBe('- [x] 하나\n- [x] 둘\n- [ ] 셋');
+  });
+
+  it('on a box changes nothing in a scroll that can only be read', async () => {
+    const { view } = await openAlone('---\nrepresentation: html\n---\n- [ ] 하나');
+    press(view, '.vk-check');
+    expect(textOf(view)).toBe('- [ ] 하나');
+  });
+
+  it('on a link opens its scroll, but on the line being written only with Ctrl', async () => {
+    await open({ '글.md': '첫 줄\n[[다른 글|여기]]', '다른 글.md': '' }, '글.md');
+    const [view] = await show();
+    if (!view) throw new Error('no editor');
+    const shown = () => focusedGroup(currentLayout()).active;
+    writeAfter(view, '[[다른');
+    press(view, '.vk-wiki');
+    expect(shown()).toBe('글.md');
+    press(view, '.vk-wiki', { ctrlKey: true });
+    await expect.poll(shown).toBe('다른 글.md');
+  });
+
+  it('on a link to a scroll that is not there yet makes it', async () => {
+    const { vault, view } = await openAlone('첫 줄\n[[모임/새 글#절]]');
+    press(view, '.vk-wiki');
+    await expect.poll(() => focusedGroup(currentLayout()).active).toBe('모임/새 글.md');
+    expect(vault.text('모임/새 글.md')).toBe('');
+  });
+});
+
+describe('an address', () => {
+  const opened: unknown[] = [];
+  const openWindow = window.open;
+  beforeEach(() => {
+    opened.length = 0;
+    window.open = (address) => {
+      opened.push(address);
+      return null;
+    };
+  });
+  afterEach(() => {
+    window.open = openWindow;
+  });
+
+  it.each([
+    ['https://example.com/a', 'https://example.com/a'],
+    ['www.example.com', 'https://www.example.com'],
+    ['mailto:a@example.com', 'mailto:a@example.com'],
+    ['javascript:alert(1)', undefined],
+    ['file:///etc/hosts', undefined],
+    ['#절', undefined],
+    ['그림.png', undefined],
+  ])('%s opens %s outside, and no scroll is made of it', async (address, expected) => {
+    const { vault, view } = await openAlone(`첫 줄\n[여기](${address})`);
+    press(view, '.vk-link');
+    await new Promise((done) => setTimeout(done, 20));
+    expect(opened).toEqual(expected === undefined ? [] : [expected]);
+    expect(vault.paths()).toEqual(['글.md']);
+  });
+});
+
+describe('a picture', () => {
+  const drawing = (width: number) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="10"/>`;
+  const width = () => document.querySelector<HTMLImageElement>('.vk-img img')?.naturalWidth;
+
+  it('shows what its file holds now, in the vault that is open', async () => {
+    const text = '첫 줄\n![[등대.svg]]';
+    const vault = await open({ '글.md': text, '등대.svg': drawing(20) }, '글.md');
+    await show();
+    await expect.poll(width).toBe(20);
+    vault.outside('등대.svg', drawing(30));
+    tellExternalChange(['등대.svg']);
+    await expect.poll(width).toBe(30);
+    await open({ '글.md': text, '등대.svg': drawing(40) }, '글.md');
+    await expect.poll(width).toBe(40);
+  });
+
+  it('that is missing shows its name until it is there', async () => {
+    const { view } = await openAlone('첫 줄\n![등대](등대.svg)');
+    const name = () => view.contentDOM.querySelector('.vk-img.is-missing')?.textContent;
+    await expect.poll(name).toBe('등대');
+    await writeVaultText('등대.svg', drawing(50), null);
+    await expect.poll(width).toBe(50);
+  });
+});
+
+it('a plug-in whose extension does not fit leaves the editor as it is', async () => {
+  // Plug-ins are not checked by our compiler.
+  const extension: Extension = JSON.parse('{ "no": "extension" }');
+  const remove = registerModeEntry('editor', { owner: '시험', extension });
+  const { view } = await openAlone('글');
+  await expect.poll(() => appLogStore.get().at(-1)?.text).toContain('모드 확장을 뺐다');
+  remove();
+  clearAppLog();
+  expect(textOf(view)).toBe('글');
+});
+
+describe('a jump', () => {
+  const text = `---\n상태: 진행\n---\n${'줄\n'.repeat(99)}- [ ] 할 일\n${'줄\n'.repeat(99)}`;
+  const lineOf = (view: EditorView) => view.state.doc.lineAt(view.state.selection.main.head).text;
+
+  it('finds a quest by its line in the file, front matter counted', async () => {
+    const { view } = await openAlone(text);
+    openScrollAtLine('글.md', 102, '- [ ] 할 일');
+    expect(lineOf(view)).toBe('- [ ] 할 일');
+    await expect
+      .poll(() => document.querySelector('.vk-line-flash')?.textContent)
+      .toContain('할 일');
+  });
+
+  it('waits for an editor that is still opening', async () => {
+    await open({ '글.md': text }, '글.md');
+    openScrollAtLine('글.md', 50, '- [ ] 할 일');
+    const [view] = await show();
+    await expect.poll(() => view && lineOf(view)).toBe('- [ ] 할 일');
+  });
+});

@@ -1,0 +1,102 @@
+import './scroll-editor.css';
+import './scroll-text.css';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+
+import { errorText } from '~/base/error-text';
+import { journalDate } from '~/grammar/places';
+import { openDoc, type DocView } from '~/vault/documents/documents';
+import { currentSession, vaultState } from '~/vault/session';
+
+import { JournalHeader } from './journal-header';
+import { mountEditor, type MountedEditor } from './mounted-editor';
+
+export interface ScrollEditorProps {
+  readonly path: string;
+  /** The tab group whose pane shows the editor. */
+  readonly group: string;
+  /** The user works in this pane. */
+  readonly focused: boolean;
+}
+
+const readOnlyNotes = {
+  missing: '이 파일을 찾지 못했어요. 지워졌거나 옮겨졌을 수 있어요.',
+  'rich-text': '옛 Vesk 의 서식 있는 메모라 읽기만 할 수 있어요.',
+  'not-utf8': 'UTF-8로 적힌 파일이 아니라서 읽기만 할 수 있어요.',
+} as const;
+
+/** The editor of one scroll in one pane. */
+export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
+  const session = vaultState.use(currentSession);
+  const parent = useRef<HTMLDivElement>(null);
+  const pane = useRef(group);
+  const [doc, setDoc] = useState<DocView | null>(null);
+  const [editor, setEditor] = useState<MountedEditor | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [attempt, setAttempt] = useState(0);
+  const isMissing = doc?.missing === true;
+  const date = journalDate(path);
+
+  useLayoutEffect(() => {
+    pane.current = group;
+  }, [group]);
+
+  useEffect(() => {
+    if (!isMissing) return;
+    return vaultState.subscribe(() => {
+      if (vaultState.get().files.includes(path)) setAttempt((count) => count + 1);
+    });
+  }, [isMissing, path]);
+
+  useEffect(() => {
+    if (!session) return;
+    let mounted: MountedEditor | null = null;
+    let isShown = true;
+    const show = (opened: DocView) => {
+      if (!isShown || !parent.current) return;
+      const place = { parent: parent.current, group: () => pane.current, onReplaced: setDoc };
+      mounted = mountEditor(opened, place);
+      setDoc(opened);
+      setEditor(mounted);
+    };
+    openDoc(path, { draft: journalDate(path) !== null }, session).then(show, (error: unknown) => {
+      if (isShown) setFailure(errorText(error));
+    });
+    return () => {
+      isShown = false;
+      mounted?.close();
+      setDoc(null);
+      setEditor(null);
+      setFailure(null);
+    };
+  }, [path, session, attempt]);
+
+  useEffect(() => {
+    if (focused) editor?.tellActive();
+  }, [focused, editor]);
+
+  const note = failure ?? (doc?.reason && readOnlyNotes[doc.reason]);
+  return (
+    <div className="vk-scroll-view">
+      <div className="vk-scroll">
+        {date && <JournalHeader date={date} group={group} />}
+        {note && <p className="vk-scroll-note">{note}</p>}
+        {doc && doc.props.length > 0 && <Properties props={doc.props} />}
+        <div ref={parent} className="vk-editor" />
+      </div>
+    </div>
+  );
+}
+
+const Properties = ({ props }: Pick<DocView, 'props'>) => (
+  <details className="vk-props">
+    <summary>속성 {props.length}</summary>
+    <dl>
+      {props.map(([key, value], index) => (
+        <div key={index}>
+          <dt>{key}</dt>
+          <dd>{value || '…'}</dd>
+        </div>
+      ))}
+    </dl>
+  </details>
+);

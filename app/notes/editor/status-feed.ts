@@ -1,0 +1,79 @@
+import type { Extension, Text } from '@codemirror/state';
+import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
+
+import { editorStatus, type EditorStatus } from '~/workspace/editor-status';
+
+/** Characters outside the basic plane, such as emoji, take two places in a text but count as one. */
+const wideCharacters = (text: Text): number =>
+  text.toString().match(/[\uDC00-\uDFFF]/g)?.length ?? 0;
+
+class StatusFeed {
+  #wide: number;
+  #left = false;
+
+  constructor(
+    readonly view: EditorView,
+    readonly path: string,
+    readonly group: () => string,
+  ) {
+    this.#wide = wideCharacters(view.state.doc);
+    queueMicrotask(() => this.publish());
+  }
+
+  update(update: ViewUpdate): void {
+    update.changes.iterChanges((from, to, _from, _to, inserted) => {
+      const removed = update.startState.doc.slice(from, to);
+      this.#wide += wideCharacters(inserted) - wideCharacters(removed);
+    });
+    const { docChanged, selectionSet, focusChanged, transactions } = update;
+    const hasEffects = transactions.some(({ effects }) => effects.length > 0);
+    if (docChanged || selectionSet || focusChanged || hasEffects) this.publish();
+  }
+
+  destroy(): void {
+    this.#left = true;
+    const group = this.group();
+    editorStatus.set((all) => {
+      if (all[group]?.path !== this.path) return all;
+      const { [group]: _left, ...others } = all;
+      return others;
+    });
+  }
+
+  publish(): void {
+    if (this.#left) return;
+    const { doc, selection } = this.view.state;
+    const line = doc.lineAt(selection.main.head);
+    const status: EditorStatus = {
+      path: this.path,
+      line: line.number,
+      col: selection.main.head - line.from + 1,
+      lines: doc.lines,
+      chars: doc.length - (doc.lines - 1) - this.#wide,
+      mode: this.#mode(),
+      added: 0,
+      changed: 0,
+      removed: 0,
+    };
+    editorStatus.set((all) => ({ ...all, [this.group()]: status }));
+  }
+
+  #mode(): EditorStatus['mode'] {
+    if (!this.view.hasFocus) return 'normal';
+    return this.view.state.selection.ranges.some(({ empty }) => !empty) ? 'select' : 'insert';
+  }
+}
+
+/** Tells the rest of the application where the user is in the scroll. */
+export const statusFeed = (path: string, group: () => string): Extension =>
+  ViewPlugin.define((view) => new StatusFeed(view, path, group), {
+    eventObservers: {
+      focus() {
+        this.publish();
+      },
+      // The editor knows only afterwards that it lost the focus.
+      blur() {
+        queueMicrotask(() => this.publish());
+      },
+    },
+  });

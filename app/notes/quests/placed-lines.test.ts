@@ -1,0 +1,65 @@
+import { createElement } from 'react';
+import { renderToString } from 'react-dom/server';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { tellAppChange } from '~/vault/changes';
+import { showFileList } from '~/vault/files/file-list';
+import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';
+import { startNoteIndex } from '~/vault/note-index/note-indexing';
+import { beginSession, endSession } from '~/vault/session';
+
+import { useQuests, type VaultQuests } from './placed-lines';
+
+let stop: () => void;
+
+beforeEach(() => {
+  stop = startNoteIndex();
+});
+
+afterEach(() => {
+  stop();
+  endSession();
+});
+
+/** What a screen gets that is drawn now. */
+function shown(): VaultQuests {
+  const seen: VaultQuests[] = [];
+  const Screen = () => {
+    seen.push(useQuests());
+    return null;
+  };
+  renderToString(createElement(Screen));
+  const [quests] = seen;
+  if (!quests) throw new Error('The screen was not drawn.');
+  return quests;
+}
+
+it('places all lines of the vault and keeps those that did not change', async () => {
+  const vault = makeMemoryVault({
+    key: 'placed lines',
+    files: {
+      'Inbox.md': '- [ ] 하나 #일\n- 약속 %매일',
+      'Project/일/일.md': '---\n상태: 보관\n---\n- [ ] 둘',
+    },
+  });
+  showFileList(beginSession(vault), await vault.list());
+  await vi.waitFor(() => expect(noteIndexState.get().ready).toBe(true));
+
+  const before = shown();
+  expect(before.ready).toBe(true);
+  expect(before.projects).toMatchObject([{ name: '일', archived: true }]);
+  expect(before.quests).toMatchObject([
+    { title: '하나', project: '일', archived: true, key: 'Inbox.md:0' },
+    { title: '둘', project: '일', archived: true, key: 'Project/일/일.md:3' },
+  ]);
+  expect(before.schedules).toMatchObject([{ title: '약속', repeat: '매일', project: null }]);
+  expect(shown()).toBe(before);
+
+  vault.outside('Inbox.md', '- [x] 하나');
+  tellAppChange(['Inbox.md']);
+  await vi.waitFor(() => expect(indexEntry('Inbox.md')?.quests[0]?.status).toBe('done'));
+  const after = shown();
+  expect(after.quests[0]).toMatchObject({ status: 'done', project: null });
+  expect(after.quests[1]).toBe(before.quests[1]);
+});

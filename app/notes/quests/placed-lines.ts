@@ -1,0 +1,107 @@
+import {
+  listProjects,
+  placeQuest,
+  placeQuests,
+  type PlacedQuest,
+  type PlacedSchedule,
+  type ProjectInfo,
+} from '~/grammar/projects';
+import type { NoteIndexEntry } from '~/grammar/scroll-record';
+import {
+  indexEntries,
+  indexEntry,
+  noteIndexState,
+  type NoteIndexState,
+} from '~/vault/note-index/note-index';
+import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
+import { vaultState } from '~/vault/session';
+
+/** All quests and plans of the open vault, each with the project and the day that it belongs to. */
+export interface VaultQuests {
+  readonly projects: readonly ProjectInfo[];
+  readonly quests: readonly PlacedQuest[];
+  readonly schedules: readonly PlacedSchedule[];
+  /** The whole vault was read: until then, lines are still coming in. */
+  readonly ready: boolean;
+}
+
+interface PlacedScroll {
+  readonly path: string;
+  readonly projects: readonly ProjectInfo[];
+  readonly year: number;
+  readonly quests: readonly PlacedQuest[];
+  readonly schedules: readonly PlacedSchedule[];
+}
+
+// A typed word brings one new record. Only its scroll's lines are placed anew.
+const placedScrolls = new WeakMap<NoteIndexEntry, PlacedScroll>();
+
+function placeScroll(
+  path: string,
+  entry: NoteIndexEntry,
+  projects: readonly ProjectInfo[],
+  now: Date,
+): PlacedScroll {
+  const known = placedScrolls.get(entry);
+  const year = now.getFullYear();
+  if (known?.path === path && known.projects === projects && known.year === year) return known;
+  const quests = placeQuests(entry.quests, path, projects, now);
+  const schedules = entry.schedules.map((item) =>
+    Object.assign({}, item, placeQuest(item, path, projects, now)),
+  );
+  const placed = { path, projects, year, quests, schedules };
+  placedScrolls.set(entry, placed);
+  return placed;
+}
+
+/** Every quest of the vault, scroll by scroll. */
+export function indexedQuests(
+  projects: readonly ProjectInfo[],
+  now: Date = new Date(),
+): PlacedQuest[] {
+  return Array.from(indexEntries()).flatMap(
+    ([path, entry]) => placeScroll(path, entry, projects, now).quests,
+  );
+}
+
+/** Every plan of the vault, scroll by scroll. */
+export function indexedSchedules(
+  projects: readonly ProjectInfo[],
+  now: Date = new Date(),
+): PlacedSchedule[] {
+  return Array.from(indexEntries()).flatMap(
+    ([path, entry]) => placeScroll(path, entry, projects, now).schedules,
+  );
+}
+
+interface Snapshot extends VaultQuests {
+  readonly files: readonly string[];
+  readonly emptyFolders: readonly string[];
+  readonly version: number;
+}
+
+let last: Snapshot | null = null;
+
+/** For screens: the same arrays as long as nothing changed, shared by all that show them. */
+export function useQuests(): VaultQuests {
+  const files = vaultState.use((state) => state.files);
+  return placedLines(files, useEmptyFolders(), noteIndexState.use());
+}
+
+function placedLines(
+  files: readonly string[],
+  emptyFolders: readonly string[],
+  { version, ready }: NoteIndexState,
+): VaultQuests {
+  if (last?.files === files && last.emptyFolders === emptyFolders && last.version === version) {
+    return last;
+  }
+  const found = listProjects(files, emptyFolders, (path) => indexEntry(path)?.state ?? null);
+  // Lines that were placed among the same projects stay as they are.
+  const isSame = JSON.stringify(last?.projects) === JSON.stringify(found);
+  const projects = last && isSame ? last.projects : found;
+  const quests = indexedQuests(projects);
+  const schedules = indexedSchedules(projects);
+  last = { files, emptyFolders, version, ready, projects, quests, schedules };
+  return last;
+}

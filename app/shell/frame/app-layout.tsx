@@ -1,0 +1,46 @@
+import { useCallback, useState } from 'react';
+
+import { LayerHost } from '~/ui/layer-host';
+import { shellStore } from '~/workspace/shell-state';
+import { useDockInUse } from '~/workspace/stage-switch';
+
+import { CommandPalette } from '../palette/command-palette';
+import { MainArea } from './main-area';
+import { phonePane, usePaneRules } from './phone-pane';
+import { Rail } from './rail';
+import { useRailInUse } from './rail-in-use';
+import { useShortcuts } from './shortcuts';
+import { LeftSidebar, RightSidebar } from './side-areas';
+import { TopBar } from './top-bar';
+
+import './app-layout.css';
+
+/** The main window. */
+export function AppLayout() {
+  const [searching, setSearching] = useState(false);
+  const toggleSearch = useCallback(() => setSearching((open) => !open), []);
+  const pane = phonePane.use();
+  const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
+  const rightOpen = shellStore.use((shell) => shell.rightOpen);
+  const hasRail = useRailInUse();
+  const hasDock = useDockInUse();
+  useShortcuts({ hasDock, toggleSearch });
+  usePaneRules();
+
+  const states = [
+    hasRail && 'has-rail',
+    !leftOpen && 'is-left-shut',
+    !(hasDock && rightOpen) && 'is-right-shut',
+  ];
+  return (
+    <div className={['vk-app', ...states].filter(Boolean).join(' ')} data-pane={pane}>
+      <TopBar onSearch={toggleSearch} />
+      {hasRail && <Rail />}
+      <LeftSidebar />
+      <MainArea />
+      {hasDock && <RightSidebar />}
+      {searching && <CommandPalette close={toggleSearch} />}
+      <LayerHost />
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { RailIcon, SlotIcon } from '~/ui/icon';
+import { isPhoneLayout } from '~/ui/phone-width';
+import { modeRegistry } from '~/workspace/mode-registry';
+import { visibleRail } from '~/workspace/rail-order';
+import { appSettings } from '~/workspace/settings';
+import { shellStore } from '~/workspace/shell-state';
+import { switchStage, toggleStageSide } from '~/workspace/stage-switch';
+import { stageById, type StageId } from '~/workspace/stages';
+
+import { runAction } from '../pages/run-action';
+
+import './rail.css';
+
+// On a narrow screen the rail shows together with the list, so there is nothing to fold.
+const pressStage = (stage: StageId): void =>
+  isPhoneLayout() ? switchStage(stage) : toggleStageSide(stage);
+
+/** The stages, and what plug-ins put beside them. */
+export function Rail() {
+  const slots = visibleRail(appSettings.use((settings) => settings.rail));
+  const ribbon = modeRegistry.use((registry) => registry.ribbon);
+  const current = shellStore.use((shell) => shell.stage);
+  return (
+    <nav className="vk-rail" aria-label="단계">
+      <img src="/favicon.svg?v=3" width={24} height={24} alt="" />
+      {slots.map(({ id }) => {
+        const stage = stageById(id);
+        if (!stage) return <i key={id} className="vk-rail-sep" role="separator" />;
+        return (
+          <button
+            key={id}
+            className="vk-stage"
+            aria-label={stage.name}
+            title={stage.name}
+            aria-current={stage.id === current ? 'page' : undefined}
+            onClick={() => pressStage(stage.id)}
+          >
+            <RailIcon id={stage.icon} size={21} />
+          </button>
+        );
+      })}
+      {ribbon.map((button) => (
+        <button
+          key={`${button.owner} ${button.id}`}
+          className="vk-stage"
+          aria-label={button.name}
+          title={button.name}
+          onClick={() => void runAction(button.name, () => button.run())}
+        >
+          <SlotIcon svg={button.icon} size={20} />
+        </button>
+      ))}
+    </nav>
+  );
+}

@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { shellStore } from '~/workspace/shell-state';
+
+import { runShortcut } from './shortcuts';
+
+const before = shellStore.get();
+afterEach(() => shellStore.set(before));
+
+const press = (code: string, key: string, hasDock = false) => {
+  const toggleSearch = vi.fn<() => void>();
+  const taken = runShortcut({ code, key, shiftKey: false }, { hasDock, toggleSearch });
+  return { taken, searched: toggleSearch.mock.calls.length > 0 };
+};
+
+test('letters work in either case, and while the keyboard writes Hangul', () => {
+  for (const key of ['k', 'K', 'ㅏ']) {
+    expect(press('KeyK', key)).toEqual({ taken: true, searched: true });
+  }
+});
+
+test('without a tab, closing still keeps the browser from closing the page; splitting leaves the key alone', () => {
+  expect(press('KeyW', 'w').taken).toBe(true);
+  expect(press('Backslash', '\\').taken).toBe(false);
+});
+
+test('the key of the right sidebar belongs to the browser as long as there is none', () => {
+  expect(press('KeyJ', 'j').taken).toBe(false);
+  expect(press('KeyJ', 'j', true).taken).toBe(true);
+  expect(shellStore.get().rightOpen).toBe(!before.rightOpen);
+});

@@ -1,0 +1,33 @@
+import { vaultState } from '~/vault/session';
+import { modeRegistry } from '~/workspace/mode-registry';
+import { shellStore } from '~/workspace/shell-state';
+import { stageById } from '~/workspace/stages';
+
+import { DockView } from '../panes/tab-columns';
+import { StageSide } from '../pages/stage-pages';
+
+import './side-areas.css';
+
+// A folded side stays drawn, hidden by the style sheet from eyes, keys and screen readers alike:
+// it opens at once, and a search or a scroll position in it is still there.
+
+/** The list of the current stage. */
+export function LeftSidebar() {
+  const stage = shellStore.use((shell) => shell.stage);
+  return (
+    <aside className="vk-left" aria-label={`${stageById(stage)?.name ?? ''} 목록`}>
+      <StageSide id={stage} />
+    </aside>
+  );
+}
+
+/** The modules beside the scrolls. */
+export function RightSidebar() {
+  const ready = vaultState.use((vault) => vault.phase === 'ready');
+  const views = modeRegistry.use((registry) => registry.views);
+  return (
+    <aside className="vk-right" aria-label="오른쪽 사이드바">
+      {ready && <DockView views={views} />}
+    </aside>
+  );
+}

@@ -1,0 +1,80 @@
+import { useMemo } from 'react';
+
+import { journalPath } from '~/grammar/places';
+import { useMinuteNow } from '~/ui/relative-time';
+import { noteIndexState } from '~/vault/note-index/note-index';
+import { vaultState } from '~/vault/session';
+import { openTodayJournal } from '~/workspace/journal';
+import { openScroll } from '~/workspace/tabs';
+
+import { openFromSide } from '../frame/phone-pane';
+import { dayName, longWeekday, shortWeekday } from './day-names';
+import { journalDays, questCounts } from './recent-scrolls';
+
+import './journal-list.css';
+
+/** The most days that are listed, today among them. */
+const mostDays = 60;
+
+const useToday = (): Date => new Date(useMinuteNow());
+
+/** The date, and what of the day's quests is done. Leads to today's journal. */
+export function TodayJournalRow({ active }: { readonly active: string | null }) {
+  const today = useToday();
+  noteIndexState.use();
+  const path = journalPath(today);
+  const { done, all } = questCounts(path);
+  return (
+    <button
+      className="vk-dateline"
+      title="오늘 일지"
+      aria-current={path === active ? 'page' : undefined}
+      onClick={() => openFromSide(openTodayJournal)}
+    >
+      <b>{dayName(today)}</b> {longWeekday(today)}
+      {all > 0 && (
+        <span className="vk-n">
+          할 일 {done}/{all}
+        </span>
+      )}
+    </button>
+  );
+}
+
+/** Today and the journals before it. */
+export function JournalList({ active }: { readonly active: string | null }) {
+  const files = vaultState.use((vault) => vault.files);
+  noteIndexState.use();
+  const today = journalPath(useToday());
+  const days = useMemo(() => journalDays(files), [files]);
+  const past = days.filter(({ path }) => path !== today).slice(0, mostDays - 1);
+  return (
+    <div className="vk-journals">
+      <TodayJournalRow active={active} />
+      {past.map(({ path, date }) => {
+        const { done, all } = questCounts(path);
+        return (
+          <button
+            key={path}
+            className="vk-item"
+            title={path}
+            aria-current={path === active ? 'page' : undefined}
+            onClick={() => openFromSide(() => openScroll(path))}
+          >
+            <span>
+              {dayName(date)} {shortWeekday(date)}
+            </span>
+            {all > 0 && (
+              <small>
+                할 일 {done}/{all}
+              </small>
+            )}
+          </button>
+        );
+      })}
+      {days.length === 0 && (
+        <p className="vk-empty">아직 일지가 없어요. 오늘 일지에 첫 줄을 쓰면 여기 쌓여요.</p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { isIndexable } from '~/grammar/scroll-names';
+import { journalDate } from '~/grammar/places';
+import { indexEntries } from '~/vault/note-index/note-index';
+
+export interface JournalDay {
+  readonly path: string;
+  readonly date: Date;
+}
+
+/** The journals of a vault, newest first. */
+export function journalDays(files: readonly string[]): readonly JournalDay[] {
+  const days: JournalDay[] = [];
+  for (const path of files) {
+    const date = journalDate(path);
+    if (date) days.push({ path, date });
+  }
+  return days.sort((a, b) => b.date.getTime() - a.date.getTime());
+}
+
+export interface WrittenScrolls {
+  readonly files: readonly string[];
+  /** What was opened on this device, the last one first. */
+  readonly opened: readonly string[];
+  readonly times: ReadonlyMap<string, number>;
+  /** Today's journal has a place of its own and is left out. */
+  readonly today: string;
+}
+
+/** The scrolls to go on with: what was opened last, then what was changed last. */
+export function recentScrolls(written: WrittenScrolls, count: number): readonly string[] {
+  const { files, opened, times, today } = written;
+  const wanted = new Set(opened);
+  const existing = new Set(files.filter((path) => wanted.has(path) && isIndexable(path)));
+  const continued = opened.filter((path) => path !== today && existing.has(path));
+  const missing = count - continued.length;
+  if (missing <= 0) return continued.slice(0, count);
+
+  const newest: { path: string; time: number }[] = [];
+  for (const path of files) {
+    const time = times.get(path);
+    if (time === undefined || time <= (newest[missing - 1]?.time ?? -Infinity)) continue;
+    if (existing.has(path) || !isIndexable(path) || journalDate(path)) continue;
+    newest.splice(newest.findLastIndex((other) => other.time >= time) + 1, 0, { path, time });
+    newest.length = Math.min(newest.length, missing);
+  }
+  return [...continued, ...newest.map(({ path }) => path)];
+}
+
+export interface QuestCounts {
+  readonly done: number;
+  readonly all: number;
+}
+
+/** How many quest lines a scroll has, as far as it is indexed. */
+export function questCounts(path: string): QuestCounts {
+  const quests = indexEntries().get(path)?.quests ?? [];
+  return { done: quests.filter(({ status }) => status === 'done').length, all: quests.length };
+}

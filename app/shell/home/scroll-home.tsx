@@ -1,0 +1,164 @@
+import { useEffect, useMemo } from 'react';
+
+import { journalPath } from '~/grammar/places';
+import { isIndexable, scrollTitle } from '~/grammar/scroll-names';
+import { folderOf } from '~/grammar/vault-paths';
+import { Icon } from '~/ui/icon';
+import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
+import { indexEntries, noteIndexState } from '~/vault/note-index/note-index';
+import { vaultState } from '~/vault/session';
+import { openTodayJournal } from '~/workspace/journal';
+import { newScroll } from '~/workspace/new-scroll';
+import { openScroll, useFocusedTabs } from '~/workspace/tabs';
+
+import { runAction } from '../pages/run-action';
+import { dayName, longWeekday, shortWeekday } from './day-names';
+import { journalDays, questCounts, recentScrolls } from './recent-scrolls';
+
+import './scroll-home.css';
+
+const recentRows = 6;
+const journalRows = 7;
+const questRows = 5;
+
+/** What a pane shows that has no tab: today, and the ways back into the writing. */
+export function ScrollHome() {
+  const now = useMinuteNow();
+  const date = new Date(now);
+  const today = journalPath(date);
+  return (
+    <div className="vk-home">
+      <div className="vk-home-column">
+        <header>
+          <h1>
+            {dayName(date)} <span>{longWeekday(date)}</span>
+          </h1>
+          <button className="vk-button" onClick={() => void runAction('새 스크롤', newScroll)}>
+            <Icon id="filePlus" />새 스크롤
+          </button>
+        </header>
+        <TodayCard path={today} />
+        <RecentSection today={today} now={now} />
+        <JournalSection today={today} />
+      </div>
+    </div>
+  );
+}
+
+const timesAtOnce = 2000;
+
+/** Asks when the scrolls were last changed, a slice at a time, so that the first answers show early. */
+function useModifiedTimes(files: readonly string[]): void {
+  useEffect(() => {
+    let shown = true;
+    const load = async () => {
+      const scrolls = files.filter(isIndexable);
+      for (let start = 0; shown && start < scrolls.length; start += timesAtOnce) {
+        await loadModifiedTimes(scrolls.slice(start, start + timesAtOnce));
+      }
+    };
+    void load();
+    return () => {
+      shown = false;
+    };
+  }, [files]);
+}
+
+/** How the quest box is drawn for each state of a quest. */
+const boxState = { todo: '', doing: 'is-half', done: 'is-on' } as const;
+
+function TodayCard({ path }: { readonly path: string }) {
+  const exists = vaultState.use(({ files }) => files.includes(path));
+  noteIndexState.use();
+  const quests = indexEntries().get(path)?.quests ?? [];
+  const { done, all } = questCounts(path);
+  return (
+    <button className="vk-today" onClick={openTodayJournal}>
+      <span className="vk-today-head">
+        <b>오늘 일지</b>
+        {all > 0 && (
+          <small>
+            할 일 {done} / {all}
+          </small>
+        )}
+      </span>
+      {quests.slice(0, questRows).map(({ line, title, status }) => (
+        <span key={line} className={`vk-today-quest is-${status}`}>
+          <i className={`vk-check ${boxState[status]}`} />
+          <span className={status === 'done' ? 'vk-done' : undefined}>{title}</span>
+        </span>
+      ))}
+      {all > questRows && <small>외 {all - questRows}개</small>}
+      {all === 0 && (
+        <span className="vk-empty">
+          {exists
+            ? '오늘의 할 일이 아직 없어요 — 눌러서 이어 쓰기'
+            : '아직 비어 있어요 — 눌러서 오늘을 시작하기'}
+        </span>
+      )}
+    </button>
+  );
+}
+
+interface RecentSectionProps {
+  readonly today: string;
+  readonly now: number;
+}
+
+function RecentSection({ today, now }: RecentSectionProps) {
+  const files = vaultState.use((vault) => vault.files);
+  const times = modifiedTimes.use();
+  const { recent: opened } = useFocusedTabs();
+  useModifiedTimes(files);
+  const recent = useMemo(
+    () => recentScrolls({ files, opened, times, today }, recentRows),
+    [files, opened, times, today],
+  );
+  if (recent.length === 0) return null;
+  return (
+    <section aria-label="이어 쓰기">
+      <h2>이어 쓰기</h2>
+      {recent.map((path) => {
+        const time = times.get(path);
+        const about = [folderOf(path), time === undefined ? '' : relativeTime(time, now)];
+        return (
+          <button key={path} className="vk-item" title={path} onClick={() => openScroll(path)}>
+            <span>{scrollTitle(path)}</span>
+            <small>{about.filter(Boolean).join(' · ')}</small>
+          </button>
+        );
+      })}
+    </section>
+  );
+}
+
+function JournalSection({ today }: { readonly today: string }) {
+  noteIndexState.use();
+  const files = vaultState.use((vault) => vault.files);
+  const days = useMemo(
+    () => journalDays(files).filter(({ path }) => path !== today),
+    [files, today],
+  );
+  if (days.length === 0) return null;
+  return (
+    <section aria-label="지난 일지">
+      <h2>지난 일지</h2>
+      {days.slice(0, journalRows).map(({ path, date }) => {
+        const { done, all } = questCounts(path);
+        return (
+          <button key={path} className="vk-item" title={path} onClick={() => openScroll(path)}>
+            <span>
+              {dayName(date)} {shortWeekday(date)}
+            </span>
+            {all > 0 && (
+              <small className={done === all ? 'vk-done' : undefined}>
+                할 일 {done} / {all}
+              </small>
+            )}
+          </button>
+        );
+      })}
+    </section>
+  );
+}

@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react';
+
+import { ModeSlot } from '~/ui/mode-slot';
+import { modeRegistry } from '~/workspace/mode-registry';
+import { isModeModule, type SideModuleId } from '~/workspace/modules';
+
+/** The screens of the built-in modules. */
+const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {};
+
+const pageById = new Map<string, ReactNode>(Object.entries(modulePages));
+
+/** The body of a module's tab. */
+export function ModuleView({ id }: { readonly id: string }) {
+  const page = pageById.get(id);
+  if (page) return page;
+  return isModeModule(id) ? (
+    <ModeViewPage id={id} />
+  ) : (
+    <p className="vk-empty">이 탭은 더는 없어요.</p>
+  );
+}
+
+/** A screen that a plug-in draws. */
+export function ModeViewPage({ id }: { readonly id: string }) {
+  const view = modeRegistry.use((registry) => registry.views.find((other) => other.id === id));
+  if (view) return <ModeSlot render={view.render} owner={view.owner} />;
+  return (
+    <p className="vk-empty">이 화면을 꽂은 모드가 꺼져 있어요. 설정 → 모드에서 켜면 다시 보여요.</p>
+  );
+}

@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+
+import { RailIcon } from '~/ui/icon';
+import { vaultState } from '~/vault/session';
+import { stageById, type StageId } from '~/workspace/stages';
+
+import { ScrollsSide } from '../home/scrolls-side';
+
+import './stage-pages.css';
+
+interface StageScreens {
+  /** The left sidebar while the stage is current. Needs an open vault. */
+  readonly side: ReactNode;
+  /** The stage's tab. The scrolls have none: their tabs are the files. */
+  readonly page?: ReactNode;
+}
+
+const stageScreens: Readonly<Record<StageId, StageScreens>> = {
+  scroll: { side: <ScrollsSide /> },
+};
+
+/** What the left sidebar holds for a stage. */
+export function StageSide({ id }: { readonly id: StageId }) {
+  const phase = vaultState.use((vault) => vault.phase);
+  if (phase === 'ready') return stageScreens[id].side;
+  const name = stageById(id)?.name ?? '';
+  return (
+    <>
+      <header className="vk-side-head">
+        <h2>{name}</h2>
+      </header>
+      {phase === 'opening' ? (
+        <p className="vk-wait vk-side-note">볼트를 여는 중…</p>
+      ) : (
+        <p className="vk-empty vk-side-note">볼트를 열면 {name} 목록이 여기에 보여요.</p>
+      )}
+    </>
+  );
+}
+
+/** The body of a stage's tab. */
+export function StagePage({ id }: { readonly id: string }) {
+  const stage = stageById(id);
+  const page = stage && stageScreens[stage.id].page;
+  if (page) return page;
+  return (
+    <div className="vk-stage-gone">
+      <RailIcon id={stage?.icon ?? 'scrolls'} size={40} />
+      <p className="vk-empty">이 단계는 더는 없어요.</p>
+    </div>
+  );
+}

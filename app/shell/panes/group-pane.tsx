@@ -1,0 +1,79 @@
+import { isFileTab } from '~/workspace/tab-ids';
+import type { TabGroup } from '~/workspace/tab-layout';
+import { focusGroup } from '~/workspace/tabs';
+
+import { ScrollHome } from '../home/scroll-home';
+import { SplitDropZone } from './drop-zone';
+import './group-pane.css';
+import { PaneEditor } from './pane-editor';
+import { ScrollStatusLine } from './scroll-status-line';
+import type { TabAdapter } from './tab-faces';
+import { TabGroupView } from './tab-strip';
+
+export interface GroupPaneProps {
+  readonly group: TabGroup;
+  readonly views: TabAdapter;
+  /** Its share of the column, from 0 to 1. */
+  readonly share: number;
+  /** The group in which things open. Never one of the dock. */
+  readonly focused?: boolean;
+  /** There are other main groups. */
+  readonly many?: boolean;
+  readonly dock?: boolean;
+}
+
+/** One group of tabs: its strip, and what the active one shows. */
+export function GroupPane({
+  group,
+  views,
+  share,
+  focused = false,
+  many = false,
+  dock = false,
+}: GroupPaneProps) {
+  const { id, active } = group;
+  const label = dock ? '사이드바 칸' : many ? '편집 칸' : undefined;
+  return (
+    <section
+      className={dock ? 'vk-dock' : 'vk-pane'}
+      aria-label={label}
+      data-current={focused || undefined}
+      data-focused={(focused && many) || undefined}
+      data-dock={dock || undefined}
+      style={{ flexGrow: share }}
+      onPointerDownCapture={dock ? undefined : () => focusGroup(id)}
+    >
+      <TabGroupView group={group} views={views} dock={dock} />
+      <div
+        className={dock ? 'vk-dock-body' : 'vk-sheet'}
+        role={active === null ? undefined : 'tabpanel'}
+        aria-label={active === null ? undefined : views.label(active)}
+      >
+        <PaneBody active={active} group={id} focused={focused} views={views} dock={dock} />
+        <SplitDropZone id={id} dock={dock} />
+      </div>
+    </section>
+  );
+}
+
+interface PaneBodyProps {
+  readonly active: string | null;
+  readonly group: string;
+  readonly focused: boolean;
+  readonly views: TabAdapter;
+  readonly dock: boolean;
+}
+
+function PaneBody({ active, group, focused, views, dock }: PaneBodyProps) {
+  if (active === null) {
+    if (!dock) return <ScrollHome />;
+    return <p className="vk-empty vk-dock-empty">탭을 여기로 끌어 오거나 + 로 꽂으세요.</p>;
+  }
+  if (!isFileTab(active)) return views.body(active, dock);
+  return (
+    <>
+      <PaneEditor key={active} path={active} group={group} focused={focused} />
+      <ScrollStatusLine path={active} group={group} focused={focused} />
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startDocuments } from '~/vault/documents/documents';
+import { showFileList } from '~/vault/files/file-list';
+import { beginSession, endSession } from '~/vault/session';
+import { focusedGroup } from '~/workspace/tab-layout';
+import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs';
+
+import { TabColumns } from './tab-columns';
+
+let root: Root;
+let vault: MemoryVault;
+let stopDocuments: () => void;
+
+beforeEach(async () => {
+  await page.viewport(1000, 700);
+  stopDocuments = startDocuments();
+  const names = ['하나', '둘', '셋', '넷'];
+  vault = makeMemoryVault({ files: Object.fromEntries(names.map((name) => [`${name}.md`, name])) });
+  showFileList(beginSession(vault), await vault.list());
+  for (const name of names) openTab(`${name}.md`, undefined, { newTab: true });
+  const main = document.body.appendChild(document.createElement('main'));
+  main.style.cssText = 'display: flex; width: 600px; height: 400px';
+  root = createRoot(main);
+  root.render(<TabColumns views={[]} />);
+});
+
+afterEach(async () => {
+  await page.viewport(414, 896);
+  root.unmount();
+  stopDocuments();
+  endSession();
+  tabLayoutStore.set({ byVault: {} });
+  document.querySelector('main')?.remove();
+});
+
+const tab = (name: string) => page.getByRole('tab', { name, exact: true });
+const group = () => focusedGroup(currentLayout());
+
+test('the strip is used with the keyboard, and no key reaches the scroll that shows next', async () => {
+  await expect.element(page.getByRole('textbox', { name: '넷' })).toHaveFocus();
+  tab('넷').element().focus();
+  await userEvent.keyboard('{Home}{ArrowLeft}{ArrowLeft}');
+  await expect.element(tab('셋')).toHaveFocus();
+  expect(group().active).toBe('넷.md');
+
+  await userEvent.keyboard('{End}{Delete}');
+  await expect.element(page.getByRole('textbox', { name: '셋' })).toBeVisible();
+  await userEvent.keyboard('{Delete}');
+  await expect.element(page.getByRole('textbox', { name: '둘' })).toHaveTextContent('둘');
+  expect(group()).toMatchObject({ open: ['하나.md', '둘.md'], active: '둘.md' });
+  expect(vault.text('셋.md')).toBe('셋');
+
+  await userEvent.keyboard('{Home}{Enter}');
+  await expect.element(page.getByRole('textbox', { name: '하나' })).toHaveFocus();
+});
+
+test('a tab’s menu splits its pane, and the handle between them moves with the arrow keys', async () => {
+  await tab('둘').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
+  await expect.element(tab('둘').nth(1)).toHaveAttribute('aria-selected', 'true');
+  page.getByRole('separator', { name: '칸 너비' }).element().focus();
+  await userEvent.keyboard('{ArrowRight}');
+  const [left = 0, right = 0] = currentLayout().cols.map((column) => column.size);
+  expect(left).toBeGreaterThan(right);
+});

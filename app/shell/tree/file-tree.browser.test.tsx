@@ -1,0 +1,85 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { showFileList } from '~/vault/files/file-list';
+import { beginSession, endSession } from '~/vault/session';
+import { startVault } from '~/vault/start-vault';
+import { startTabDocuments } from '~/workspace/tab-documents';
+import { tabLayoutStore, useFocusedTabs } from '~/workspace/tabs';
+import { treeState } from '~/workspace/tree-state';
+
+import { FileTree } from './file-tree';
+
+let root: Root;
+let stop: () => void;
+
+const Side = () => <FileTree active={useFocusedTabs().file} />;
+
+beforeEach(() => {
+  const side = document.body.appendChild(document.createElement('aside'));
+  side.style.cssText = 'display: flex; flex-direction: column; width: 240px; height: 400px';
+  root = createRoot(side);
+  const stops = [startVault(), startTabDocuments()];
+  stop = () => stops.reverse().forEach((end) => end());
+});
+
+afterEach(() => {
+  root.unmount();
+  stop();
+  endSession();
+  tabLayoutStore.set({ byVault: {} });
+  treeState.set({ open: [], renaming: null });
+  document.querySelector('aside')?.remove();
+});
+
+async function show(...paths: string[]): Promise<MemoryVault> {
+  const vault = makeMemoryVault({ files: Object.fromEntries(paths.map((path) => [path, path])) });
+  showFileList(beginSession(vault), await vault.list());
+  root.render(<Side />);
+  await expect.element(row('Archive')).toBeVisible();
+  return vault;
+}
+
+const row = (name: string) => page.getByRole('treeitem', { name });
+const titles = () =>
+  page
+    .getByRole('treeitem')
+    .all()
+    .map((item) => item.element().textContent);
+
+test('a scroll is found, opened and renamed with the keys alone', async () => {
+  const vault = await show('Project/등대섬/안개.md', 'Project/등대섬/빛.md', 'Inbox.md');
+  await userEvent.tab();
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}{ArrowDown}{ArrowDown}');
+  await expect.element(row('안개')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(row('안개')).toHaveAttribute('aria-current', 'page');
+
+  await userEvent.keyboard('{F2}빛{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('같은 이름이 이미 있어요');
+  await userEvent.keyboard('{Control>}a{/Control}안개 파수꾼{Enter}');
+  await expect.element(row('안개 파수꾼')).toHaveAttribute('aria-current', 'page');
+  expect(vault.text('Project/등대섬/안개 파수꾼.md')).toBe('Project/등대섬/안개.md');
+});
+
+test('the Delete key asks first, and says how much goes', async () => {
+  const vault = await show('쪽지/a.md', '쪽지/안/b.md', '쪽지/안/c.md', '그림.png');
+  await row('쪽지').click();
+  await userEvent.keyboard('{Delete}');
+  await page.getByRole('menuitem', { name: '스크롤 3개와 함께 휴지통으로' }).click();
+  await expect.element(row('쪽지')).not.toBeInTheDocument();
+  expect(vault.text('.trash/쪽지/안/b.md')).toBe('쪽지/안/b.md');
+});
+
+test('a dragged scroll joins the folder of the row that it is dropped on, at that place', async () => {
+  const vault = await show('쪽지/가.md', '쪽지/나.md', '다.md');
+  await row('쪽지').click();
+  await userEvent.dragAndDrop(row('다'), row('가'), { targetPosition: { x: 60, y: 3 } });
+  await expect.poll(() => vault.text('쪽지/다.md')).toBe('다.md');
+  await expect.poll(() => titles().slice(-3)).toEqual(['다', '가', '나']);
+  await expect
+    .poll(() => vault.text('.vesk/settings/scroll-order.json'))
+    .toContain('"쪽지": [\n    "다.md",\n    "가.md",\n    "나.md"\n  ]');
+});

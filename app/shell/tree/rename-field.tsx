@@ -1,0 +1,31 @@
+import { LineField } from '~/ui/line-field';
+import { renameFolder, renameScroll } from '~/vault/scrolls/scroll-actions';
+
+import { moveOpenFolder } from './open-folders';
+import type { TreeRow } from './tree-model';
+
+interface RenameFieldProps {
+  readonly row: TreeRow;
+  /** Hears the path that the folder or scroll has now; the old one when nothing changed. */
+  readonly onNamed: (path: string) => void;
+}
+
+/** Takes the place of a row while the user gives it another name. */
+export function RenameField({ row: { path, kind, title }, onNamed }: RenameFieldProps) {
+  const rename = async (text: string) => {
+    const name = text.trim();
+    const next = await (kind === 'folder' ? renameFolder(path, name) : renameScroll(path, name));
+    if (kind === 'folder') moveOpenFolder(path, next);
+    onNamed(next);
+  };
+  return (
+    <LineField
+      label="이름"
+      value={title}
+      focused
+      submitOnLeave
+      onSubmit={rename}
+      onCancel={() => onNamed(path)}
+    />
+  );
+}

@@ -1,0 +1,55 @@
+import type { PointerEvent } from 'react';
+
+import { Icon } from '~/ui/icon';
+
+import { RenameField } from './rename-field';
+import type { TreeRow } from './tree-model';
+
+interface TreeLineProps {
+  readonly row: TreeRow;
+  readonly tabIndex: 0 | -1;
+  /** The scroll that the user has before them. */
+  readonly current: boolean;
+  readonly renaming: boolean;
+  readonly draggable: boolean;
+  readonly onPointerDown: (event: PointerEvent) => void;
+  readonly onNamed: (path: string) => void;
+}
+
+/** A folder or scroll of the tree, or the field in which it gets another name. */
+export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
+  const { path, kind, title, depth, open = false, count = 0 } = row;
+  const indent = { '--d': depth };
+  if (renaming) {
+    return (
+      <div className={kind === 'folder' ? 'vk-rename is-folder' : 'vk-rename'} style={indent}>
+        {kind === 'folder' && <Icon id="chevronRight" size={13} />}
+        <RenameField row={row} onNamed={onNamed} />
+      </div>
+    );
+  }
+  const { tabIndex, current, draggable, onPointerDown } = rest;
+  return (
+    <div
+      className={kind === 'folder' ? 'vk-row is-folder' : 'vk-row'}
+      style={indent}
+      role="treeitem"
+      aria-level={depth + 1}
+      aria-posinset={row.place}
+      aria-setsize={row.siblings}
+      aria-expanded={kind === 'folder' ? open : undefined}
+      aria-selected={current}
+      aria-current={current ? 'page' : undefined}
+      tabIndex={tabIndex}
+      data-tree-path={path}
+      data-tree-kind={kind}
+      data-drag-row
+      draggable={draggable}
+      onPointerDown={onPointerDown}
+    >
+      {kind === 'folder' && <Icon id={open ? 'chevronDown' : 'chevronRight'} size={13} />}
+      <span>{title}</span>
+      {count > 0 && <span className="vk-n">{count}</span>}
+    </div>
+  );
+}

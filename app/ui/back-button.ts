@@ -1,0 +1,53 @@
+import { useEffect, useEffectEvent } from 'react';
+
+import { isComposing } from './composition';
+
+declare global {
+  /** Called by the phone shell: true when the page took the press of the back button. */
+  var veskBack: (() => boolean) | undefined;
+}
+
+type Listener = () => void;
+
+const handlers: Listener[] = [];
+
+/** Goes back one step: the newest handler answers. False when there is none. */
+export function veskBack(): boolean {
+  const newest = handlers.at(-1);
+  newest?.();
+  return newest !== undefined;
+}
+
+/** Hands the back button of the phone shell to the page. */
+export function startBackButton(): () => void {
+  globalThis.veskBack = veskBack;
+  return () => {
+    globalThis.veskBack = undefined;
+  };
+}
+
+/**
+ * While the screen is shown and `enabled`, it answers the back button and the Escape key, unless a
+ * newer one does. For whatever lies above the page and can be closed.
+ */
+export function useBackHandler(handler: Listener, enabled = true): void {
+  const answer = useEffectEvent(handler);
+  useEffect(() => (enabled ? addHandler(() => answer()) : undefined), [enabled]);
+}
+
+function addHandler(handler: Listener): () => void {
+  if (handlers.length === 0) window.addEventListener('keydown', onKeyDown, { capture: true });
+  handlers.push(handler);
+  return () => {
+    handlers.splice(handlers.indexOf(handler), 1);
+    if (handlers.length === 0) window.removeEventListener('keydown', onKeyDown, { capture: true });
+  };
+}
+
+/** Hears the key before any control does, so that one press closes one thing. */
+function onKeyDown(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || isComposing(event)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (!event.repeat) veskBack();
+}

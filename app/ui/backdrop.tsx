@@ -1,0 +1,132 @@
+import {
+  useLayoutEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+} from 'react';
+import { createPortal } from 'react-dom';
+
+import { useBackHandler } from './back-button';
+import './backdrop.css';
+
+interface BackdropProps {
+  /** Asked for by Escape, the back button and a press beside what lies on the backdrop. */
+  readonly onClose: () => void;
+  /** Lets the page show through undimmed: for menus and popovers. */
+  readonly clear?: boolean;
+  readonly children: ReactNode;
+}
+
+/**
+ * Lays something over the whole page until it is closed. Meanwhile the keyboard and screen readers
+ * reach nothing else; afterwards the focus is where it was. Inside, `data-first-focus` marks what
+ * gets the focus at the start.
+ */
+export function Backdrop({ onClose, clear = false, children }: BackdropProps) {
+  const backdrop = useRef<HTMLDivElement>(null);
+  const pressed = useRef(false);
+  const [giveBackFocus] = useState(rememberFocus);
+  useBackHandler(onClose);
+  useLayoutEffect(() => {
+    const element = backdrop.current;
+    if (!element) return undefined;
+    const unseal = seal(element);
+    takeFocus(element);
+    return () => {
+      const hadFocus = element.contains(document.activeElement);
+      unseal();
+      if (!hadFocus && document.activeElement !== document.body) return;
+      giveBackFocus();
+      // What had the focus may be gone, or lie below a layer that is still open.
+      const top = open.at(-1);
+      if (top) takeFocus(top);
+    };
+  }, [giveBackFocus]);
+
+  const isBeside = (event: SyntheticEvent) => event.target === backdrop.current;
+  return createPortal(
+    <div
+      ref={backdrop}
+      className={clear ? 'vk-menu-scrim' : 'vk-scrim'}
+      onPointerDown={(event) => {
+        event.stopPropagation();
+        pressed.current = isBeside(event);
+      }}
+      onClick={(event) => {
+        event.stopPropagation();
+        // Text selected with the mouse may end out here without having begun here.
+        if (pressed.current && isBeside(event)) onClose();
+      }}
+      onContextMenu={(event) => {
+        event.stopPropagation();
+        if (!isBeside(event)) return;
+        event.preventDefault();
+        onClose();
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Tab') keepTabInside(event);
+        // Plain keys belong to what lies here, not to the list or tab that opened it.
+        if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+      }}
+    >
+      {children}
+    </div>,
+    document.body,
+  );
+}
+
+const open: Element[] = [];
+
+/** Closes the rest of the page to keyboard, pointer and screen readers; notices stay reachable. */
+function seal(backdrop: Element): () => void {
+  open.push(backdrop);
+  sealBelow(open.at(-1));
+  return () => {
+    open.splice(open.indexOf(backdrop), 1);
+    sealBelow(open.at(-1));
+  };
+}
+
+function sealBelow(top: Element | undefined): void {
+  for (const element of document.body.children) {
+    const reachable = !top || element === top || element.matches('.vk-notices');
+    element.toggleAttribute('inert', !reachable);
+  }
+}
+
+function takeFocus(backdrop: Element): void {
+  if (backdrop.contains(document.activeElement)) return;
+  const first =
+    backdrop.querySelector<HTMLElement>('[data-first-focus]') ??
+    backdrop.querySelector<HTMLElement>('input, textarea, button:enabled, [tabindex]');
+  first?.focus();
+}
+
+const tabStops =
+  ':is(a[href], button, input, textarea, [tabindex], [contenteditable]):not(:disabled, [tabindex="-1"])';
+
+/** After the last control comes the first one again. */
+function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(tabStops)].filter((stop) =>
+    stop.checkVisibility(),
+  );
+  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+  if (event.defaultPrevented || !to || event.target !== from) return;
+  event.preventDefault();
+  to.focus();
+}
+
+/** What has the focus now, as a function that gives it back. */
+function rememberFocus(): () => void {
+  const element = document.activeElement;
+  const selection = document.getSelection();
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
+  return () => {
+    if (!(element instanceof HTMLElement) || !element.isConnected) return;
+    element.focus({ preventScroll: true });
+    if (!element.isContentEditable || !anchorNode?.isConnected || !focusNode?.isConnected) return;
+    selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+  };
+}

@@ -1,0 +1,109 @@
+import { useId, useMemo, useState, type KeyboardEvent, type ReactNode } from 'react';
+
+import { useBackHandler } from './back-button';
+import './choice-list.css';
+import { isComposing } from './composition';
+import { LongList } from './long-list';
+
+/** One row of a picker or of the command palette. */
+export interface Choice {
+  readonly label: string;
+  /** A small text at the right. */
+  readonly hint?: string | undefined;
+  /** Heads the first of the items that share it. */
+  readonly group?: string | undefined;
+  readonly icon?: ReactNode;
+}
+
+/** Whether every word of the query occurs in the item's texts, in any letter case. */
+export function matchesQuery({ label, hint = '', group = '' }: Choice, query: string): boolean {
+  const text = `${label} ${hint} ${group}`.toLowerCase();
+  return query
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => text.includes(word));
+}
+
+const keyOf = ({ label }: Choice, index: number): string => `${index}:${label}`;
+
+interface PaletteListProps<Item extends Choice> {
+  /** The items for what was typed. Keep the function the same while its answers are. */
+  readonly items: (query: string) => readonly Item[];
+  readonly label: string;
+  readonly placeholder?: string | undefined;
+  readonly empty?: string | undefined;
+  readonly onPick: (item: Item) => void;
+  readonly onClose: () => void;
+}
+
+/** A field to search in, and below it what was found, to choose from with keys or pointer. */
+export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) {
+  const { items, label, placeholder, empty = '찾는 것이 없어요', onPick, onClose } = props;
+  const [query, setQuery] = useState('');
+  const [selected, setSelected] = useState(0);
+  const found = useMemo(() => items(query), [items, query]);
+  const listId = useId();
+  const optionId = (index: number) => `${listId}-${index}`;
+  const selectedItem = found[selected];
+  useBackHandler(onClose);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key === 'ArrowDown')
+      setSelected(Math.min(selected + 1, Math.max(0, found.length - 1)));
+    else if (event.key === 'ArrowUp') setSelected(Math.max(selected - 1, 0));
+    else if (event.key === 'Enter' && selectedItem) onPick(selectedItem);
+    else return;
+    event.preventDefault();
+  };
+  return (
+    <div className="vk-palette" role="dialog" aria-modal aria-label={label}>
+      <input
+        role="combobox"
+        aria-label="찾기"
+        aria-expanded
+        aria-controls={listId}
+        aria-activedescendant={found.length > 0 ? optionId(selected) : undefined}
+        data-first-focus
+        autoFocus
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={placeholder}
+        value={query}
+        onChange={(event) => {
+          setQuery(event.currentTarget.value);
+          setSelected(0);
+        }}
+        onKeyDown={onKeyDown}
+      />
+      <div role="listbox" id={listId} aria-label="찾은 것">
+        <LongList
+          items={found}
+          keyOf={keyOf}
+          current={selectedItem && keyOf(selectedItem, selected)}
+          row={(item, { index }) => (
+            <>
+              {item.group && item.group !== found[index - 1]?.group && (
+                <h3 role="presentation">{item.group}</h3>
+              )}
+              <div
+                role="option"
+                id={optionId(index)}
+                aria-selected={index === selected}
+                aria-setsize={found.length}
+                aria-posinset={index + 1}
+                onPointerMove={() => setSelected(index)}
+                onClick={() => onPick(item)}
+              >
+                {item.icon}
+                <span>{item.label}</span>
+                {item.hint && <small>{item.hint}</small>}
+              </div>
+            </>
+          )}
+        />
+        {found.length === 0 && <p className="vk-empty">{empty}</p>}
+      </div>
+    </div>
+  );
+}

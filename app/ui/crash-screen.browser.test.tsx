@@ -1,0 +1,54 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+
+import { CrashScreen } from './crash-screen';
+import { lazyScreen } from './lazy-screen';
+import { clearPage, drawPage } from './test-page';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  clearPage();
+});
+
+const tryAgain = () => userEvent.click(page.getByRole('button', { name: '다시 시도' }));
+
+it('says what failed to draw, and draws it again on request', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  let isBroken = true;
+  const Clock = () => {
+    // oxlint-disable-next-line no-throw-literal
+    if (isBroken) throw '바늘이 없어요';
+    return <p>열두 시</p>;
+  };
+  drawPage(
+    <CrashScreen>
+      <Clock />
+    </CrashScreen>,
+  );
+  await expect.element(page.getByRole('alert')).toHaveTextContent('화면을 그리다 멈췄어요');
+  const [message, blank, ...where] = (document.querySelector('pre')?.textContent ?? '').split('\n');
+  expect([message, blank]).toEqual(['바늘이 없어요', '']);
+  expect(where[0]).toContain('Clock');
+  expect(where.length).toBeLessThanOrEqual(4);
+  expect(told).toHaveBeenCalledWith('[vesk] 화면을 그리다 멈췄습니다', '바늘이 없어요');
+
+  isBroken = false;
+  await tryAgain();
+  await expect.element(page.getByText('열두 시')).toBeVisible();
+});
+
+it('fetches a screen once, and again after a failure', async () => {
+  const load = vi
+    .fn<() => Promise<({ name }: { name: string }) => string>>()
+    .mockRejectedValueOnce(new Error('Failed to fetch'))
+    .mockResolvedValue(({ name }) => `지도: ${name}`);
+  const Map = lazyScreen(load, '기다리는 중');
+  drawPage(<Map name="등대섬" />);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to fetch');
+  await tryAgain();
+  await expect.element(page.getByText('지도: 등대섬')).toBeVisible();
+  clearPage();
+  drawPage(<Map name="부두" />);
+  expect(document.querySelector('main')?.textContent).toBe('지도: 부두');
+  expect(load).toHaveBeenCalledTimes(2);
+});

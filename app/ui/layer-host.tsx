@@ -1,0 +1,106 @@
+import { useCallback, useId } from 'react';
+import { createPortal } from 'react-dom';
+
+import { Backdrop } from './backdrop';
+import { matchesQuery, PaletteList } from './choice-list';
+import { Icon } from './icon';
+import './layer-host.css';
+import { closeLayer, layerStore, type ModalAction, type ModalSpec, type PickSpec } from './layers';
+import { ModeSlot } from './mode-slot';
+import { dismissNotice, noticeStore } from './notices';
+
+/** Draws the window's dialogs, pickers and notices. Each window has one. */
+export function LayerHost() {
+  const layers = layerStore.use();
+  return (
+    <>
+      {layers.map(({ id, kind, spec }) => (
+        <Backdrop key={id} onClose={() => closeLayer(id)}>
+          {kind === 'modal' ? <Dialog id={id} spec={spec} /> : <Picker id={id} spec={spec} />}
+        </Backdrop>
+      ))}
+      {createPortal(<Notices />, document.body)}
+    </>
+  );
+}
+
+function Notices() {
+  const notices = noticeStore.use();
+  return (
+    <div className="vk-notices" role="status">
+      {notices.map(({ id, text, tone }) => (
+        <button
+          key={id}
+          type="button"
+          className="vk-notice"
+          data-tone={tone}
+          title="눌러 닫기"
+          onClick={() => dismissNotice(id)}
+        >
+          {text}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function Dialog({ id, spec }: { readonly id: number; readonly spec: ModalSpec }) {
+  const { title, body, render, actions = [], owner = '창' } = spec;
+  const titleId = useId();
+  const close = () => closeLayer(id);
+  const name = title ? { 'aria-labelledby': titleId } : { 'aria-label': '대화창' };
+  const act = async ({ run }: ModalAction) => {
+    if ((await run?.()) !== false) close();
+  };
+  const first = actions.find(({ primary, danger }) => primary && !danger) ?? actions[0];
+  return (
+    <div className="vk-dialog" role="dialog" aria-modal tabIndex={-1} {...name}>
+      {title && (
+        <header>
+          <b id={titleId}>{title}</b>
+          <button type="button" className="vk-button is-icon" aria-label="닫기" onClick={close}>
+            <Icon id="x" />
+          </button>
+        </header>
+      )}
+      {typeof body === 'function' ? body(close) : body}
+      {render && <ModeSlot render={render} owner={owner} />}
+      {actions.length > 0 && (
+        <footer>
+          {actions.map((action) => (
+            <button
+              key={action.label}
+              type="button"
+              className={`vk-button${action.primary ? ' is-primary' : ''}${action.danger ? ' is-danger' : ''}`}
+              data-first-focus={action === first || undefined}
+              onClick={() => void act(action)}
+            >
+              {action.label}
+            </button>
+          ))}
+        </footer>
+      )}
+    </div>
+  );
+}
+
+function Picker({ id, spec }: { readonly id: number; readonly spec: PickSpec }) {
+  const { items, placeholder = '고르기', empty } = spec;
+  const find = useCallback(
+    (query: string) =>
+      typeof items === 'function'
+        ? items(query)
+        : items.filter((item) => matchesQuery(item, query)),
+    [items],
+  );
+  return (
+    <PaletteList
+      items={find}
+      label={placeholder}
+      placeholder={placeholder}
+      empty={empty}
+      onPick={({ value }) => closeLayer(id, value)}
+      onClose={() => closeLayer(id)}
+    />
+  );
+}

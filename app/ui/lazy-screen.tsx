@@ -1,0 +1,68 @@
+import { useEffect, useState, type ComponentType, type ReactNode } from 'react';
+
+import { errorText } from '~/base/error-text';
+
+/** A screen whose code comes when it is first shown, or ahead of that by `preload`. */
+export interface LazyScreen<Props> {
+  (props: Props): ReactNode;
+  /** Fetches the code now. A failure is forgotten: showing the screen tries again. */
+  preload(): void;
+}
+
+/**
+ * Makes a screen of its own download: `lazyScreen(() => import('./map').then((file) => file.Map))`.
+ * Until it has arrived `waiting` is shown; when it can't be fetched, the user may try again.
+ */
+export function lazyScreen<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  waiting: ReactNode = null,
+): LazyScreen<Props> {
+  let Loaded: ComponentType<Props> | undefined;
+  let loading: Promise<void> | undefined;
+  const fetchOnce = (): Promise<void> =>
+    (loading ??= load()
+      .then((screen) => {
+        Loaded = screen;
+      })
+      .finally(() => {
+        loading = undefined;
+      }));
+
+  function Screen(props: Props) {
+    const [state, setState] = useState<{ readonly error?: unknown; readonly tries: number }>({
+      tries: 0,
+    });
+    const { tries, error } = state;
+    useEffect(() => {
+      if (Loaded) return undefined;
+      let isShown = true;
+      const tell = (next: { readonly error?: unknown }) => isShown && setState({ ...next, tries });
+      fetchOnce().then(
+        () => tell({}),
+        (failure: unknown) => tell({ error: failure }),
+      );
+      return () => {
+        isShown = false;
+      };
+    }, [tries]);
+    if (Loaded) return <Loaded {...props} />;
+    if (error === undefined) return waiting;
+    return (
+      <div className="vk-fail is-screen" role="alert">
+        <h2>화면을 불러오지 못했어요</h2>
+        <pre>{errorText(error)}</pre>
+        <div className="vk-actions">
+          <button
+            type="button"
+            className="vk-button"
+            onClick={() => setState({ tries: tries + 1 })}
+          >
+            다시 시도
+          </button>
+        </div>
+      </div>
+    );
+  }
+  const preload = () => void (Loaded ?? fetchOnce().catch(() => undefined));
+  return Object.assign(Screen, { preload });
+}

@@ -1,0 +1,47 @@
+import { useLayoutEffect, useRef } from 'react';
+
+import { appLog } from '~/base/app-log';
+import { errorText } from '~/base/error-text';
+
+import { notice } from './notices';
+
+/** Draws into an empty element, and may return what cleans up. */
+export type SlotRender = (element: HTMLElement) => unknown;
+
+interface ModeSlotProps {
+  readonly render: SlotRender;
+  /** The plug-in, named when its drawing fails. */
+  readonly owner: string;
+  readonly className?: string;
+  readonly tag?: 'div' | 'span';
+}
+
+/** An element of the page that a plug-in fills. Its failure stays inside. */
+export function ModeSlot({ render, owner, className, tag: Tag = 'div' }: ModeSlotProps) {
+  const slot = useRef<HTMLDivElement & HTMLSpanElement>(null);
+  useLayoutEffect(
+    () => (slot.current ? draw(slot.current, render, owner) : undefined),
+    [render, owner],
+  );
+  return <Tag ref={slot} className={className} />;
+}
+
+function draw(element: HTMLElement, render: SlotRender, owner: string): () => void {
+  let cleanUp: unknown;
+  try {
+    cleanUp = render(element);
+  } catch (error) {
+    const message = errorText(error);
+    element.textContent = `${owner}: ${message}`;
+    appLog('error', '모드', `${owner} 가 칸을 그리지 못했다 — ${message}`);
+    notice(`${owner} 가 칸을 그리지 못했어요`, { tone: 'error' });
+  }
+  return () => {
+    try {
+      if (typeof cleanUp === 'function') cleanUp();
+    } catch {
+      // The slot is going away; there is nothing left to save.
+    }
+    element.replaceChildren();
+  };
+}

@@ -1,0 +1,61 @@
+import { useLayoutEffect, useRef, type ReactNode } from 'react';
+
+import { Backdrop } from './backdrop';
+import { Icon, type UiIconId } from './icon';
+import './popover.css';
+
+interface PopoverProps {
+  readonly label: string;
+  /** Gives the popover a header with the label, this icon and a close button. */
+  readonly icon?: UiIconId;
+  /** The button that opened it. */
+  readonly at: Element;
+  /** Where it stands: under the button, or beside it, as for the rail. */
+  readonly side?: 'below' | 'right';
+  readonly onClose: () => void;
+  readonly children: ReactNode;
+}
+
+/** A small dialog beside the button that opened it. */
+export function Popover({ label, icon, at, side = 'below', onClose, children }: PopoverProps) {
+  const popover = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = popover.current;
+    if (!element) return undefined;
+    const put = () => place(element, at, side);
+    // What it holds may grow while it is open.
+    const sizes = new ResizeObserver(put);
+    sizes.observe(element);
+    sizes.observe(document.documentElement);
+    put();
+    return () => sizes.disconnect();
+  }, [at, side]);
+  return (
+    <Backdrop clear onClose={onClose}>
+      <div ref={popover} className="vk-pop" role="dialog" aria-label={label} tabIndex={-1}>
+        {icon && (
+          <header>
+            <Icon id={icon} size={15} />
+            {label}
+            <button type="button" className="vk-button is-icon" aria-label="닫기" onClick={onClose}>
+              <Icon id="x" />
+            </button>
+          </header>
+        )}
+        {children}
+      </div>
+    </Backdrop>
+  );
+}
+
+const gap = 6;
+const edge = 8;
+
+function place(popover: HTMLElement, at: Element, side: 'below' | 'right'): void {
+  const button = at.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = popover;
+  const x = side === 'below' ? button.right - width : button.right + gap;
+  const y = side === 'below' ? button.bottom + gap : button.bottom - height;
+  popover.style.left = `${Math.max(edge, Math.min(x, innerWidth - width - edge))}px`;
+  popover.style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
+}

@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react';
+
+const minute = 60_000;
+
+/** How long ago something was, such as "3시간 전". What lies ahead counts as "방금". */
+export function relativeTime(then: number, now: number): string {
+  const minutes = Math.max(0, now - then) / minute;
+  const days = minutes / 60 / 24;
+  if (minutes < 1) return '방금';
+  if (minutes < 60) return `${Math.floor(minutes)}분 전`;
+  if (days < 1) return `${Math.floor(minutes / 60)}시간 전`;
+  if (days < 7) return `${Math.floor(days)}일 전`;
+  if (days < 30) return `${Math.floor(days / 7)}주 전`;
+  if (days < 365) return `${Math.floor(days / 30)}개월 전`;
+  return `${Math.floor(days / 365)}년 전`;
+}
+
+/** For screens that show such words: the current time, told anew every minute. */
+export function useMinuteNow(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), minute);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}

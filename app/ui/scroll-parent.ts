@@ -1,0 +1,17 @@
+const scrolls = (element: Element): boolean =>
+  /auto|scroll/.test(getComputedStyle(element).overflowY);
+
+/** The nearest ancestor that scrolls down and up, whether or not there is anything to scroll yet. */
+export function findScrollFrame(element: Element | null): HTMLElement | null {
+  for (let parent = element?.parentElement; parent; parent = parent.parentElement) {
+    if (scrolls(parent)) return parent;
+  }
+  return null;
+}
+
+/** The nearest ancestor that scrolls down and up and holds more than it can show. */
+export function findScrollParent(element: Element | null): HTMLElement | null {
+  const frame = findScrollFrame(element);
+  if (!frame || frame.scrollHeight > frame.clientHeight) return frame;
+  return findScrollParent(frame);
+}

@@ -1,0 +1,118 @@
+import { desktopShell, vaultBridge } from '~/base/desktop-door';
+import { bridgeErrorText } from '~/base/error-text';
+import { phoneShell } from '~/base/phone-door';
+import { checkVaultPath } from '~/grammar/vault-paths';
+
+import type { FileStamp, Vault } from './back-end';
+
+type Input = Readonly<Record<string, unknown>>;
+
+/** Asks the shell that keeps the folders. Its failures come without what its bridge puts before them. */
+export async function askShell(operation: string, input?: Input): Promise<unknown> {
+  const bridge = vaultBridge();
+  if (!bridge) throw new Error('이 창에서는 기기의 폴더에 닿을 수 없습니다.');
+  try {
+    return await bridge.request(operation, input);
+  } catch (error) {
+    throw bridgeErrorText(error);
+  }
+}
+
+const isRecord = (value: unknown): value is Input => typeof value === 'object' && value !== null;
+
+/** A vault on the disk of a computer or phone, from the record with which the shell answered. */
+export function makeBridgeVault(record: unknown): Vault {
+  if (!isRecord(record) || typeof record.key !== 'string' || typeof record.name !== 'string') {
+    throw new Error('기기가 보관함을 알아볼 수 없게 답했습니다.');
+  }
+  const { key, name } = record;
+  const ask = (operation: string, input?: Input) => askShell(operation, { ...input, key });
+  const bridge = vaultBridge();
+
+  return {
+    ...record,
+    key,
+    name,
+    async remember(shownName = name) {
+      await ask('remember', { name: shownName });
+    },
+    isEmpty: async () => (await ask('empty')) === true,
+    async list() {
+      const files = await ask('list');
+      if (!Array.isArray(files)) throw new Error('기기가 파일 목록을 주지 않았습니다.');
+      return files.filter((path) => typeof path === 'string');
+    },
+    async hasUnlisted(folder) {
+      checkVaultPath(folder);
+      return (await ask('unlisted', { folder })) !== false;
+    },
+    async read(path) {
+      checkVaultPath(path);
+      const bytes = await ask('read', { path });
+      if (bytes instanceof Uint8Array) return bytes;
+      if (bytes == null) return null;
+      throw new Error(`기기가 파일을 알아볼 수 없게 주었습니다: ${path}`);
+    },
+    async write(path, bytes, expected) {
+      checkVaultPath(path);
+      await ask('write', { path, bytes, expected });
+    },
+    async remove(path, expected) {
+      checkVaultPath(path);
+      await ask('remove', { path, expected });
+    },
+    async stat(paths) {
+      paths.forEach(checkVaultPath);
+      return toMap(await ask('stat', { paths }), (time) => typeof time === 'number');
+    },
+    ...(phoneShell() && {
+      async hashes(paths: readonly string[]) {
+        paths.forEach(checkVaultPath);
+        return toMap(await ask('hashes', { paths }), isFileStamp);
+      },
+    }),
+    ...(bridge?.onChange && {
+      async watch(changed: (paths: readonly string[] | null) => void) {
+        const token = crypto.randomUUID();
+        const stopListening = bridge.onChange?.((notice) => {
+          if (notice.key === key && notice.token === token) changed(notice.paths ?? null);
+        });
+        try {
+          await ask('watch', { token });
+        } catch (error) {
+          stopListening?.();
+          throw error;
+        }
+        return () => {
+          stopListening?.();
+          ask('unwatch', { token }).catch(() => undefined);
+        };
+      },
+    }),
+    ...(desktopShell() && {
+      async reveal() {
+        await ask('reveal');
+      },
+      async moveDir(from: string, to: string) {
+        checkVaultPath(from);
+        checkVaultPath(to);
+        await ask('moveDir', { from, to });
+      },
+    }),
+  };
+}
+
+const isFileStamp = (value: unknown): value is FileStamp =>
+  isRecord(value) && typeof value.h === 'string' && typeof value.m === 'number';
+
+/** Shells answer a map as an object; what is not of the expected kind is left out. */
+function toMap<Value>(
+  answer: unknown,
+  isValue: (value: unknown) => value is Value,
+): ReadonlyMap<string, Value> {
+  const map = new Map<string, Value>();
+  for (const [path, value] of isRecord(answer) ? Object.entries(answer) : []) {
+    if (isValue(value)) map.set(path, value);
+  }
+  return map;
+}

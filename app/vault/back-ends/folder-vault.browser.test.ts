@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { encodeUtf8, sha256Hex } from '~/base/bytes';
+
+import { makeAccountVault } from './account-vault';
+import { makeFolderVault } from './folder-vault';
+import { folderOfKey, forgetFolder, lastFolder, recentFolders } from './recent-folders';
+import { testVaultContract } from './vault-contract';
+
+let storage: FileSystemDirectoryHandle;
+let folder: FileSystemDirectoryHandle;
+
+beforeEach(async () => {
+  storage = await navigator.storage.getDirectory();
+  folder = await storage.getDirectoryHandle('보관함', { create: true });
+});
+
+afterEach(async () => {
+  for await (const name of storage.keys()) await storage.removeEntry(name, { recursive: true });
+});
+
+testVaultContract(() => makeFolderVault(folder));
+
+test('a folder is the same vault whenever it is picked', async () => {
+  const vault = await makeFolderVault(folder);
+  const again = await makeFolderVault(await storage.getDirectoryHandle('보관함'));
+  const other = await makeFolderVault(await storage.getDirectoryHandle('다른', { create: true }));
+  expect(again.key).toBe(vault.key);
+  expect(other.key).not.toBe(vault.key);
+
+  await vault.remember();
+  await other.remember('새 이름');
+  expect((await recentFolders()).slice(0, 2)).toMatchObject([
+    { key: other.key, name: '새 이름' },
+    { key: vault.key, name: '보관함' },
+  ]);
+  expect((await lastFolder())?.name).toBe('다른');
+  await forgetFolder(other.key);
+  expect((await recentFolders())[0]?.key).toBe(vault.key);
+  expect((await folderOfKey(other.key))?.name).toBe('다른');
+});
+
+test('a write that fails half-way leaves the file as it was, and no new one', async () => {
+  const vault = await makeFolderVault(folder);
+  await vault.write('글.md', encodeUtf8('하나'), null);
+  const full = vi
+    .spyOn(FileSystemWritableFileStream.prototype, 'write')
+    .mockRejectedValue(new Error('디스크가 찼습니다'));
+  try {
+    const hash = await sha256Hex(encodeUtf8('하나'));
+    await expect(vault.write('글.md', encodeUtf8('둘'), hash)).rejects.toThrow('디스크가 찼습니다');
+    await expect(vault.write('새 글.md', encodeUtf8('둘'), null)).rejects.toThrow('찼습니다');
+  } finally {
+    full.mockRestore();
+  }
+  expect(await vault.list()).toEqual(['글.md']);
+  expect(await vault.read('글.md')).toEqual(encodeUtf8('하나'));
+});
+
+test('folders are listed down to the 32nd level', async () => {
+  const vault = await makeFolderVault(folder);
+  const levels = (count: number) => `${'a/'.repeat(count)}글.md`;
+  await vault.write(levels(32), new Uint8Array(), null);
+  expect(await vault.list()).toEqual([levels(32)]);
+  await vault.write(levels(33), new Uint8Array(), null);
+  await expect(vault.list()).rejects.toThrow('32단계까지');
+});
+
+test('only folders without any file are cleared away', async () => {
+  const vault = await makeFolderVault(folder);
+  await vault.write('Old/안/글.md', new Uint8Array(), null);
+  await vault.removeEmptyDir?.('Old');
+  expect(await vault.read('Old/안/글.md')).not.toBeNull();
+  await vault.remove('Old/안/글.md', await sha256Hex(new Uint8Array()));
+  await vault.removeEmptyDir?.('Old');
+  expect(await vault.isEmpty()).toBe(true);
+});
+
+test('a folder that is gone is no empty vault', async () => {
+  const vault = await makeFolderVault(folder);
+  await storage.removeEntry('보관함');
+  await expect(vault.list()).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+});
+
+test("an account's vault has a place of its own in the browser", async () => {
+  const owner = crypto.randomUUID();
+  for (const id of ['seven77', 'vault.id1']) {
+    await expect(makeAccountVault(owner, id, '내 볼트')).rejects.toThrow('계정 보관함 주소');
+  }
+  const vault = await makeAccountVault(owner, 'vault_id1', '내 볼트');
+  await vault.write('글.md', new Uint8Array(), null);
+  expect(vault.name).toBe('vault_id1');
+  expect((await makeAccountVault(owner, 'vault_id1', '')).key).toBe(vault.key);
+  expect(await (await makeAccountVault(owner, 'vault_id2', '')).isEmpty()).toBe(true);
+});

@@ -1,0 +1,195 @@
+import { sha256Hex } from '~/base/bytes';
+import { runPool } from '~/base/pool';
+import {
+  hasUnlistedFiles,
+  listVaultFiles,
+  maxFileBytes,
+  type FolderEntry,
+} from '~/grammar/vault-files';
+import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
+
+import type { Vault } from './back-end';
+import { keyOfFolder, rememberFolder } from './recent-folders';
+
+type Folder = FileSystemDirectoryHandle;
+
+/** A vault over a folder of the browser: one that the user picked, or one in the browser's own storage. */
+export async function makeFolderVault(root: Folder): Promise<Vault> {
+  const key = await keyOfFolder(root);
+
+  // All windows of this browser change one file after the other, so that none of them can slip in
+  // between another one's check and its change.
+  const alone = <Result>(path: string, change: () => Promise<Result>): Promise<Result> =>
+    navigator.locks.request(`vesk:${key}/${path}`, change);
+
+  const read = async (path: string): Promise<Uint8Array | null> => {
+    checkVaultPath(path);
+    const file = await orNothing(
+      findFolder(root, folderOf(path))
+        .then((folder) => folder.getFileHandle(fileNameOf(path)))
+        .then((handle) => handle.getFile()),
+    );
+    if (!file) return null;
+    if (file.size > maxFileBytes) throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
+    const bytes = await orNothing(file.arrayBuffer());
+    return bytes && new Uint8Array(bytes);
+  };
+
+  const expect = async (path: string, expected: string | null): Promise<void> => {
+    const bytes = await read(path);
+    if ((bytes && (await sha256Hex(bytes))) !== expected) throw new Error(`FILE_CHANGED: ${path}`);
+  };
+
+  return {
+    name: root.name,
+    key,
+    remember: (name = root.name) => rememberFolder(key, name, root),
+    isEmpty: async () => (await readFolder(root)).length === 0,
+    async list() {
+      // A folder that vanished is no empty vault.
+      if (!(await orNothing(root.keys().next()))) {
+        throw new Error('보관함 폴더를 찾을 수 없습니다. 옮겼거나 지웠다면 다시 선택해 주세요.');
+      }
+      return listVaultFiles(root, readFolder);
+    },
+    async hasUnlisted(path) {
+      checkVaultPath(path);
+      const folder = await orNothing(findFolder(root, path));
+      return folder !== null && hasUnlistedFiles(path, folder, readFolder);
+    },
+    read,
+    async write(path, bytes, expected) {
+      checkVaultPath(path);
+      if (bytes.length > maxFileBytes) throw new Error('파일은 64 MB까지 저장할 수 있습니다.');
+      await alone(path, async () => {
+        await expect(path, expected);
+        const folder = await findFolder(root, folderOf(path), true);
+        const file = await folder.getFileHandle(fileNameOf(path), { create: true });
+        try {
+          await replace(file, bytes, () => expectUnchanged(file, path, expected));
+        } catch (error) {
+          if (expected === null) await removeIfEmpty(folder, file);
+          throw error;
+        }
+      });
+    },
+    async remove(path, expected) {
+      checkVaultPath(path);
+      await alone(path, async () => {
+        await expect(path, expected);
+        if (expected === null) return;
+        const folder = await findFolder(root, folderOf(path));
+        await folder.removeEntry(fileNameOf(path));
+      });
+    },
+    async stat(paths) {
+      paths.forEach(checkVaultPath);
+      const times = new Map<string, number>();
+      await runPool(paths, 32, async (path) => {
+        try {
+          const folder = await findFolder(root, folderOf(path));
+          const file = await (await folder.getFileHandle(fileNameOf(path))).getFile();
+          times.set(path, file.lastModified);
+        } catch {
+          // A file that can't be opened has no time.
+        }
+      });
+      return times;
+    },
+    async removeEmptyDir(path) {
+      checkVaultPath(path);
+      const parent = await orNothing(findFolder(root, folderOf(path)));
+      if (parent) await removeEmptyFolder(parent, fileNameOf(path));
+    },
+  };
+}
+
+/** The folder at a path, '' for the vault's own. */
+async function findFolder(root: Folder, path: string, create = false): Promise<Folder> {
+  let folder = root;
+  for (const name of path === '' ? [] : path.split('/')) {
+    folder = await folder.getDirectoryHandle(name, { create });
+  }
+  return folder;
+}
+
+/** Nothing instead of a failure when a file, or a folder on the way to it, doesn't exist. */
+async function orNothing<Found>(search: Promise<Found>): Promise<Found | null> {
+  try {
+    return await search;
+  } catch (error) {
+    if (isNamed(error, 'NotFoundError')) return null;
+    throw error;
+  }
+}
+
+const isNamed = (error: unknown, name: string) =>
+  error instanceof DOMException && error.name === name;
+
+/** A folder that vanishes meanwhile has no entries. */
+async function readFolder(folder: Folder): Promise<FolderEntry<Folder>[]> {
+  const entries: FolderEntry<Folder>[] = [];
+  try {
+    for await (const [name, entry] of folder.entries()) {
+      entries.push({ name, folder: entry instanceof FileSystemDirectoryHandle ? entry : null });
+    }
+    return entries;
+  } catch (error) {
+    if (isNamed(error, 'NotFoundError')) return [];
+    throw error;
+  }
+}
+
+/** Gives the file new content in one step, right after a last check; a failure leaves it as it was. */
+async function replace(
+  file: FileSystemFileHandle,
+  bytes: Uint8Array,
+  check: () => Promise<void>,
+): Promise<void> {
+  const stream = await file.createWritable();
+  try {
+    await stream.write(new Uint8Array(bytes));
+    await check();
+    await stream.close();
+  } catch (error) {
+    await stream.abort().catch(() => undefined);
+    throw error;
+  }
+}
+
+/** A new file exists by now, but only as the empty one that was made for the stream. */
+async function expectUnchanged(
+  file: FileSystemFileHandle,
+  path: string,
+  expected: string | null,
+): Promise<void> {
+  const stored = await orNothing(file.getFile());
+  const same =
+    stored !== null &&
+    (expected === null
+      ? stored.size === 0
+      : (await sha256Hex(new Uint8Array(await stored.arrayBuffer()))) === expected);
+  if (!same) throw new Error(`FILE_CHANGED: ${path}`);
+}
+
+/** Takes back a file that was made for a write that failed, unless somebody has filled it meanwhile. */
+async function removeIfEmpty(folder: Folder, file: FileSystemFileHandle): Promise<void> {
+  try {
+    if ((await file.getFile()).size === 0) await folder.removeEntry(file.name);
+  } catch {
+    // The failure of the write is the one to tell.
+  }
+}
+
+/** True when the folder is gone afterwards. */
+async function removeEmptyFolder(parent: Folder, name: string): Promise<boolean> {
+  const folder = await orNothing(parent.getDirectoryHandle(name));
+  if (!folder) return true;
+  let empty = true;
+  for (const entry of await readFolder(folder)) {
+    if (entry.folder === null || !(await removeEmptyFolder(folder, entry.name))) empty = false;
+  }
+  // Without "recursive" the browser refuses a folder that somebody has filled meanwhile.
+  if (empty) await parent.removeEntry(name).catch(() => (empty = false));
+  return empty;
+}

@@ -1,0 +1,4 @@
+import { makeMemoryVault } from './memory-vault';
+import { testVaultContract } from './vault-contract';
+
+testVaultContract(async () => makeMemoryVault());

@@ -1,0 +1,74 @@
+import { localGet, localPut, localScan } from '~/base/device-database';
+
+import type { RecentVault } from '../session';
+
+// What this device remembers of folders that were opened in a plain browser.
+const recentRecord = 'recent-vaults';
+const lastFolderRecord = 'directory';
+const folderRecords = 'directory-id:';
+
+const longest = 20;
+
+const isFolder = (value: unknown): value is FileSystemDirectoryHandle =>
+  value instanceof FileSystemDirectoryHandle;
+
+/** The key under which this device knows the folder; a folder that is new gets one. */
+export async function keyOfFolder(folder: FileSystemDirectoryHandle): Promise<string> {
+  for (const [key, known] of await localScan(folderRecords)) {
+    // A folder that can't be compared, because it is gone, is another one.
+    if (isFolder(known) && (await known.isSameEntry(folder).catch(() => false))) return key;
+  }
+  const key = folderRecords + crypto.randomUUID();
+  await localPut(key, folder);
+  return key;
+}
+
+/** The folder behind a key, or null when this device has none. */
+export async function folderOfKey(key: string): Promise<FileSystemDirectoryHandle | null> {
+  const folder = key.startsWith(folderRecords) ? await localGet(key) : null;
+  return isFolder(folder) ? folder : null;
+}
+
+/** The folder that was opened last, or null. */
+export async function lastFolder(): Promise<FileSystemDirectoryHandle | null> {
+  const folder = await localGet(lastFolderRecord);
+  return isFolder(folder) ? folder : null;
+}
+
+/** The folders opened before, newest first. */
+export const recentFolders = async (): Promise<readonly RecentVault[]> =>
+  toRecentVaults(await localGet(recentRecord));
+
+/** Puts a folder at the head of the recent ones and makes it the last one opened. */
+export async function rememberFolder(
+  key: string,
+  name: string,
+  folder: FileSystemDirectoryHandle,
+): Promise<void> {
+  const others = (await recentFolders()).filter((entry) => entry.key !== key);
+  const entry = { key, name, lastOpened: Date.now() };
+  await localPut(recentRecord, [entry, ...others].slice(0, longest));
+  await localPut(lastFolderRecord, folder);
+}
+
+/** Takes a folder out of the list. Its key stays, so that it is the same vault when it is picked again. */
+export async function forgetFolder(key: string): Promise<void> {
+  await localPut(
+    recentRecord,
+    (await recentFolders()).filter((entry) => entry.key !== key),
+  );
+}
+
+/** The entries of a list that comes from storage or from a shell, as far as they are sound. */
+export function toRecentVaults(list: unknown): readonly RecentVault[] {
+  if (!Array.isArray(list)) return [];
+  return list.filter(
+    (entry: unknown): entry is RecentVault =>
+      typeof entry === 'object' &&
+      entry !== null &&
+      'key' in entry &&
+      typeof entry.key === 'string' &&
+      'name' in entry &&
+      typeof entry.name === 'string',
+  );
+}

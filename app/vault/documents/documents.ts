@@ -1,0 +1,209 @@
+import { isFileChanged } from '~/base/error-text';
+import { onPageHide } from '~/base/page-life';
+
+import { onAppChange, onExternalChange, onRename } from '../changes';
+import { readVaultText } from '../files/files';
+import { currentSession, openSession, vaultState } from '../session';
+import {
+  bufferAt,
+  bufferFor,
+  buffersOf,
+  countSaves,
+  editedBuffer,
+  followRenames,
+  noFile,
+  viewOf,
+  type DocBuffer,
+  type DocView,
+} from './document-buffers';
+import {
+  flushAll,
+  inTurn,
+  reloadDoc,
+  saveBuffer,
+  saveSoon,
+  writeOver,
+  writeTyping,
+} from './document-saving';
+import { withLineFeeds } from './line-ends';
+
+export { onDocReplaced, saveState, unsavedDocs, type DocView } from './document-buffers';
+export { flushAll, saveDoc } from './document-saving';
+
+/*
+ * An editor keeps the `session` of the view that `openDoc` gave it and hands it to every later call.
+ * A path alone means another file once another vault is open: today's journal is in all of them.
+ * `vaultState.use(currentSession)` tells a screen when it has to open its scroll anew.
+ */
+
+/**
+ * Opens a scroll for an editor. With `draft`, a missing file begins as an empty text that the first
+ * save writes. Everybody who opens the same path shares one text.
+ */
+export async function openDoc(
+  path: string,
+  { draft = false }: { readonly draft?: boolean } = {},
+  session = openSession(),
+): Promise<DocView> {
+  const buffer = bufferFor(session, path);
+  if (!buffer.file) {
+    await inTurn(buffer, async () => {
+      if (!buffer.file) await reloadDoc(buffer);
+      if (!buffer.file && draft) buffer.file = noFile;
+      buffer.open = buffer.file !== null;
+    });
+  }
+  // A scroll that moved here meanwhile has a buffer of its own.
+  const current = bufferAt(session, buffer.path) ?? buffer;
+  if (current !== buffer) return openDoc(path, { draft }, session);
+  if (!buffer.file) return { ...viewOf(buffer), readOnly: true, reason: 'missing', missing: true };
+  buffer.open = true;
+  return viewOf(buffer);
+}
+
+/** Takes over what the user typed; it is saved a second after the last change. */
+export function editDoc(path: string, body: string, session = currentSession()): void {
+  const buffer = editedBuffer(session, path);
+  if (!buffer?.file || buffer.reason || !buffer.session.isOpen) return;
+  const text = withLineFeeds(body);
+  if (text === buffer.body) return;
+  buffer.body = text;
+  buffer.dirty = true;
+  saveSoon(buffer);
+  countSaves();
+}
+
+/**
+ * Saves a scroll that left its last tab. Its text is forgotten once it is safe and no editor listens
+ * any more. Resolves to false when it could not be saved: then it stays, and is tried again.
+ */
+export async function closeDoc(path: string, session = currentSession()): Promise<boolean> {
+  const buffer = bufferAt(session, path);
+  if (!buffer) return true;
+  buffer.open = false;
+  return saveBuffer(buffer);
+}
+
+/** Writes a new scroll. Fails with FILE_CHANGED when there is one already. */
+export async function createDoc(path: string, text = '', session = openSession()): Promise<void> {
+  const buffer = bufferFor(session, path);
+  await inTurn(buffer, () => writeOver(buffer, null, text));
+}
+
+/**
+ * Replaces a scroll's whole text, front matter included, whatever it holds now; a missing one is
+ * written anew. To change a part of it, use `changeDoc`.
+ */
+export async function replaceDoc(
+  path: string,
+  text: string,
+  session = openSession(),
+): Promise<void> {
+  const buffer = bufferFor(session, path);
+  await inTurn(buffer, async () => {
+    await writeTyping(buffer);
+    await writeOver(buffer, await readVaultText(buffer.path, session), text);
+  });
+}
+
+const mostAttempts = 5;
+
+/**
+ * Changes a part of a scroll, open or not, so that neither typing nor another change is lost.
+ * `transform` gets the file's whole text with its own line ends, or null when there is no file, and
+ * returns the new text, or null to leave everything as it is; then the result is false. It runs
+ * again when the file changed meanwhile, so it must look for its place anew each time.
+ */
+export async function changeDoc(
+  path: string,
+  transform: (text: string | null) => string | null,
+  session = openSession(),
+): Promise<boolean> {
+  const buffer = bufferFor(session, path);
+  return inTurn(buffer, async () => {
+    await writeTyping(buffer);
+    for (let attempt = 1; ; attempt++) {
+      const found = await readVaultText(buffer.path, session);
+      const text = transform(found?.text ?? null);
+      if (text === null) return false;
+      if (text === found?.text) return true;
+      try {
+        await writeOver(buffer, found, text);
+        return true;
+      } catch (error) {
+        if (!isFileChanged(error) || attempt === mostAttempts) throw error;
+      }
+    }
+  });
+}
+
+/**
+ * Moves or trashes the files of scrolls. They are saved first, and nothing is written to them until
+ * `move` is done; what was typed meanwhile follows to the new place.
+ */
+export async function moveDocs<Result>(
+  paths: readonly string[],
+  move: () => Promise<Result>,
+  session = openSession(),
+): Promise<Result> {
+  let release = () => {};
+  const moved = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  const buffers = paths.flatMap((path) => bufferAt(session, path) ?? []);
+  const resting = buffers.map((buffer) => rest(buffer, moved));
+  try {
+    await Promise.all(resting);
+    return await move();
+  } finally {
+    release();
+  }
+}
+
+/** Resolves once the buffer is saved; from then until `end`, none of its jobs runs. */
+const rest = (buffer: DocBuffer, end: Promise<void>): Promise<void> =>
+  new Promise((resolve, reject) => {
+    inTurn(buffer, async () => {
+      await writeTyping(buffer);
+      resolve();
+      await end;
+    }).catch(reject);
+  });
+
+/** Reads open scrolls again whose files were changed; without paths, all of them. */
+function readAgain(paths: readonly string[] | null): void {
+  const changed = paths && new Set(paths);
+  for (const buffer of buffersOf(currentSession())) {
+    if (changed && !changed.has(buffer.path)) continue;
+    // A file that can't be read now is met again when its text is saved.
+    inTurn(buffer, () => reloadDoc(buffer)).catch(() => undefined);
+  }
+}
+
+/** Other parts of the application write scrolls too. What the buffers wrote needs no reading. */
+function readAppChange(paths: readonly string[]): void {
+  const byOthers = paths.filter((path) => {
+    const buffer = bufferAt(currentSession(), path);
+    if (!buffer?.expectsNotice) return true;
+    buffer.expectsNotice = false;
+    return false;
+  });
+  if (byOthers.length > 0) readAgain(byOthers);
+}
+
+/** Lets open scrolls follow their files, and saves them when the page may end. */
+export function startDocuments(): () => void {
+  const stops = [
+    onRename((renames) => {
+      const session = currentSession();
+      if (session) followRenames(session, renames);
+    }),
+    onExternalChange(readAgain),
+    onAppChange(readAppChange),
+    onPageHide(() => void flushAll()),
+    vaultState.subscribe(() => countSaves()),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto';
+
+import { vi } from 'vitest';
+
+import type { Vault } from '../back-ends/back-end';
+import type { MemoryVault } from '../back-ends/memory-vault';
+
+/** Chances that a seed repeats. */
+export interface Luck {
+  chance(share: number): boolean;
+  /** A whole number from 0 up to, but not including, `end`. */
+  below(end: number): number;
+  pick<Item>(items: readonly Item[]): Item | undefined;
+}
+
+export function makeLuck(seed: number): Luck {
+  let state = seed;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
+  };
+  const below = (end: number) => Math.floor(next() * end);
+  return { chance: (share) => next() < share, below, pick: (items) => items[below(items.length)] };
+}
+
+/** Makes timers wait for `pass`, and hashes take the same course each time. Returns the way back. */
+export function stopTime(): () => void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const digest = vi.spyOn(crypto.subtle, 'digest').mockImplementation(async (_name, data) => {
+    const bytes = ArrayBuffer.isView(data)
+      ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+      : new Uint8Array(data);
+    return new Uint8Array(createHash('sha256').update(bytes).digest()).buffer;
+  });
+  return () => {
+    digest.mockRestore();
+    vi.useRealTimers();
+  };
+}
+
+/** Waits until that much time has passed. */
+export const wait = (ms: number): Promise<void> =>
+  new Promise((resolve) => setTimeout(resolve, ms));
+
+const turn = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));
+
+/** Lets time pass. Between two moments at which a timer ends, all that can go on does. */
+export async function pass(ms: number): Promise<void> {
+  let over = false;
+  setTimeout(() => {
+    over = true;
+  }, ms);
+  await turn();
+  while (!over) {
+    vi.advanceTimersToNextTimer();
+    await turn();
+  }
+}
+
+/** How the storage behaves towards one page. */
+export interface Weather {
+  /** The longest wait for an answer, in ms. */
+  slowness: number;
+  /** The share of operations that fail, half of them after they took effect. */
+  failures: number;
+  /** The page is gone: nothing that it began goes on. */
+  ended: boolean;
+}
+
+/** The stored vault as a page reaches it. */
+export function vaultInWeather(
+  storage: MemoryVault,
+  weather: Weather,
+  luck: Luck,
+  note: (text: string) => void,
+): Vault {
+  const answer = async () => {
+    await wait(luck.below(weather.slowness + 1));
+    if (weather.ended) throw new Error('페이지가 끝났습니다');
+    if (luck.chance(weather.failures / 2)) throw new Error('저장소가 대답하지 않습니다');
+  };
+  const reach = async <Result>(operation: () => Promise<Result>): Promise<Result> => {
+    await answer();
+    const result = await operation();
+    await answer();
+    return result;
+  };
+  return {
+    ...storage,
+    list: () => reach(() => storage.list()),
+    read: (path) => reach(() => storage.read(path)),
+    write: (path, bytes, expected) =>
+      reach(async () => {
+        await storage.write(path, bytes, expected);
+        note(`  ${storage.name}:${path} = ${JSON.stringify(storage.text(path))}`);
+      }),
+    remove: (path, expected) =>
+      reach(async () => {
+        await storage.remove(path, expected);
+        note(`  ${storage.name}:${path} removed`);
+      }),
+  };
+}

@@ -1,0 +1,24 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { runStorm } from './storm';
+import { stopTime } from './storm-weather';
+
+// `STORM_RUNS=2000 npx vitest run storm` goes on longer; `STORM_SEED=17 STORM_RUNS=1` repeats one
+// storm and tells what happened in it.
+const firstSeed = Number(process.env.STORM_SEED ?? 1);
+const runs = Number(process.env.STORM_RUNS ?? 25);
+
+let resume: () => void;
+beforeEach(() => {
+  resume = stopTime();
+});
+afterEach(() => resume());
+
+test('no word is lost or ends in another vault, whatever happens at once', async () => {
+  for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
+    const log: string[] = [];
+    const faults = await runStorm(seed, 300, log);
+    if (faults.length > 0 && runs === 1) console.error(log.join('\n'));
+    expect(faults, `STORM_SEED=${seed}`).toEqual([]);
+  }
+}, 3_600_000);

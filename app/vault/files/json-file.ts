@@ -1,0 +1,184 @@
+import { appLog } from '~/base/app-log';
+import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
+import { isFileChanged } from '~/base/error-text';
+import { makeQueue } from '~/base/queue';
+import { createStore, type Store } from '~/base/store';
+import { freePath } from '~/grammar/vault-paths';
+
+import { onExternalChange, onLeaving } from '../changes';
+import { currentSession, openSession, vaultState, type VaultSession } from '../session';
+import { readVaultBytes, writeVaultBytes } from './files';
+
+/** A JSON file of the open vault. */
+export interface JsonFile<Value> {
+  /** What the file holds, with the changes on their way to it. Only `update` sets it. */
+  readonly store: Store<Value>;
+  /**
+   * Changes the value at once and completes when it is written. `change` builds a new value, and
+   * runs again when the file turns out to hold another one.
+   */
+  update(change: (value: Value) => Value): Promise<void>;
+}
+
+/** What is known of a file in one opening of a vault. */
+interface KnownFile<Value> {
+  readonly session: VaultSession;
+  /** Runs reads and writes one after another. */
+  readonly inOrder: (job: () => Promise<void>) => Promise<void>;
+  /** Undefined until the file was read, null when there is none. */
+  hash: string | null | undefined;
+  /** The file holds something that can't be read, and that somebody may want back. */
+  broken: boolean;
+  /** Changes that the store shows and the file does not hold yet. */
+  waiting: readonly ((value: Value) => Value)[];
+}
+
+interface FollowedFile {
+  readonly path: string;
+  read(session: VaultSession): Promise<void>;
+  /** Completes when what is on its way to the file has arrived. */
+  settled(): Promise<void>;
+}
+
+const files = new Set<FollowedFile>();
+let followed: VaultSession | null = null;
+
+/**
+ * Keeps one JSON file of the vault behind a store, which follows the open vault and changes by
+ * others. `parse` gets whatever the file holds and must not rely on its shape; `empty` stands for a
+ * missing or unreadable file. Maps in the value are written as objects.
+ */
+export function vaultJsonStore<Value>(
+  path: string,
+  parse: (json: unknown) => Value,
+  empty: Value,
+): JsonFile<Value> {
+  const store = createStore(empty);
+  let known: KnownFile<Value> | null = null;
+
+  const knownIn = (session: VaultSession): KnownFile<Value> => {
+    if (known?.session === session) return known;
+    const queue = makeQueue();
+    known = {
+      session,
+      inOrder: (job) => queue(path, job),
+      hash: undefined,
+      broken: false,
+      waiting: [],
+    };
+    return known;
+  };
+
+  const read = async (file: KnownFile<Value>) => {
+    const bytes = await readVaultBytes(path, file.session).catch(() => undefined);
+    // What was read before says more than a failure does; the next write checks the hash anyhow.
+    if (bytes === undefined && file.hash !== undefined) return;
+    file.hash = bytes ? await sha256Hex(bytes) : null;
+    const value = bytes ? parseJson(bytes, parse) : { parsed: empty };
+    file.broken = value === null;
+    if (known !== file) return;
+    store.set(file.waiting.reduce((current, change) => change(current), value?.parsed ?? empty));
+  };
+
+  const write = async (file: KnownFile<Value>) => {
+    if (file.hash === undefined) await read(file);
+    if (file.broken) await keepBroken(path, file.session);
+    const { waiting, hash = null } = file;
+    file.hash = await writeVaultBytes(path, encodeJson(store.get()), hash, file.session);
+    file.broken = false;
+    file.waiting = file.waiting.filter((change) => !waiting.includes(change));
+  };
+
+  const followedFile: FollowedFile = {
+    path,
+    read: (session) => {
+      const file = knownIn(session);
+      return file.inOrder(() => read(file));
+    },
+    settled: async () => known?.inOrder(async () => undefined),
+  };
+  files.add(followedFile);
+  if (followed) void followedFile.read(followed);
+
+  return {
+    store,
+    async update(change) {
+      // One function for each call, so that the same change may be asked for twice.
+      const own = (value: Value) => change(value);
+      store.set(own);
+      const file = knownIn(openSession());
+      file.waiting = [...file.waiting, own];
+      await file.inOrder(async () => {
+        // The write of an earlier change takes along what came after it.
+        if (!file.waiting.includes(own)) return;
+        try {
+          await write(file).catch(async (error: unknown) => {
+            if (!isFileChanged(error)) throw error;
+            await read(file);
+            await write(file);
+          });
+        } finally {
+          file.waiting = file.waiting.filter((other) => other !== own);
+        }
+      });
+    },
+  };
+}
+
+/** Null for what is no JSON, or none that the file's owner understands. */
+function parseJson<Value>(
+  bytes: Uint8Array,
+  parse: (json: unknown) => Value,
+): { readonly parsed: Value } | null {
+  const { text, damaged } = decodeUtf8(bytes);
+  try {
+    return damaged ? null : { parsed: parse(JSON.parse(text)) };
+  } catch {
+    return null;
+  }
+}
+
+const encodeJson = (value: unknown): Uint8Array =>
+  encodeUtf8(`${JSON.stringify(value, mapToObject, 2)}\n`);
+
+const mapToObject = (_key: string, value: unknown): unknown =>
+  value instanceof Map ? Object.fromEntries(value) : value;
+
+/** Copies a file that can't be read into the trash, before another one takes its place. */
+async function keepBroken(path: string, session: VaultSession): Promise<void> {
+  const bytes = await readVaultBytes(path, session);
+  if (!bytes) return;
+  const copy = await freePath(
+    `.trash/${path}`,
+    async (candidate) => (await readVaultBytes(candidate, session)) !== null,
+  );
+  await writeVaultBytes(copy, bytes, null, session);
+  appLog('warn', '볼트', `읽을 수 없는 파일을 새로 쓰기 전에 남겼다 — ${copy}`);
+}
+
+/** Reads the files whenever another vault opens or somebody else changed them. */
+export function startJsonFiles(): () => void {
+  const follow = () => {
+    const session = vaultState.get().phase === 'ready' ? currentSession() : null;
+    if (!session || session === followed) return;
+    followed = session;
+    for (const file of files) void file.read(session);
+  };
+  const stops = [
+    vaultState.subscribe(follow),
+    onExternalChange((paths) => {
+      if (!followed?.isOpen) return;
+      for (const file of files) {
+        if (!paths || paths.includes(file.path)) void file.read(followed);
+      }
+    }),
+    onLeaving(async () => {
+      await Promise.all([...files].map((file) => file.settled()));
+    }),
+  ];
+  follow();
+  return () => {
+    for (const stop of stops) stop();
+    followed = null;
+  };
+}

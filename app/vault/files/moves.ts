@@ -1,0 +1,169 @@
+import { sha256Hex } from '~/base/bytes';
+import { isFileChanged } from '~/base/error-text';
+import { runPool } from '~/base/pool';
+import { isListedPath } from '~/grammar/vault-files';
+import { freePath, splitExtension } from '~/grammar/vault-paths';
+
+import type { Vault } from '../back-ends/back-end';
+import { runBeforeChange, tellAppChange, tellRenames, type Renames } from '../changes';
+import { openSession, vaultState, type VaultSession } from '../session';
+import { changeFileList } from './file-list';
+import { moveFileTimes } from './file-times';
+
+type Move = readonly [from: string, to: string];
+
+/** Moves a file to a path that nothing has yet. */
+export const moveFile = (from: string, to: string, session = openSession()): Promise<void> =>
+  moveFiles([[from, to]], session);
+
+/**
+ * Moves files, 8 at a time. After a failure no further move begins; everybody hears of those that
+ * were done, and the call fails with the first failure.
+ */
+export async function moveFiles(moves: readonly Move[], session = openSession()): Promise<void> {
+  if (moves.length === 0) return;
+  await runBeforeChange(session, moves.flat());
+  const done = new Map<string, string>();
+  const failures: unknown[] = [];
+  await runPool(moves, 8, async ([from, to]) => {
+    if (failures.length > 0) return;
+    try {
+      await moveStoredFile(session.vault, from, to);
+      done.set(from, to);
+    } catch (error) {
+      failures.push(error);
+    }
+  });
+  applyRenames(session, done);
+  if (failures.length > 0) throw failures[0];
+}
+
+/** Moves everything below a folder, in one step where the vault can do that. */
+export async function moveVaultFolder(
+  from: string,
+  to: string,
+  session = openSession(),
+): Promise<void> {
+  const moves = filesBelow(from).map((path): Move => [path, to + path.slice(from.length)]);
+  if (!session.vault.moveDir) return moveFolderByFiles(session, from, to, moves);
+
+  await runBeforeChange(session, moves.flat(), new Map(moves));
+  try {
+    await session.vault.moveDir(from, to);
+  } catch (error) {
+    if (isFileChanged(error)) throw error;
+    if (moves.length > 0) return finishFolderMove(session, moves);
+    // A new folder exists on the screen only, until a file comes into it.
+    if (await session.vault.hasUnlisted(from)) throw error;
+  }
+  applyRenames(session, new Map(moves));
+}
+
+/** The listed files below a folder of the open vault. */
+export const filesBelow = (folder: string): readonly string[] =>
+  vaultState.get().files.filter((path) => path.startsWith(`${folder}/`));
+
+async function moveFolderByFiles(
+  session: VaultSession,
+  from: string,
+  to: string,
+  moves: readonly Move[],
+): Promise<void> {
+  if (!isSameToSomeSystems(from, to)) {
+    await moveFiles(moves, session);
+    // What is left of an emptied folder doesn't make the move a failure.
+    await session.vault.removeEmptyDir?.(from).catch(() => undefined);
+    return;
+  }
+  // The old folder has to go before the new one can come: both have the same place on the disk.
+  const between = freePath(temporaryPath(from), (path) => filesBelow(path).length > 0);
+  const betweenOf = (path: string) => between + path.slice(from.length);
+  await moveFolderByFiles(
+    session,
+    from,
+    between,
+    moves.map(([path]) => [path, betweenOf(path)]),
+  );
+  await moveFolderByFiles(
+    session,
+    between,
+    to,
+    moves.map(([path, target]) => [betweenOf(path), target]),
+  );
+}
+
+/** A move in one step broke off: some files may be at the new place already, the others follow singly. */
+async function finishFolderMove(session: VaultSession, moves: readonly Move[]): Promise<void> {
+  const present = new Set(await session.vault.list());
+  // No list names what lies in the trash.
+  const arrived = (path: string) => present.has(path) || !isListedPath(path);
+  applyRenames(session, new Map(moves.filter(([from, to]) => !present.has(from) && arrived(to))));
+  await moveFiles(
+    moves.filter(([from]) => present.has(from)),
+    session,
+  );
+}
+
+function applyRenames(session: VaultSession, renames: Renames): void {
+  if (!session.isOpen || renames.size === 0) return;
+  const from = [...renames.keys()];
+  const to = [...renames.values()];
+  tellRenames(renames);
+  moveFileTimes(renames);
+  changeFileList(session, { add: to, remove: from });
+  tellAppChange([...from, ...to]);
+}
+
+/** Moves one file in the vault's storage. Nobody hears of it, and a vault that is left finishes it. */
+export async function moveStoredFile(vault: Vault, from: string, to: string): Promise<void> {
+  if (!isSameToSomeSystems(from, to)) return copyAndRemove(vault, from, to);
+  const between = await freePath(temporaryPath(from), async (path) => !!(await vault.read(path)));
+  await copyAndRemove(vault, from, between);
+  try {
+    await copyAndRemove(vault, between, to);
+  } catch (error) {
+    await copyAndRemove(vault, between, from);
+    throw error;
+  }
+}
+
+/** Many systems take names that differ only in case, or in how Hangul is put together, for one. */
+const isSameToSomeSystems = (one: string, other: string): boolean =>
+  one.normalize().toLowerCase() === other.normalize().toLowerCase();
+
+function temporaryPath(path: string): string {
+  const [stem, extension] = splitExtension(path);
+  return `${stem} (이름 바꾸는 중)${extension}`;
+}
+
+/**
+ * Moves a file, and follows it to its newest text when somebody writes it meanwhile. With `content`
+ * only a file with that hash moves.
+ */
+export async function copyAndRemove(
+  vault: Vault,
+  from: string,
+  to: string,
+  content?: string,
+): Promise<void> {
+  let copied: string | null = null;
+  for (let tries = 1; ; tries++) {
+    const bytes = await vault.read(from);
+    // Somebody removed the original after it was copied: the file is where it was meant to go.
+    if (!bytes && copied !== null) return;
+    if (!bytes && content === undefined) throw new Error(`파일이 없습니다: ${from}`);
+    const hash = bytes && (await sha256Hex(bytes));
+    if (!bytes || !hash || (content ?? hash) !== hash) throw new Error(`FILE_CHANGED: ${from}`);
+    await vault.write(to, bytes, copied);
+    copied = hash;
+    try {
+      return await vault.remove(from, hash);
+    } catch (error) {
+      const left = await vault.read(from);
+      if (!left) return;
+      if ((await sha256Hex(left)) === hash) await vault.remove(to, hash).catch(() => undefined);
+      else if (content === undefined && tries < 3) continue;
+      throw error;
+    }
+  }
+}

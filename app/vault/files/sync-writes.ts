@@ -1,0 +1,57 @@
+import { tellAppChange, tellExternalChange } from '../changes';
+import { openSession, type VaultSession } from '../session';
+import { changeFileList } from './file-list';
+import { noteFileTimes } from './file-times';
+import { copyAndRemove } from './moves';
+import { freeTrashPath } from './trash';
+
+/** Path → whether the file exists now. */
+type Presence = ReadonlyMap<string, boolean>;
+
+/** What was written for sync and not told yet, for each opening of a vault. */
+const waiting = new WeakMap<VaultSession, Map<string, boolean>>();
+
+/**
+ * Writes what another device changed, or puts a file that it removed into the trash. With `defer`,
+ * nobody hears of it until `flushFileSetChanges`.
+ */
+export async function syncWriteFile(
+  path: string,
+  bytes: Uint8Array | null,
+  expected: string | null,
+  defer = false,
+  session = openSession(),
+): Promise<void> {
+  const { vault } = session;
+  if (bytes) await vault.write(path, bytes, expected);
+  else if (expected !== null) {
+    await copyAndRemove(vault, path, await freeTrashPath(vault, path), expected);
+  }
+  const exists = bytes !== null;
+  if (!defer) return applyFileSetChanges(new Map([[path, exists]]), session);
+  const changes = waiting.get(session) ?? new Map<string, boolean>();
+  waiting.set(session, changes.set(path, exists));
+}
+
+/** Tells everybody of the changes kept back so far and returns their paths. */
+export function flushFileSetChanges(session = openSession()): readonly string[] {
+  const changes = waiting.get(session);
+  if (!changes) return [];
+  waiting.delete(session);
+  applyFileSetChanges(changes, session);
+  return [...changes.keys()];
+}
+
+/** Brings the list of files up to date with what sync did, and tells it as a change by both sides. */
+export function applyFileSetChanges(changes: Presence, session = openSession()): void {
+  if (!session.isOpen) return;
+  const paths = [...changes.keys()];
+  changeFileList(session, {
+    add: paths.filter((path) => changes.get(path)),
+    remove: paths.filter((path) => !changes.get(path)),
+  });
+  const now = Date.now();
+  noteFileTimes([...changes].map(([path, exists]) => [path, exists ? now : undefined]));
+  tellAppChange(paths);
+  tellExternalChange(paths);
+}

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { encodeUtf8 } from '~/base/bytes';
+import { localPut } from '~/base/device-database';
+
+import { makeFolderVault } from '../back-ends/folder-vault';
+import { endSession, vaultState } from '../session';
+import {
+  openAccountVault,
+  openRecentVault,
+  pickVaultFolder,
+  restoreLastVault,
+} from './choose-vault';
+import { forgetRecentVault } from './recent-vaults';
+import { isAccountVault } from './vault-identity';
+
+let storage: FileSystemDirectoryHandle;
+
+beforeEach(async () => {
+  storage = await navigator.storage.getDirectory();
+  await localPut('recent-vaults', []);
+  await localPut('directory', null);
+});
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  endSession();
+  vaultState.set((state) => ({ ...state, error: null, recent: [] }));
+  for await (const name of storage.keys()) await storage.removeEntry(name, { recursive: true });
+});
+
+/** The user picks this folder, which holds one scroll. */
+async function pick(name: string): Promise<void> {
+  const folder = await storage.getDirectoryHandle(name, { create: true });
+  await (await makeFolderVault(folder)).write(`${name}.md`, encodeUtf8(name), null);
+  vi.stubGlobal('showDirectoryPicker', async () => folder);
+  await pickVaultFolder();
+}
+
+const state = () => {
+  const { phase, name, files, error } = vaultState.get();
+  return { phase, name, files, error };
+};
+
+test('the folder picked last opens again without a question', async () => {
+  await restoreLastVault();
+  expect(state()).toEqual({ phase: 'none', name: '', files: [], error: null });
+  await pick('하나');
+  await pick('둘');
+  expect(vaultState.get().recent.map(({ name }) => name)).toEqual(['둘', '하나']);
+  endSession();
+  await restoreLastVault();
+  expect(state()).toEqual({ phase: 'ready', name: '둘', files: ['둘.md'], error: null });
+
+  const [, first] = vaultState.get().recent;
+  await openRecentVault(first?.key ?? '');
+  expect(state()).toMatchObject({ name: '하나', files: ['하나.md'] });
+  await forgetRecentVault(first?.key ?? '');
+  expect(vaultState.get().recent.map(({ name }) => name)).toEqual(['둘']);
+});
+
+test('closing the picker changes nothing', async () => {
+  await pick('하나');
+  vi.stubGlobal('showDirectoryPicker', async () => {
+    throw new DOMException('The user aborted a request.', 'AbortError');
+  });
+  await pickVaultFolder();
+  expect(state()).toEqual({ phase: 'ready', name: '하나', files: ['하나.md'], error: null });
+});
+
+test('a folder that must be allowed again says so, and asks when it is chosen', async () => {
+  await pick('하나');
+  const [{ key } = { key: '' }] = vaultState.get().recent;
+  endSession();
+  vi.spyOn(FileSystemHandle.prototype, 'queryPermission').mockResolvedValue('prompt');
+  await restoreLastVault();
+  const again = 'PERMISSION: 보관함 폴더에 다시 접근하도록 허용해 주세요.';
+  expect(state()).toMatchObject({ phase: 'none', error: again });
+
+  const answer = vi.spyOn(FileSystemHandle.prototype, 'requestPermission');
+  await openRecentVault((answer.mockResolvedValue('denied'), key));
+  expect(state()).toMatchObject({ phase: 'none', error: '폴더 읽기·쓰기 권한이 필요합니다.' });
+  await openRecentVault((answer.mockResolvedValue('granted'), key));
+  expect(state()).toMatchObject({ phase: 'ready', error: null });
+  await openRecentVault('directory-id:unknown');
+  expect(state()).toMatchObject({ phase: 'ready', error: '이 폴더를 다시 선택해 주세요.' });
+});
+
+test('a browser without a folder picker says what to use instead', async () => {
+  vi.stubGlobal('showDirectoryPicker', undefined);
+  await pickVaultFolder();
+  expect(state()).toMatchObject({
+    phase: 'none',
+    error:
+      '이 브라우저는 폴더 저장을 지원하지 않습니다. 데스크톱 Vesk 또는 Chrome·Edge를 사용해 주세요.',
+  });
+});
+
+test('a vault of the account carries its name and id', async () => {
+  await openAccountVault(crypto.randomUUID(), 'vault_01', '내 볼트');
+  expect(vaultState.get()).toMatchObject({ phase: 'ready', id: 'vault_01', name: '내 볼트' });
+  expect(isAccountVault()).toBe(true);
+});

@@ -1,0 +1,126 @@
+import { appLog } from '~/base/app-log';
+import { makeQueue } from '~/base/queue';
+
+import type { Vault } from '../back-ends/back-end';
+import { mayLeave, tellExternalChange } from '../changes';
+import { flushAll } from '../documents/document-saving';
+import { flushFileList, readFileList, rememberedFileList, showFileList } from '../files/file-list';
+import { forgetFileTimes } from '../files/file-times';
+import {
+  beginSession,
+  currentSession,
+  endSession,
+  vaultState,
+  type VaultSession,
+} from '../session';
+import { renameLegacyFolders } from './legacy-folders';
+import { followOutsideChanges } from './outside-changes';
+import { askPersistentStorage } from './persistent-storage';
+import { runPreOpenRepairs } from './pre-open-repairs';
+import { loadRecentVaults } from './recent-vaults';
+import { showIdentity } from './vault-identity';
+
+const nothing = () => undefined;
+
+/** One vault is left after the other, so that no two questions and no two beginnings overlap. */
+const oneByOne = makeQueue();
+let stopFollowing: () => void = nothing;
+
+/**
+ * Makes this vault the open one. The vault before stays open when something in it can't be saved and
+ * the user wants to keep it. Fails when the files can't be listed; when another vault is opened
+ * meanwhile, that one wins.
+ */
+export async function openVault(vault: Vault): Promise<void> {
+  const session = await leaveFor(() => beginSession(vault));
+  if (!session) return;
+  await vault.remember().catch(nothing);
+  void askPersistentStorage();
+  await runPreOpenRepairs(session);
+  await showRememberedFiles(session);
+  try {
+    await showStoredFiles(session);
+  } catch (error) {
+    if (!session.isOpen) return;
+    // Without any list there is nothing to work with.
+    if (vaultState.get().phase === 'opening') endWith(endSession);
+    throw error;
+  }
+  await showIdentity(session).catch(nothing);
+  // The folder of an account's vault bears its id, which says nothing to the user.
+  const { name } = vaultState.get();
+  if (session.isOpen && name !== vault.name) await vault.remember(name).catch(nothing);
+}
+
+/** Closes the open vault, unless the user wants to keep it for what can't be saved. */
+export async function closeVault(): Promise<void> {
+  if (!currentSession()) return;
+  await leaveFor(() => {
+    endSession();
+    appLog('info', '볼트', '닫았다 — 다른 볼트를 고른다');
+  });
+  await loadRecentVaults();
+}
+
+/** Saves what is open, asks whether the vault may be left, and only then lets `next` take its place. */
+function leaveFor<Next>(next: () => Next): Promise<Next | null> {
+  return oneByOne('vault', async () => {
+    const session = currentSession();
+    if (session) {
+      await flushAll(session);
+      if (!(await mayLeave(session))) return null;
+      await flushAll(session);
+      flushFileList();
+    }
+    return endWith(next);
+  });
+}
+
+function endWith<Next>(next: () => Next): Next {
+  stopFollowing();
+  stopFollowing = nothing;
+  const result = next();
+  forgetFileTimes();
+  return result;
+}
+
+/** The list of the last visit makes the vault usable while the real one is read. */
+async function showRememberedFiles(session: VaultSession): Promise<void> {
+  const files = await rememberedFileList(session).catch(() => []);
+  if (files.length === 0 || !session.isOpen) return;
+  vaultState.set((state) => ({ ...state, phase: 'ready', files }));
+}
+
+async function showStoredFiles(session: VaultSession): Promise<void> {
+  let tellShown: () => void = nothing;
+  const shown = new Promise<void>((resolve) => {
+    tellShown = resolve;
+  });
+  // Begun before the files are listed, so that no change falls between the two.
+  const stop = await followOutsideChanges(session, shown);
+  if (!session.isOpen) return stop();
+  stopFollowing = stop;
+
+  try {
+    const files = await renameLegacyFolders(session, await readFileList(session));
+    if (!session.isOpen) return;
+    const { phase, files: remembered } = vaultState.get();
+    showFileList(session, files);
+    const count = files.length.toLocaleString('ko');
+    appLog('info', '볼트', `열었다 — ${session.vault.name} · 파일 ${count}개`);
+    if (phase === 'ready') tellDifferences(remembered, files);
+  } finally {
+    tellShown();
+  }
+}
+
+/** What came and went since the last visit was done by others. */
+function tellDifferences(before: readonly string[], after: readonly string[]): void {
+  const old = new Set(before);
+  const now = new Set(after);
+  const changed = [
+    ...before.filter((path) => !now.has(path)),
+    ...after.filter((path) => !old.has(path)),
+  ];
+  if (changed.length > 0) tellExternalChange(changed);
+}

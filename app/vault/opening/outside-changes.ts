@@ -1,0 +1,51 @@
+import { tellExternalChange } from '../changes';
+import { relistVault } from '../files/file-list';
+import { forgetFileTimes, refreshKnownTimes, statFiles } from '../files/file-times';
+import { vaultState, type VaultSession } from '../session';
+
+type Paths = readonly string[] | null;
+
+/**
+ * Hears of changes by other programs from now on, and passes them on once `shown` is done. Resolves
+ * to the way to stop; a vault that can't watch its files is not followed.
+ */
+export async function followOutsideChanges(
+  session: VaultSession,
+  shown: Promise<void>,
+): Promise<() => void> {
+  let waiting: Paths | undefined;
+  let busy = false;
+
+  const hear = async (paths: Paths) => {
+    waiting = waiting === undefined ? paths : waiting && paths && [...waiting, ...paths];
+    if (busy) return;
+    busy = true;
+    await shown;
+    while (waiting !== undefined && session.isOpen) {
+      const heard: Paths = waiting;
+      waiting = undefined;
+      await follow(session, heard && [...new Set(heard)]);
+    }
+    busy = false;
+  };
+  const stop = await session.vault.watch?.((paths) => void hear(paths)).catch(() => undefined);
+  return stop ?? (() => undefined);
+}
+
+async function follow(session: VaultSession, paths: Paths): Promise<void> {
+  // Reading the whole list is slow in a large vault, and most changes leave it as it is.
+  if (!paths || !(await areListedFiles(session, paths).catch(() => false))) {
+    await relistVault(session).catch(() => undefined);
+  }
+  if (!session.isOpen) return;
+  if (paths) void refreshKnownTimes(paths);
+  else forgetFileTimes();
+  tellExternalChange(paths);
+}
+
+async function areListedFiles(session: VaultSession, paths: readonly string[]): Promise<boolean> {
+  const times = await statFiles(paths, session);
+  const { files } = vaultState.get();
+  const listed = new Set(files);
+  return paths.every((path) => listed.has(path) && times?.has(path));
+}

@@ -1,0 +1,56 @@
+import { appLog } from '~/base/app-log';
+import { sha256Hex } from '~/base/bytes';
+import { errorText } from '~/base/error-text';
+
+import { preOpenRepairs, tellAppChange, tellSilentWrite, type PreOpenView } from '../changes';
+import type { VaultSession } from '../session';
+
+const patience = 20_000;
+
+/** Lets everybody who keeps files in the vault mend them before anything reads them. */
+export async function runPreOpenRepairs(session: VaultSession): Promise<void> {
+  // A repair that has begun is carried through, even when another vault opens meanwhile.
+  const { vault } = session;
+  const touched = new Set<string>();
+  const tellTouched = () => {
+    const paths = [...touched];
+    touched.clear();
+    if (paths.length === 0 || !session.isOpen) return;
+    tellAppChange(paths);
+    paths.forEach(tellSilentWrite);
+  };
+  let over = false;
+  const view: PreOpenView = {
+    key: vault.key,
+    list: () => vault.list(),
+    read: (path) => vault.read(path),
+    digest: sha256Hex,
+    write: (path, bytes, expected) => vault.write(path, bytes, expected),
+    remove: (path, expected) => vault.remove(path, expected),
+    touched(paths) {
+      paths.forEach((path) => touched.add(path));
+      if (over) tellTouched();
+    },
+  };
+  for (const repair of preOpenRepairs()) await runWithPatience(() => repair(view));
+  over = true;
+  tellTouched();
+}
+
+/** Waits for the work, but not for ever: then it goes on by itself. */
+async function runWithPatience(work: () => Promise<void>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tired = new Promise<void>((resolve) => {
+    timer = setTimeout(() => {
+      appLog('warn', '볼트', '열기 전 수리가 20초를 넘겨 먼저 연다');
+      resolve();
+    }, patience);
+  });
+  const done = Promise.resolve()
+    .then(work)
+    .catch((error: unknown) =>
+      appLog('warn', '볼트', `열기 전 수리가 넘어졌다 — ${errorText(error)}`),
+    );
+  await Promise.race([done, tired]);
+  clearTimeout(timer);
+}

@@ -1,0 +1,135 @@
+import { isFileChanged } from '~/base/error-text';
+import { checkScrollName, isIndexable } from '~/grammar/scroll-names';
+import { fileNameOf, folderOf, freePath, joinPath } from '~/grammar/vault-paths';
+
+import { createDoc, moveDocs, unsavedDocs } from '../documents/documents';
+import { filesBelow, moveFile, moveFiles, moveVaultFolder } from '../files/moves';
+import { trashFile, trashFolder } from '../files/trash';
+import { openSession, vaultState, type VaultSession } from '../session';
+import { changeEmptyFolders, listEmptyFolders } from './empty-folders';
+
+/** Whether a file, a folder, or a text that has no file yet stands at the path. */
+const isTaken = (path: string): boolean =>
+  vaultState.get().files.some((file) => file === path || file.startsWith(`${path}/`)) ||
+  listEmptyFolders().includes(path) ||
+  unsavedDocs().includes(path);
+
+function checkName(name: string): void {
+  const fault = checkScrollName(name);
+  if (fault !== null) throw new Error(fault);
+}
+
+/** Writes an empty scroll under a free name and returns its path. */
+export async function createScroll(folder = ''): Promise<string> {
+  const session = openSession();
+  // Files that are not listed yet take names too.
+  const found = new Set<string>();
+  for (;;) {
+    const path = freePath(
+      joinPath(folder, '제목 없음.md'),
+      (name) => found.has(name) || isTaken(name),
+    );
+    try {
+      await createDoc(path, '', session);
+      return path;
+    } catch (error) {
+      if (!isFileChanged(error)) throw error;
+      found.add(path);
+    }
+  }
+}
+
+/** Makes a folder, which lives on this device alone until a file comes into it. Returns its path. */
+export function createFolder(folder = ''): string {
+  const session = openSession();
+  const path = freePath(joinPath(folder, '새 폴더'), isTaken);
+  changeEmptyFolders(session, (folders) => [...folders, path]);
+  return path;
+}
+
+/** Gives a scroll another name, with or without ".md", and returns its new path. */
+export async function renameScroll(path: string, name: string): Promise<string> {
+  checkName(name);
+  const next = joinPath(folderOf(path), `${name.replace(/\.md$/i, '')}.md`);
+  return moveScroll(path, next, '같은 이름이 이미 있어요');
+}
+
+/** Moves a scroll into a folder, '' for the root, and returns its new path. */
+export async function moveScrollInto(path: string, folder: string): Promise<string> {
+  return moveScroll(path, joinPath(folder, fileNameOf(path)), '그 폴더에 같은 이름이 있어요');
+}
+
+async function moveScroll(path: string, next: string, taken: string): Promise<string> {
+  if (next === path) return path;
+  const session = openSession();
+  if (isTaken(next)) throw new Error(taken);
+  await moveDocs([path], () => moveFile(path, next, session), session);
+  return next;
+}
+
+/** Gives a folder another name and returns its new path. */
+export async function renameFolder(path: string, name: string): Promise<string> {
+  checkName(name);
+  const next = joinPath(folderOf(path), name);
+  if (next === path) return path;
+  if (isTaken(next)) throw new Error('같은 이름이 이미 있어요');
+  await moveFolder(openSession(), path, next);
+  return next;
+}
+
+/** Moves a folder with all that it holds into another one, '' for the root; returns its new path. */
+export async function moveFolderInto(folder: string, target: string): Promise<string> {
+  if (target === folder || target.startsWith(`${folder}/`)) {
+    throw new Error('폴더를 제 안으로 옮길 수 없어요');
+  }
+  const next = joinPath(target, fileNameOf(folder));
+  if (next === folder) return folder;
+  const files = new Set(vaultState.get().files);
+  if (files.has(next)) throw new Error('그 폴더에 같은 이름의 파일이 있어요');
+  const clash = filesBelow(folder)
+    .map((path) => path.slice(folder.length))
+    .find((path) => files.has(next + path));
+  if (clash !== undefined) throw new Error(`그 폴더에 같은 파일이 있어요 — ${clash.slice(1)}`);
+  await moveFolder(openSession(), folder, next);
+  return next;
+}
+
+async function moveFolder(session: VaultSession, from: string, to: string): Promise<void> {
+  const inNewPlace = (path: string) => to + path.slice(from.length);
+  const files = filesBelow(from);
+  if (files.length > 0) {
+    // A folder can't move in one step to where another one stands; its files can join that one.
+    const move = () =>
+      filesBelow(to).length === 0
+        ? moveVaultFolder(from, to, session)
+        : moveFiles(
+            files.map((path) => [path, inNewPlace(path)]),
+            session,
+          );
+    await moveDocs(files, move, session);
+  }
+  changeEmptyFolders(session, (folders) => [
+    ...new Set(folders.map((path) => (isWithin(path, from) ? inNewPlace(path) : path))),
+  ]);
+}
+
+const isWithin = (path: string, folder: string): boolean =>
+  path === folder || path.startsWith(`${folder}/`);
+
+/** Puts a scroll into the vault's trash. */
+export async function trashScroll(path: string): Promise<void> {
+  const session = openSession();
+  await moveDocs([path], () => trashFile(path, session), session);
+}
+
+/** Puts a folder with all that it holds into the vault's trash. */
+export async function deleteFolder(folder: string): Promise<void> {
+  const session = openSession();
+  const files = filesBelow(folder);
+  if (files.length > 0) await moveDocs(files, () => trashFolder(folder, session), session);
+  changeEmptyFolders(session, (folders) => folders.filter((path) => !isWithin(path, folder)));
+}
+
+/** How many scrolls lie in a folder and below it. */
+export const scrollCount = (folder: string): number =>
+  filesBelow(folder).filter(isIndexable).length;

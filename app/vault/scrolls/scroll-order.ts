@@ -1,0 +1,108 @@
+import { legacyPath } from '~/grammar/places';
+import { fileNameOf, folderOf, joinPath } from '~/grammar/vault-paths';
+
+import { vaultJsonStore } from '../files/json-file';
+import { vaultState } from '../session';
+
+/**
+ * How the user arranged folders: the folder's path ('' for the root) → the names in it, folders with
+ * a "/" behind them before the scrolls.
+ */
+export type ScrollOrder = ReadonlyMap<string, readonly string[]>;
+
+const orderFile = vaultJsonStore<ScrollOrder>(
+  '.vesk/settings/scroll-order.json',
+  parseOrder,
+  new Map(),
+);
+
+export const scrollOrderStore = orderFile.store;
+
+function parseOrder(json: unknown): ScrollOrder {
+  if (typeof json !== 'object' || json === null || Array.isArray(json)) return new Map();
+  return new Map(
+    Object.entries(json).flatMap(([folder, names]: [string, unknown]) =>
+      Array.isArray(names)
+        ? [[folder, names.filter((name): name is string => typeof name === 'string')] as const]
+        : [],
+    ),
+  );
+}
+
+/** The items in the user's order of the folder; those that it does not name follow as they were. */
+export function applyUserOrder<Item>(
+  order: ScrollOrder,
+  folder: string,
+  items: readonly Item[],
+  entryOf: (item: Item) => string,
+): readonly Item[] {
+  const names = order.get(folder);
+  if (!names) return items;
+  const places = new Map(names.map((name, index) => [name, index]));
+  const placeOf = (item: Item) => places.get(entryOf(item)) ?? names.length;
+  return items.toSorted((a, b) => placeOf(a) - placeOf(b));
+}
+
+const isFolderEntry = (name: string): boolean => name.endsWith('/');
+
+/** Puts an entry before or after another one of its kind. `siblings` are all of that kind, as shown. */
+export async function reorderEntries(
+  folder: string,
+  siblings: readonly string[],
+  moved: string,
+  anchor: string,
+  where: 'before' | 'after',
+): Promise<void> {
+  const names = siblings.filter((name) => name !== moved);
+  const index = names.indexOf(anchor);
+  if (index < 0) return;
+  names.splice(where === 'after' ? index + 1 : index, 0, moved);
+  await orderFile.update((order) => {
+    const others = (order.get(folder) ?? []).filter(
+      (name) => isFolderEntry(name) !== isFolderEntry(moved),
+    );
+    const next = isFolderEntry(moved) ? [...names, ...others] : [...others, ...names];
+    return new Map(order).set(folder, next);
+  });
+}
+
+/** The order with the names that folders of older vaults have today; the same one if it has no old ones. */
+export function repairScrollOrder(order: ScrollOrder, files: readonly string[]): ScrollOrder {
+  // A folder that was left as it is keeps its name here too.
+  const currentPath = (path: string) => {
+    const current = legacyPath(path);
+    const isKept = current !== path && files.some((file) => file.startsWith(`${path}/`));
+    return isKept ? path : current;
+  };
+  const repaired = new Map<string, readonly string[]>();
+  let changed = false;
+  for (const [oldFolder, oldNames] of order) {
+    const folder = currentPath(oldFolder);
+    const names = oldNames.flatMap((name) => {
+      const end = isFolderEntry(name) ? '/' : '';
+      const path = currentPath(joinPath(oldFolder, name.slice(0, name.length - end.length)));
+      return folderOf(path) === folder ? [fileNameOf(path) + end] : [];
+    });
+    repaired.set(folder, [...new Set([...(repaired.get(folder) ?? []), ...names])]);
+    changed ||= folder !== oldFolder || names.join('\n') !== oldNames.join('\n');
+  }
+  return changed ? repaired : order;
+}
+
+/** Keeps the saved order in step with folders that got new names. */
+export function startScrollOrder(): () => void {
+  let checked: readonly unknown[] = [];
+  const repair = () => {
+    const { files, listed } = vaultState.get();
+    const order = scrollOrderStore.get();
+    if (!listed || (checked[0] === files && checked[1] === order)) return;
+    checked = [files, order];
+    if (repairScrollOrder(order, files) === order) return;
+    // An order that stays as it was is repaired at the next opening.
+    orderFile.update((current) => repairScrollOrder(current, files)).catch(() => undefined);
+  };
+  const stops = [scrollOrderStore.subscribe(repair), vaultState.subscribe(repair)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,22 @@
+import { startDocuments } from './documents/documents';
+import { startJsonFiles } from './files/json-file';
+import { startNoteIndex } from './note-index/note-indexing';
+import { startEmptyFolders } from './scrolls/empty-folders';
+import { startScrollOrder } from './scrolls/scroll-order';
+
+/**
+ * Lets everything that is kept of the open vault follow it. Open texts come first, so that a file
+ * which moved has them at its new place before anybody else looks there.
+ */
+export function startVault(): () => void {
+  const stops = [
+    startDocuments(),
+    startJsonFiles(),
+    startNoteIndex(),
+    startEmptyFolders(),
+    startScrollOrder(),
+  ];
+  return () => {
+    for (const stop of stops.toReversed()) stop();
+  };
+}

@@ -1,0 +1,94 @@
+import { vaultState } from '~/vault/session';
+
+import { isPastJournalDay, openTodayJournal } from './journal';
+import { defaultDockModules, isModuleId, useAnyModule, type ModuleId } from './modules';
+import { olderDock } from './older-records';
+import { shellStore, toggleLeftSide } from './shell-state';
+import type { StageId } from './stages';
+import { isFileTab, moduleTabId, parseTabId, stageTabId } from './tab-ids';
+import { focusedGroup, mainGroups } from './tab-layout';
+import {
+  activateTab,
+  closeTabEverywhere,
+  currentLayout,
+  openScroll,
+  openTab,
+  setupDock,
+  tabLayoutStore,
+  useTabLayout,
+} from './tabs';
+
+/** Goes to a stage: shows its tab, or for the scrolls the one that the user was at last. */
+export function switchStage(stage: StageId): void {
+  if (vaultState.get().phase === 'ready') {
+    if (stage === 'scroll') showLastScroll();
+    else openTab(stageTabId(stage));
+  }
+  shellStore.set((state) => ({ ...state, stage }));
+}
+
+function showLastScroll(): void {
+  const layout = currentLayout();
+  const focused = focusedGroup(layout);
+  const candidates = [
+    { group: focused, path: focused.active },
+    { group: focused, path: focused.open.findLast(isFileTab) },
+    ...mainGroups(layout).map((group) => ({ group, path: group.active })),
+    { group: null, path: layout.recent[0] },
+  ];
+  for (const { group, path } of candidates) {
+    if (path == null || !isFileTab(path)) continue;
+    if (isPastJournalDay(path)) openTodayJournal();
+    else if (group) activateTab(path, group.id);
+    else openScroll(path);
+    return;
+  }
+}
+
+/** The rail's button: folds or opens the sidebar of the current stage, or goes to another one. */
+export function toggleStageSide(stage: StageId): void {
+  if (shellStore.get().stage === stage) toggleLeftSide();
+  else switchStage(stage);
+}
+
+/** Shows a module in the main area or in the right sidebar, and nowhere else. */
+export function openModule(id: ModuleId, place: 'main' | 'right', groupId?: string): void {
+  const tab = moduleTabId(id);
+  closeTabEverywhere(tab);
+  if (place === 'main') {
+    openTab(tab, groupId, { newTab: true });
+    return;
+  }
+  const { groups } = currentLayout().dock;
+  const group = groups.find((docked) => docked.id === groupId) ?? groups[0];
+  openTab(tab, group?.id, { newTab: true });
+  shellStore.set((state) => ({ ...state, rightOpen: true }));
+}
+
+/** For screens: whether the right sidebar has anything to show or to take in. */
+export function useDockInUse(): boolean {
+  const anyModule = useAnyModule();
+  const { dock } = useTabLayout();
+  return anyModule || dock.groups.some((group) => group.open.length > 0);
+}
+
+/** Fills the dock of vaults that are new here, and keeps `mainActive` in step with the tabs. */
+export function startDock(): () => void {
+  const seed = olderDock() ?? { modules: defaultDockModules, active: null };
+  const follow = () => {
+    if (vaultState.get().phase !== 'ready') return;
+    // Without a module to put there, the dock stays to be filled by a version that has some.
+    if (seed.modules.length > 0) {
+      setupDock(seed.modules.map(moduleTabId), seed.active && moduleTabId(seed.active));
+    }
+    const { active } = focusedGroup(currentLayout());
+    const subject = active === null ? null : parseTabId(active);
+    const mainActive = subject?.kind === 'module' && isModuleId(subject.id) ? subject.id : null;
+    if (shellStore.get().mainActive !== mainActive) {
+      shellStore.set((state) => ({ ...state, mainActive }));
+    }
+  };
+  const stops = [tabLayoutStore.subscribe(follow), vaultState.subscribe(follow)];
+  follow();
+  return () => stops.forEach((stop) => stop());
+}

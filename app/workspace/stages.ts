@@ -1,0 +1,37 @@
+import { desktopShell } from '~/base/desktop-door';
+import type { RailIconId } from '~/ui/icon-drawings';
+
+interface StageShape {
+  readonly id: string;
+  readonly name: string;
+  /** A hint of what one does there. */
+  readonly verb: string;
+  readonly icon: RailIconId;
+  /** Belongs to the daily round, which the rail shows before its first separator. */
+  readonly ritual: boolean;
+  /** Only the desktop shell has it. */
+  readonly desktop: boolean;
+}
+
+// A stage is a row here and a page in the shell's table of stage pages.
+const stages = [
+  { id: 'scroll', name: '스크롤', verb: '적는다', icon: 'scrolls', ritual: true, desktop: false },
+] as const satisfies readonly StageShape[];
+
+export type StageId = (typeof stages)[number]['id'];
+
+export interface Stage extends StageShape {
+  readonly id: StageId;
+}
+
+/** The places of the workspace, in their order. */
+export const stageList: readonly Stage[] = stages;
+
+export const stageById = (id: unknown): Stage | undefined =>
+  stageList.find((stage) => stage.id === id);
+
+export const isStageId = (id: unknown): id is StageId => stageById(id) !== undefined;
+
+/** Whether the stage can be used in this window. */
+export const stageAvailable = (stage: Stage): boolean =>
+  !stage.desktop || desktopShell() !== undefined;

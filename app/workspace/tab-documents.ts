@@ -1,0 +1,48 @@
+import { journalDate } from '~/grammar/places';
+import { onRename } from '~/vault/changes';
+import { closeDoc, unsavedDocs } from '~/vault/documents/documents';
+import { currentSession, vaultState } from '~/vault/session';
+
+import { isFileTab } from './tab-ids';
+import { allGroups, type TabLayout } from './tab-layout';
+import { currentLayout, dropMissingTabs, renameTabPaths, tabLayoutStore } from './tabs';
+
+/** Lets tabs follow their files, and the texts in memory follow the tabs. */
+export function startTabDocuments(): () => void {
+  const stops = [onRename(renameTabPaths), followFileList(), followLayout()];
+  return () => stops.forEach((stop) => stop());
+}
+
+/** Closes the tabs of files that are gone. */
+function followFileList(): () => void {
+  let checked: readonly string[] | null = null;
+  return vaultState.subscribe(() => {
+    const { files, listed } = vaultState.get();
+    // Only a list read from the vault itself tells that a file is missing.
+    if (!listed || files === checked) return;
+    checked = files;
+    const unsaved = new Set(unsavedDocs());
+    dropMissingTabs(files, (path) => unsaved.has(path) || journalDate(path) !== null);
+  });
+}
+
+/** Closes the documents of scrolls that left their last tab, by whatever road. */
+function followLayout(): () => void {
+  let layout = currentLayout();
+  let session = currentSession();
+  const follow = () => {
+    const before = layout;
+    const isSameVault = session === currentSession();
+    layout = currentLayout();
+    session = currentSession();
+    if (!isSameVault || session === null || layout === before) return;
+    const open = openScrolls(layout);
+    // What moved has left its old path already, so that nothing is closed there.
+    for (const path of openScrolls(before)) if (!open.has(path)) void closeDoc(path, session);
+  };
+  const stops = [tabLayoutStore.subscribe(follow), vaultState.subscribe(follow)];
+  return () => stops.forEach((stop) => stop());
+}
+
+const openScrolls = (layout: TabLayout): ReadonlySet<string> =>
+  new Set(allGroups(layout).flatMap((group) => group.open.filter(isFileTab)));

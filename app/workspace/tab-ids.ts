@@ -1,0 +1,20 @@
+const ownPrefix = 'vesk:';
+
+/** What a tab shows: a scroll of the vault, a stage or a module. */
+export type TabSubject =
+  | { readonly kind: 'file'; readonly path: string }
+  | { readonly kind: 'stage'; readonly id: string }
+  | { readonly kind: 'module'; readonly id: string };
+
+/** A tab id is a vault path, unless it is the name of one of Vesk's own screens. */
+export const isFileTab = (id: string): boolean => !id.startsWith(ownPrefix);
+
+export const stageTabId = (stage: string): string => `${ownPrefix}stage/${stage}`;
+
+export const moduleTabId = (module: string): string => `${ownPrefix}module/${module}`;
+
+export function parseTabId(id: string): TabSubject {
+  if (isFileTab(id)) return { kind: 'file', path: id };
+  const [kind, ...rest] = id.slice(ownPrefix.length).split('/');
+  return { kind: kind === 'module' ? 'module' : 'stage', id: rest.join('/') };
+}

@@ -1,0 +1,28 @@
+import { createStore } from '~/base/store';
+import { folderOf } from '~/grammar/vault-paths';
+
+export interface TreeState {
+  /** The folders that are shown open. Some may no longer exist. */
+  readonly open: readonly string[];
+  /** The scroll or folder whose row is a rename field. */
+  readonly renaming: string | null;
+}
+
+/** What the file tree shows. */
+export const treeState = createStore<TreeState>({ open: [], renaming: null });
+
+/** Opens all folders that hold the path; a folder itself opens by a path inside it. */
+export function revealInTree(path: string): void {
+  const { open } = treeState.get();
+  const shut: string[] = [];
+  for (let folder = folderOf(path); folder !== ''; folder = folderOf(folder)) {
+    if (!open.includes(folder)) shut.push(folder);
+  }
+  if (shut.length > 0) treeState.set((state) => ({ ...state, open: [...open, ...shut] }));
+}
+
+/** Shows the path in the tree with a field for its new name. */
+export function renameInTree(path: string): void {
+  revealInTree(path);
+  treeState.set((state) => ({ ...state, renaming: path }));
+}

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { closeLayer, layerStore } from '~/ui/layers';
+import { noticeStore } from '~/ui/notices';
+import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { mayLeave } from '~/vault/changes';
+import { editDoc, openDoc, saveDoc, startDocuments } from '~/vault/documents/documents';
+import { beginSession, endSession, openSession } from '~/vault/session';
+
+import { startLeaveQuestion } from './leave-vault';
+import { startSaveNotice } from './save-notice';
+
+let isFull = false;
+const stops: (() => void)[] = [];
+
+beforeEach(async () => {
+  stops.push(startDocuments(), startSaveNotice(), startLeaveQuestion());
+  const before = async (operation: string) => {
+    if (isFull && operation === 'write') throw new Error('디스크가 가득 찼어요');
+  };
+  beginSession(makeMemoryVault({ files: { 'a.md': 'a' }, before }));
+  await openDoc('a.md');
+  editDoc('a.md', '새 글');
+});
+
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+  isFull = false;
+  endSession();
+});
+
+test('a failed save is told until the text is safe', async () => {
+  isFull = true;
+  await saveDoc('a.md');
+  expect(noticeStore.get()).toMatchObject([
+    { text: '저장하지 못했어요 — 디스크가 가득 찼어요', tone: 'error' },
+  ]);
+  isFull = false;
+  await saveDoc('a.md');
+  expect(noticeStore.get()).toEqual([]);
+});
+
+test('a vault with unsaved text is only left when the user says so', async () => {
+  const refused = mayLeave(openSession());
+  closeLayer(layerStore.get()[0]?.id ?? 0);
+  expect(await refused).toBe(false);
+
+  const agreed = mayLeave(openSession());
+  const [layer] = layerStore.get();
+  if (layer?.kind !== 'modal') throw new Error('no question');
+  layer.spec.actions?.find((action) => action.danger)?.run?.();
+  closeLayer(layer.id);
+  expect(await agreed).toBe(true);
+
+  await saveDoc('a.md');
+  expect(await mayLeave(openSession())).toBe(true);
+});

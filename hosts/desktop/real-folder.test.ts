@@ -1,0 +1,160 @@
+import {
+  chmod,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { encodeUtf8, sha256Hex } from '~/base/bytes';
+
+import { RealFolder } from './real-folder';
+
+const page = {};
+const text = encodeUtf8;
+
+let around: string;
+let root: string;
+let vault: RealFolder;
+let stop: (() => void) | undefined;
+
+beforeEach(async () => {
+  around = await mkdtemp(join(tmpdir(), 'vesk-folder-'));
+  root = join(around, 'vault');
+  await mkdir(root);
+  vault = await RealFolder.open(root);
+});
+
+afterEach(async () => {
+  stop?.();
+  stop = undefined;
+  await rm(around, { recursive: true });
+});
+
+/** Another program writes a file. */
+async function put(path: string, content = path): Promise<void> {
+  await mkdir(dirname(join(root, path)), { recursive: true });
+  await writeFile(join(root, path), content);
+}
+
+const stored = (path: string) => readFile(join(root, path), 'utf8');
+
+test('a file is written only over the content that the writer knows', async () => {
+  const first = await sha256Hex(text('하나'));
+  await vault.write('새 폴더/글.md', text('하나'), null, page);
+  await expect(vault.write('새 폴더/글.md', text('둘'), null, page)).rejects.toThrow(
+    'FILE_CHANGED: 새 폴더/글.md',
+  );
+  // Two pages write at once: one of them has to hear that the file changed.
+  const results = await Promise.allSettled([
+    vault.write('새 폴더/글.md', text('둘'), first, page),
+    vault.write('새 폴더/글.md', text('셋'), first, {}),
+  ]);
+  expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+  await expect(vault.remove('새 폴더/글.md', first, page)).rejects.toThrow('FILE_CHANGED');
+  expect(await stored('새 폴더/글.md')).toBe('둘');
+  expect(await readdir(join(root, '새 폴더'))).toEqual(['글.md']);
+
+  await vault.remove('새 폴더/글.md', await sha256Hex(text('둘')), page);
+  expect(await vault.read('새 폴더/글.md')).toBeNull();
+});
+
+test('a file keeps its mode when it is replaced', async () => {
+  await put('비밀.md', '하나');
+  await chmod(join(root, '비밀.md'), 0o640);
+  await vault.write('비밀.md', text('둘'), await sha256Hex(text('하나')), page);
+  expect((await stat(join(root, '비밀.md'))).mode & 0o777).toBe(0o640);
+});
+
+test('nothing outside the folder can be reached', async () => {
+  await writeFile(join(around, 'secret.md'), 'secret');
+  const hash = await sha256Hex(text('secret'));
+  await symlink(around, join(root, 'out'));
+  await symlink(join(around, 'secret.md'), join(root, 'link.md'));
+  for (const path of ['../secret.md', '/secret.md', 'out/secret.md', 'link.md', 'out/new/a.md']) {
+    await expect(vault.read(path), path).rejects.toThrow('보관함');
+    await expect(vault.write(path, text(''), hash, page), path).rejects.toThrow('보관함');
+    await expect(vault.write(path, text(''), null, page), path).rejects.toThrow('보관함');
+    await expect(vault.remove(path, hash, page), path).rejects.toThrow('보관함');
+  }
+  await expect(vault.moveDir('out/vault', 'in')).rejects.toThrow('보관함');
+  expect(await vault.list()).toEqual([]);
+  expect(await readdir(around)).toEqual(['secret.md', 'vault']);
+});
+
+test('a link inside the vault leads to its file and stays a link', async () => {
+  await put('글.md', '하나');
+  await symlink('글.md', join(root, '다른 이름.md'));
+  await vault.write('다른 이름.md', text('둘'), await sha256Hex(text('하나')), page);
+  expect(await stored('글.md')).toBe('둘');
+  await vault.remove('다른 이름.md', await sha256Hex(text('둘')), page);
+  expect(await readdir(root)).toEqual(['글.md']);
+});
+
+test('a folder moves in one step, and never onto another one', async () => {
+  await put('Projects/a.md');
+  await put('Taken/b.md');
+  await expect(vault.moveDir('Projects', 'Taken')).rejects.toThrow('FILE_CHANGED: Taken');
+  await vault.moveDir('Projects', 'Archive/2024/Project');
+  await expect(vault.moveDir('Projects', 'elsewhere')).rejects.toThrow('폴더가 없습니다');
+  expect(await vault.list()).toEqual(['Archive/2024/Project/a.md', 'Taken/b.md']);
+});
+
+test('a folder that is gone is no empty vault', async () => {
+  await rename(root, join(around, 'moved'));
+  await expect(vault.list()).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+  await expect(RealFolder.open(root)).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+});
+
+test('changes by other programs are told, the own ones are not', async () => {
+  await put('글.md', '하나');
+  await put('Notes/안/a.md');
+  const heard: string[] = [];
+  const others: string[] = [];
+  const stopOwn = await vault.watch(page, (paths) => heard.push(...paths));
+  const stopOther = await vault.watch({}, (paths) => others.push(...paths));
+  stop = () => {
+    stopOwn();
+    stopOther();
+  };
+  const hears = async (change: () => Promise<unknown>, ...paths: string[]) => {
+    heard.length = 0;
+    await change();
+    await vi.waitFor(() => expect([...new Set(heard)].sort()).toEqual(paths), 1_000);
+  };
+  /** As many editors save: whole, by a new file that takes the place of the old one. */
+  const replace = async (path: string, content: string) => {
+    await writeFile(join(root, '~new'), content);
+    await rename(join(root, '~new'), join(root, path));
+  };
+
+  await hears(() => replace('글.md', '둘'), '글.md');
+  await hears(() => replace('글.md', '셋'), '글.md');
+  await hears(() => put('New/안/b.md'), 'New/안/b.md');
+  await hears(() => put('New/안/b.md', 'again'), 'New/안/b.md');
+  await hears(
+    () => rename(join(root, 'Notes'), join(root, 'Texts')),
+    'Notes/안/a.md',
+    'Texts/안/a.md',
+  );
+  await hears(() => put('Texts/안/a.md', 'again'), 'Texts/안/a.md');
+  await hears(() => rm(join(root, 'New'), { recursive: true }), 'New/안/b.md');
+
+  heard.length = 0;
+  others.length = 0;
+  await vault.write('글.md', text('넷'), await sha256Hex(text('셋')), page);
+  await vi.waitFor(() => expect(others).toEqual(['글.md']), 1_000);
+  expect(heard).toEqual([]);
+  await hears(() => replace('글.md', '다섯'), '글.md');
+  // Back to what the page wrote itself, but not what it knows by now.
+  await hears(() => replace('글.md', '넷'), '글.md');
+});

@@ -1,0 +1,249 @@
+import { lstat, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+
+import { sha256Hex } from '~/base/bytes';
+import { runPool } from '~/base/pool';
+import { makeQueue } from '~/base/queue';
+import {
+  hasUnlistedFiles,
+  listVaultFiles,
+  maxFileBytes,
+  type FolderEntry,
+} from '~/grammar/vault-files';
+import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
+
+import { watchFolder } from './folder-watch';
+import { createFile, hasCode, replaceFile } from './whole-file';
+
+/** Whoever changes files: a page, which needs no word of its own changes. */
+type Writer = object;
+
+interface Watching {
+  readonly writer: Writer;
+  readonly changed: (paths: readonly string[]) => void;
+}
+
+/** A vault on this computer's disk. Nothing outside its folder can be reached through it. */
+export class RealFolder {
+  readonly #root: string;
+  readonly #oneByOne = makeQueue();
+  /** Who wrote a file last, and what: the hash of its content, or null when it was removed. */
+  readonly #written = new Map<string, { readonly writer: Writer; readonly hash: string | null }>();
+  readonly #watching = new Set<Watching>();
+  #stopWatching: Promise<() => void> | undefined;
+
+  private constructor(root: string) {
+    this.#root = root;
+  }
+
+  /** Fails when there is no folder at this place. */
+  static async open(place: string): Promise<RealFolder> {
+    await expectFolder(place);
+    return new RealFolder(await realpath(place));
+  }
+
+  /** The folder's place on the disk, with all links followed. */
+  get place(): string {
+    return this.#root;
+  }
+
+  async isEmpty(): Promise<boolean> {
+    return (await readdir(this.#root)).length === 0;
+  }
+
+  async list(): Promise<readonly string[]> {
+    // A folder that vanished is no empty vault.
+    await expectFolder(this.#root);
+    return listVaultFiles(this.#root, readFolder);
+  }
+
+  async hasUnlisted(folder: string): Promise<boolean> {
+    return hasUnlistedFiles(folder, await this.#locate(folder), readFolder);
+  }
+
+  async read(path: string): Promise<Uint8Array | null> {
+    const place = await this.#locate(path);
+    try {
+      if ((await stat(place)).size > maxFileBytes) {
+        throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
+      }
+      return await readFile(place);
+    } catch (error) {
+      if (hasCode(error, 'ENOENT')) return null;
+      throw error;
+    }
+  }
+
+  /** Writes when the stored file still has the hash `expected`, or, with null, when there is none. */
+  async write(
+    path: string,
+    bytes: Uint8Array,
+    expected: string | null,
+    writer: Writer,
+  ): Promise<void> {
+    if (bytes.length > maxFileBytes) throw new Error('파일은 64 MB까지 저장할 수 있습니다.');
+    await this.#oneByOne(path, async () => {
+      await this.#expect(path, expected);
+      const place = await this.#locate(path);
+      if (expected === null) {
+        await mkdir(dirname(place), { recursive: true });
+        await createFile(place, bytes).catch((error: unknown) => {
+          throw hasCode(error, 'EEXIST') ? new Error(`FILE_CHANGED: ${path}`) : error;
+        });
+      } else await replaceFile(place, bytes, () => this.#expect(path, expected));
+      this.#written.set(path, { writer, hash: await sha256Hex(bytes) });
+    });
+  }
+
+  async remove(path: string, expected: string | null, writer: Writer): Promise<void> {
+    await this.#oneByOne(path, async () => {
+      await this.#expect(path, expected);
+      if (expected === null) return;
+      await rm(await this.#locateEntry(path));
+      this.#written.set(path, { writer, hash: null });
+    });
+  }
+
+  /** Modification times in ms of the files that can be examined. */
+  async stat(paths: readonly string[]): Promise<ReadonlyMap<string, number>> {
+    const times = new Map<string, number>();
+    // Vaults ask for thousands of files at once, and most of them share their folder.
+    const folders = new Map<string, Promise<string>>();
+    const locateFolder = (folder: string) => {
+      const place = folders.get(folder) ?? this.#locateFolder(folder);
+      folders.set(folder, place);
+      return place;
+    };
+    await runPool(paths, 32, async (path) => {
+      checkVaultPath(path);
+      try {
+        const place = join(await locateFolder(folderOf(path)), fileNameOf(path));
+        const entry = await lstat(place);
+        const file = entry.isSymbolicLink() ? await stat(await this.#locate(path)) : entry;
+        if (file.isFile()) times.set(path, Math.floor(file.mtimeMs));
+      } catch {
+        // A file that can't be examined has no time.
+      }
+    });
+    return times;
+  }
+
+  /** Moves a folder in one step, to a place that nothing has yet. */
+  async moveDir(from: string, to: string): Promise<void> {
+    const source = await this.#locateEntry(from);
+    const target = await this.#locateEntry(to);
+    const moved = await lstat(source).catch(() => null);
+    if (!moved) throw new Error(`폴더가 없습니다: ${from}`);
+    const taken = await lstat(target).catch(() => null);
+    // Where case doesn't count, a folder is found under its new name already.
+    if (taken && taken.ino !== moved.ino) throw new Error(`FILE_CHANGED: ${to}`);
+    await mkdir(dirname(target), { recursive: true });
+    await rename(source, target);
+  }
+
+  /** Tells a writer which listed files others change. Resolves to the way to stop. */
+  async watch(writer: Writer, changed: Watching['changed']): Promise<() => void> {
+    const entry = { writer, changed };
+    this.#watching.add(entry);
+    this.#stopWatching ??= watchFolder(this.#root, (paths) => void this.#tell(paths));
+    const stop = () => {
+      if (!this.#watching.delete(entry) || this.#watching.size > 0) return;
+      this.#stopWatching?.then(
+        (end) => end(),
+        () => undefined,
+      );
+      this.#stopWatching = undefined;
+    };
+    try {
+      await this.#stopWatching;
+    } catch (error) {
+      stop();
+      throw error;
+    }
+    return stop;
+  }
+
+  async #tell(paths: readonly string[]): Promise<void> {
+    const writers = new Map<string, Writer>();
+    await runPool(paths, 8, async (path) => {
+      const written = this.#written.get(path);
+      if (!written) return;
+      // A write that is under way ends first: only then does the hash tell whose content it is.
+      const isOwn = await this.#oneByOne(path, async () => {
+        const last = this.#written.get(path);
+        const hash = await this.#hash(path).catch(() => undefined);
+        if (last?.hash === hash) return last?.writer;
+        this.#written.delete(path);
+        return undefined;
+      });
+      if (isOwn) writers.set(path, isOwn);
+    });
+    for (const { writer, changed } of this.#watching) {
+      const others = paths.filter((path) => writers.get(path) !== writer);
+      if (others.length > 0) changed(others);
+    }
+  }
+
+  async #hash(path: string): Promise<string | null> {
+    const bytes = await this.read(path);
+    return bytes && sha256Hex(bytes);
+  }
+
+  async #expect(path: string, expected: string | null): Promise<void> {
+    if ((await this.#hash(path)) !== expected) throw new Error(`FILE_CHANGED: ${path}`);
+  }
+
+  /** Where a path leads to, links followed. Fails when that is outside the vault. */
+  async #locate(path: string): Promise<string> {
+    checkVaultPath(path);
+    let existing = join(this.#root, path);
+    let missing = '';
+    for (;;) {
+      const place = await realpath(existing).catch((error: unknown) => {
+        if (!hasCode(error, 'ENOENT')) throw error;
+        return null;
+      });
+      if (place !== null) {
+        if (isWithin(this.#root, place)) return join(place, missing);
+        throw new Error(`보관함 밖으로 이어진 경로는 쓸 수 없습니다: ${path}`);
+      }
+      missing = join(basename(existing), missing);
+      existing = dirname(existing);
+    }
+  }
+
+  /** Where the entry itself lies, be it a link or not. */
+  async #locateEntry(path: string): Promise<string> {
+    checkVaultPath(path);
+    return join(await this.#locateFolder(folderOf(path)), fileNameOf(path));
+  }
+
+  async #locateFolder(folder: string): Promise<string> {
+    return folder === '' ? this.#root : this.#locate(folder);
+  }
+}
+
+async function expectFolder(place: string): Promise<void> {
+  const found = await stat(place).catch(() => null);
+  if (!found?.isDirectory()) throw new Error(`보관함 폴더를 찾을 수 없습니다: ${place}`);
+}
+
+function isWithin(folder: string, place: string): boolean {
+  const way = relative(folder, place);
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** Links are left out: what they lead to inside the vault is listed at its own place. */
+async function readFolder(place: string): Promise<FolderEntry<string>[]> {
+  try {
+    const entries = await readdir(place, { withFileTypes: true });
+    return entries.map((entry) => ({
+      name: entry.name,
+      folder: entry.isDirectory() ? join(place, entry.name) : null,
+      isForeign: !entry.isDirectory() && !entry.isFile(),
+    }));
+  } catch (error) {
+    if (hasCode(error, 'ENOENT')) return [];
+    throw error;
+  }
+}

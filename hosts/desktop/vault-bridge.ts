@@ -1,0 +1,149 @@
+import { spawn } from 'node:child_process';
+import { mkdir } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+
+import type { Bridge, Page } from './door';
+import { keyOfPlace, type KnownVault, type KnownVaults } from './known-vaults';
+import { RealFolder } from './real-folder';
+import { hasCode } from './whole-file';
+
+export interface VaultBridgeOptions {
+  readonly known: KnownVaults;
+  /** Holds the vaults of the user's account. */
+  readonly accounts: string;
+  readonly askForFolder: () => Promise<string | null>;
+}
+
+type Input = Readonly<Record<string, unknown>>;
+
+interface OpenFolder {
+  readonly folder: RealFolder;
+  readonly vault: Omit<KnownVault, 'lastOpened'>;
+}
+
+/** Answers `veskVault`. A page names vaults by the keys that it was given, never by a place on the disk. */
+export function makeVaultBridge({ known, accounts, askForFolder }: VaultBridgeOptions): Bridge {
+  const open = new Map<string, OpenFolder>();
+  const watches = new WeakMap<Page, Map<string, () => void>>();
+
+  /** The record that makes a folder known to the page. */
+  const openPlace = async (place: string, given?: Pick<KnownVault, 'name' | 'managed'>) => {
+    const folder = await RealFolder.open(place);
+    const path = folder.place;
+    const key = keyOfPlace(path);
+    const vault = { name: basename(path) || path, ...given, key, path };
+    if (!open.has(key)) open.set(key, { folder, vault });
+    return { key, name: vault.name, ...(vault.managed && { managed: true }) };
+  };
+
+  /** What needs no vault. */
+  const choosing: Readonly<Record<string, (input: Input) => Promise<unknown>>> = {
+    recent: () => known.all(),
+    forgetRecent: (input) => known.forget(text(input, 'key')),
+    async openRecent(input) {
+      const key = text(input, 'key');
+      const vault = (await known.all()).find((entry) => entry.key === key);
+      if (!vault) throw new Error('이 폴더를 다시 선택해 주세요.');
+      return openPlace(vault.path, vault);
+    },
+    async pick() {
+      const place = await askForFolder();
+      return place && openPlace(place);
+    },
+    async restore() {
+      const [last] = await known.all();
+      return last ? openPlace(last.path, last) : null;
+    },
+    async managed(input) {
+      const owner = text(input, 'owner');
+      const id = text(input, 'id');
+      if (!/^[\da-f-]{36}$/i.test(owner) || !/^[\w-]{8,80}$/.test(id)) {
+        throw new Error('계정 보관함 주소가 올바르지 않습니다.');
+      }
+      const place = join(accounts, owner, id);
+      await mkdir(place, { recursive: true });
+      return openPlace(place, { name: text(input, 'name') || id, managed: true });
+    },
+  };
+
+  /** What is done in an open vault. */
+  const working: Readonly<
+    Record<string, (vault: OpenFolder, input: Input, page: Page) => Promise<unknown>>
+  > = {
+    remember: ({ vault }, input) =>
+      known.remember({ ...vault, name: text(input, 'name') || vault.name }),
+    empty: ({ folder }) => folder.isEmpty(),
+    list: ({ folder }) => folder.list(),
+    unlisted: ({ folder }, input) => folder.hasUnlisted(text(input, 'folder')),
+    read: ({ folder }, input) => folder.read(text(input, 'path')),
+    write({ folder }, input, page) {
+      if (!(input.bytes instanceof Uint8Array)) throw new Error('저장할 내용이 없습니다.');
+      return folder.write(text(input, 'path'), input.bytes, hash(input), page);
+    },
+    remove: ({ folder }, input, page) => folder.remove(text(input, 'path'), hash(input), page),
+    async stat({ folder }, input) {
+      const paths = Array.isArray(input.paths) ? input.paths : [];
+      return Object.fromEntries(
+        await folder.stat(paths.filter((path) => typeof path === 'string')),
+      );
+    },
+    moveDir: ({ folder }, input) => folder.moveDir(text(input, 'from'), text(input, 'to')),
+    reveal: async ({ folder }) => showFolder(folder.place),
+    async watch({ folder }, input, page) {
+      const token = text(input, 'token');
+      const stop = await folder.watch(page, (paths) => page.tell({ watch: token, paths }));
+      const own = watches.get(page) ?? new Map<string, () => void>();
+      watches.set(page, own.set(token, stop));
+      page.onGone(stop);
+    },
+    async unwatch(_vault, input, page) {
+      watches.get(page)?.get(text(input, 'token'))?.();
+    },
+  };
+
+  return async (operation, input, page) => {
+    try {
+      if (Object.hasOwn(choosing, operation)) return await choosing[operation]?.(input);
+      if (!Object.hasOwn(working, operation)) throw new Error('지원하지 않는 보관함 요청입니다.');
+      const vault = open.get(text(input, 'key'));
+      if (!vault) throw new Error('이 보관함은 열려 있지 않습니다. 다시 열어 주세요.');
+      return await working[operation]?.(vault, input, page);
+    } catch (error) {
+      throw inUsersWords(error, typeof input.path === 'string' ? input.path : '');
+    }
+  };
+}
+
+function text(input: Input, name: string): string {
+  const value = input[name];
+  if (typeof value !== 'string') throw new Error(`보관함 요청에 ${name} 값이 없습니다.`);
+  return value;
+}
+
+const hash = (input: Input): string | null =>
+  input.expected === null ? null : text(input, 'expected');
+
+const systemFailures: readonly (readonly [codes: readonly string[], text: string])[] = [
+  [['EACCES', 'EPERM', 'EROFS'], '이 파일을 읽거나 고칠 권한이 없습니다'],
+  [['ENOSPC', 'EDQUOT'], '디스크에 남은 자리가 없습니다'],
+  [['ENAMETOOLONG'], '이름이 너무 깁니다'],
+  [['EISDIR', 'ENOTDIR'], '파일이 있을 자리에 폴더가 있거나, 폴더가 있을 자리에 파일이 있습니다'],
+];
+
+/** The system's failures are English and name places outside the vault. */
+function inUsersWords(error: unknown, path: string): unknown {
+  const [, words] = systemFailures.find(([codes]) => hasCode(error, ...codes)) ?? [];
+  return words ? new Error(path ? `${words}: ${path}` : words, { cause: error }) : error;
+}
+
+const fileManagers: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
+  darwin: 'open',
+  win32: 'explorer',
+};
+
+function showFolder(place: string): void {
+  const program = fileManagers[process.platform] ?? 'xdg-open';
+  const manager = spawn(program, [place], { stdio: 'ignore', detached: true });
+  manager.on('error', (error) => console.error(`The folder can't be shown: ${error.message}`));
+  manager.unref();
+}

@@ -1,0 +1,55 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const { env, platform } = process;
+
+/** Browsers that can show a page in a window without tabs and address, where each system keeps them. */
+function browserPlaces(): readonly string[] {
+  if (platform === 'darwin') {
+    return ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
+      (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+    );
+  }
+  if (platform === 'win32') {
+    const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LocalAppData];
+    return ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'] //
+      .flatMap((program) => folders.map((folder) => join(folder ?? '', program)));
+  }
+  const names = ['google-chrome', 'chromium', 'chromium-browser', 'microsoft-edge'];
+  const folders = (env.PATH ?? '').split(delimiter);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name)));
+}
+
+function isProgram(place: string): boolean {
+  try {
+    accessSync(place, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+const hasDisplay = (): boolean =>
+  platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+
+/**
+ * Opens the address in an application window of an installed browser, with a profile of its own, so
+ * that what the page remembers stays. Nothing without a display or a browser.
+ */
+export function openWindow(address: string, profile: string): ChildProcess | undefined {
+  const browser = env.VESK_BROWSER || browserPlaces().find(isProgram);
+  if (env.CI || !hasDisplay() || !browser) return undefined;
+  return spawn(
+    browser,
+    [
+      `--app=${address}`,
+      `--user-data-dir=${profile}`,
+      '--class=Vesk',
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--hide-crash-restore-bubble',
+    ],
+    { stdio: 'ignore' },
+  );
+}

@@ -1,0 +1,99 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import type { Server } from 'node:http';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+import { createSite } from './server';
+
+let around: string;
+let site: Server;
+let port: number;
+
+beforeAll(async () => {
+  around = await mkdtemp(join(tmpdir(), 'vesk-site-'));
+  await mkdir(join(around, 'page/assets'), { recursive: true });
+  await writeFile(join(around, 'secret.txt'), 'secret');
+  await writeFile(join(around, 'page-notes.txt'), 'secret');
+  await writeFile(join(around, 'page/index.html'), '<script>start()</script>');
+  await writeFile(join(around, 'page/offline.js'), 'self');
+  await writeFile(join(around, 'page/assets/main-1a.js'), 'main');
+  site = createSite(join(around, 'page'));
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  const address = site.address();
+  port = typeof address === 'object' && address ? address.port : 0;
+});
+
+afterAll(async () => {
+  site.close();
+  await rm(around, { recursive: true });
+});
+
+/** Sends the path as it is written: `fetch` would tidy it up first. */
+const ask = (path: string, method = 'GET', headers: Record<string, string> = {}) =>
+  new Promise<{ status?: number; cache?: string; type?: string; tag?: string; body: string }>(
+    (resolve, reject) => {
+      request({ port, path, method, headers }, (answer) => {
+        let body = '';
+        answer.setEncoding('utf8').on('data', (part: string) => (body += part));
+        answer.on('end', () =>
+          resolve({
+            status: answer.statusCode,
+            cache: answer.headers['cache-control'],
+            type: answer.headers['content-type'],
+            tag: answer.headers.etag,
+            body,
+          }),
+        );
+      })
+        .on('error', reject)
+        .end();
+    },
+  );
+
+test('pages, files and what is missing', async () => {
+  expect(await ask('/workspace/any?x=1')).toMatchObject({ status: 200, cache: 'no-cache' });
+  expect((await ask('/ko')).body).toContain('lang="ko"');
+  expect(await ask('/assets/main-1a.js')).toMatchObject({
+    status: 200,
+    type: 'text/javascript; charset=utf-8',
+    cache: 'public, max-age=31536000, immutable',
+    body: 'main',
+  });
+  expect(await ask('/offline.js')).toMatchObject({ status: 200, cache: 'no-store' });
+  expect(await ask('/assets/main-2b.js')).toMatchObject({ status: 404 });
+  expect(await ask('/assets')).toMatchObject({ status: 404 });
+  expect(await ask('/api/auth/sign-out', 'POST')).toMatchObject({
+    status: 404,
+    type: 'application/json',
+  });
+});
+
+test('HEAD has no body, writing is refused, a known page is not sent again', async () => {
+  const { tag = '' } = await ask('/workspace');
+  expect(await ask('/workspace', 'HEAD')).toMatchObject({ status: 200, tag, body: '' });
+  expect(await ask('/workspace', 'POST')).toMatchObject({ status: 405 });
+  expect(await ask('/workspace', 'GET', { 'if-none-match': tag })).toMatchObject({
+    status: 304,
+    body: '',
+  });
+});
+
+test.each([
+  '/../secret.txt',
+  '/assets/../../secret.txt',
+  '/..%2fsecret.txt',
+  '/%2e%2e/secret.txt',
+  '/../page-notes.txt',
+  '/..%5csecret.txt',
+  '//secret.txt',
+])('nothing outside the folder is served: %s', async (path) => {
+  expect((await ask(path)).status).toBe(404);
+});
+
+test('an unreadable address is refused', async () => {
+  expect((await ask('/%zz')).status).toBe(400);
+  expect((await ask('/a%00b')).status).toBe(400);
+});

@@ -1,0 +1,144 @@
+import { createHash } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { extname, join, resolve, sep } from 'node:path';
+
+import { landingPage, missingPage } from './pages';
+
+const contentTypes = new Map([
+  ['.html', 'text/html; charset=utf-8'],
+  ['.js', 'text/javascript; charset=utf-8'],
+  ['.mjs', 'text/javascript; charset=utf-8'],
+  ['.css', 'text/css; charset=utf-8'],
+  ['.json', 'application/json'],
+  ['.txt', 'text/plain; charset=utf-8'],
+  ['.svg', 'image/svg+xml'],
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+  ['.woff2', 'font/woff2'],
+  ['.wasm', 'application/wasm'],
+  ['.mp3', 'audio/mpeg'],
+  ['.wav', 'audio/wav'],
+]);
+
+interface Answer {
+  readonly status: number;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string | Uint8Array;
+}
+
+/** The application's site: the built page from this folder, the landing pages, and honest 404s for the rest. */
+export function createSite(folder: string): Server {
+  return createServer((request, response) => {
+    answer(resolve(folder), request)
+      .catch((error: unknown) => {
+        console.error(error);
+        return text(500, 'The site could not answer.');
+      })
+      .then((result) => send(request, response, result))
+      .catch(console.error);
+  });
+}
+
+async function answer(folder: string, request: IncomingMessage): Promise<Answer> {
+  const path = pathOf(request.url ?? '/');
+  if (path === undefined) return text(400, 'This address is not readable.');
+  if (path === '/api' || path.startsWith('/api/')) {
+    return { status: 404, headers: json, body: JSON.stringify({ code: 'NOT_FOUND' }) };
+  }
+  if (request.method !== 'GET' && request.method !== 'HEAD') {
+    const refusal = text(405, 'Only reading is possible here.');
+    return { ...refusal, headers: { ...refusal.headers, allow: 'GET, HEAD' } };
+  }
+  if (path === '/' || path === '/workspace' || path.startsWith('/workspace/')) {
+    return applicationPage(folder);
+  }
+  const landing = landingPage(path.slice(1));
+  if (landing) return page(200, landing);
+  return (await file(folder, path)) ?? page(404, missingPage());
+}
+
+/** The decoded path without query, or nothing when it is malformed. */
+function pathOf(address: string): string | undefined {
+  try {
+    const path = decodeURIComponent(address.replace(/[?#].*$/s, ''));
+    return path.startsWith('/') && !path.includes('\0') ? path : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function applicationPage(folder: string): Promise<Answer> {
+  const html = await readFile(join(folder, 'index.html'), 'utf8');
+  const answered = page(200, html);
+  return {
+    ...answered,
+    headers: { ...answered.headers, 'content-security-policy': policyFor(html) },
+  };
+}
+
+/** Lets only the site's own scripts run: its files, what they make in memory, and those written into the page. */
+function policyFor(html: string): string {
+  const inline = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+    ([, source = '']) => `'sha256-${createHash('sha256').update(source).digest('base64')}'`,
+  );
+  return [
+    `script-src 'self' blob: ${inline.join(' ')}`,
+    "object-src 'none'",
+    "base-uri 'none'",
+    "frame-ancestors 'none'",
+  ].join('; ');
+}
+
+async function file(folder: string, path: string): Promise<Answer | undefined> {
+  const place = resolve(folder, `.${path}`);
+  if (!place.startsWith(folder + sep) || !(await isFile(place))) return undefined;
+  const type = contentTypes.get(extname(place).toLowerCase()) ?? 'application/octet-stream';
+  const headers = { 'content-type': type, 'cache-control': cacheRule(path) };
+  return { status: 200, headers, body: await readFile(place) };
+}
+
+const isFile = (place: string) =>
+  stat(place).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+
+/** Files under /assets/ change their name with their content. A script beside them is the offline worker's. */
+function cacheRule(path: string): string {
+  if (path.startsWith('/assets/')) return 'public, max-age=31536000, immutable';
+  return path.endsWith('.js') ? 'no-store' : 'no-cache';
+}
+
+const json = { 'content-type': 'application/json', 'cache-control': 'no-store' };
+
+const page = (status: number, body: string): Answer => ({
+  status,
+  headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' },
+  body,
+});
+
+const text = (status: number, body: string): Answer => ({
+  status,
+  headers: { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' },
+  body,
+});
+
+function send(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { status, headers, body }: Answer,
+) {
+  const bytes = Buffer.from(body);
+  const tag = `"${createHash('sha256').update(bytes).digest('base64url').slice(0, 22)}"`;
+  const known = status === 200 && request.headers['if-none-match'] === tag;
+  response.writeHead(known ? 304 : status, {
+    ...headers,
+    ...(known ? {} : { 'content-length': bytes.length }),
+    etag: tag,
+    'x-content-type-options': 'nosniff',
+    'referrer-policy': 'strict-origin-when-cross-origin',
+  });
+  response.end(known || request.method === 'HEAD' ? undefined : bytes);
+}

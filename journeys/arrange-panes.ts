@@ -1,0 +1,47 @@
+import type { Page } from '@playwright/test';
+
+import { expect, test } from './set-up/journey';
+import { openVault, treeItem } from './set-up/workspace';
+
+/** Each pane with its tabs and its place on the screen. */
+const arrangement = (page: Page) =>
+  page.getByRole('region', { name: '편집 칸' }).evaluateAll((panes) =>
+    panes.map((pane) => {
+      const { x, y, width, height } = pane.getBoundingClientRect();
+      const tabs = [...pane.querySelectorAll('[role="tab"]')].map((tab) => tab.textContent);
+      return { tabs, place: [x, y, width, height].map(Math.round) };
+    }),
+  );
+
+test('panes are split, filled and sized, and lie the same after loading again', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  for (const name of ['가', '나', '다']) await folder.write(`${name}.md`, `${name}의 글\n`);
+  await openVault(page, vesk, folder);
+  for (const name of ['가', '나', '다']) {
+    await treeItem(page, name).click({ modifiers: ['Control'] });
+  }
+  const panes = page.getByRole('region', { name: '편집 칸' });
+  await page.getByRole('button', { name: '오른쪽으로 나누기' }).click();
+  await expect(panes).toHaveCount(2);
+  const splitRight = panes.nth(1).getByRole('button', { name: '오른쪽으로 나누기' });
+  await splitRight.click({ modifiers: ['Alt'] }); // with Alt, down
+  await expect(panes).toHaveCount(3);
+
+  await panes.nth(0).getByRole('tab', { name: '나' }).dragTo(panes.nth(2).getByRole('tabpanel'));
+  await expect(panes.nth(2).getByRole('tab')).toHaveText(['다', '나']);
+  await page.getByRole('separator', { name: '칸 너비' }).hover();
+  await page.mouse.down();
+  await page.mouse.move(600, 400, { steps: 4 });
+  await page.mouse.up();
+
+  const before = await arrangement(page);
+  expect(before.map(({ tabs }) => tabs)).toEqual([['가', '다'], ['다'], ['다', '나']]);
+  const [left, right] = before;
+  expect(left?.place[2]).toBeLessThan(right?.place[2] ?? 0);
+  await page.reload();
+  await expect(panes).toHaveCount(3);
+  expect(await arrangement(page)).toEqual(before);
+});

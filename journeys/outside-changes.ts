@@ -1,0 +1,38 @@
+import { expect, test } from './set-up/journey';
+import { editor, openScroll, openVault } from './set-up/workspace';
+
+const diary = (first: string, ninth: string) =>
+  [first, '둘', '셋', '넷', '다섯', '여섯', '일곱', '여덟', ninth, '열', ''].join('\n');
+
+test('what another program changes meanwhile is kept beside what is typed', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  await folder.write('일기.md', diary('하나', '아홉'));
+  await openVault(page, vesk, folder);
+  await openScroll(page, '일기');
+
+  await folder.write('일기.md', diary('하나', '아홉, 밖에서'));
+  await page.keyboard.type('안에서, ');
+  await expect(editor(page)).toContainText('아홉, 밖에서');
+  await expect(editor(page)).toContainText('안에서, 하나');
+  await expect.poll(() => folder.read('일기.md')).toBe(diary('안에서, 하나', '아홉, 밖에서'));
+});
+
+test('a file that was deleted while somebody writes in it comes back whole', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  await folder.write('일기.md', '첫 문장.\n');
+  await openVault(page, vesk, folder);
+  await openScroll(page, '일기');
+
+  await page.keyboard.type('새 ');
+  await folder.remove('일기.md');
+  await page.keyboard.type('문장. ');
+  await expect.poll(() => folder.read('일기.md')).toBe('새 문장. 첫 문장.\n');
+  await expect(page.getByRole('tab', { name: '일기' })).toBeVisible();
+  await expect(editor(page)).toHaveText('새 문장. 첫 문장.');
+});

@@ -1,0 +1,33 @@
+import { defineConfig } from '@playwright/test';
+
+import { findBrowser } from '../tools/find-browser.mjs';
+import type { Place } from './set-up/journey';
+
+const notJourneys = ['set-up/**', 'playwright.config.ts'];
+
+export default defineConfig<Place>({
+  testDir: '.',
+  testMatch: '*.ts',
+  outputDir: '../test-results',
+  fullyParallel: true,
+  forbidOnly: Boolean(process.env.CI),
+  reporter: [['list'], ['./set-up/journey-count.ts']],
+  timeout: 30_000,
+  expect: { timeout: 10_000 },
+  use: { actionTimeout: 10_000, launchOptions: { executablePath: findBrowser() } },
+  projects: [
+    // Only the desktop shell is told of changes in a folder, and only the site has a start to speak of.
+    {
+      name: 'browser',
+      use: { place: 'browser' },
+      testIgnore: [...notJourneys, 'desktop-watch.ts'],
+    },
+    { name: 'desktop', use: { place: 'desktop' }, testIgnore: [...notJourneys, 'start.ts'] },
+  ],
+  webServer: {
+    command: 'node ../build/hosts/site.js',
+    env: { PORT: '0', CI: 'true' },
+    // The address reaches the journeys as the variable VESK_JOURNEY_SITE.
+    wait: { stdout: /(?<vesk_journey_site>http:\S+)\/workspace/ },
+  },
+});

@@ -1,0 +1,52 @@
+import { spawn } from 'node:child_process';
+import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { diskFolder, type Folder } from './folders';
+
+export interface DesktopShell {
+  readonly address: string;
+  makeFolder(name: string): Folder;
+  close(): Promise<void>;
+}
+
+const program = fileURLToPath(new URL('../../build/hosts/desktop.js', import.meta.url));
+
+/** Starts the desktop shell on a computer where nobody has used it yet. */
+export async function startDesktopShell(): Promise<DesktopShell> {
+  const home = await mkdtemp(join(tmpdir(), 'vesk-journey-'));
+  const choice = join(home, 'choice');
+  // Stands where the system's folder dialog stands, and answers at once.
+  const programs = join(home, 'programs');
+  await mkdir(programs);
+  for (const dialog of ['zenity', 'osascript']) {
+    await writeFile(join(programs, dialog), `#!/bin/sh\ncat '${choice}'\n`);
+    await chmod(join(programs, dialog), 0o755);
+  }
+  const shell = spawn(process.execPath, [program], {
+    env: {
+      ...process.env,
+      CI: 'true',
+      PORT: '0',
+      VESK_HOME: join(home, 'vesk'),
+      PATH: programs + delimiter + process.env.PATH,
+    },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const ended = new Promise<void>((resolve) => shell.once('exit', () => resolve()));
+  const address = await new Promise<string>((resolve, reject) => {
+    shell.stdout.once('data', (line: Buffer) => resolve(line.toString().trim()));
+    shell.once('exit', () => reject(new Error('The desktop shell ended at once.')));
+  });
+  return {
+    address,
+    makeFolder: (name) => diskFolder(home, name, choice),
+    async close() {
+      shell.kill();
+      await ended;
+      await rm(home, { recursive: true });
+    },
+  };
+}

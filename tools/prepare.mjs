@@ -1,0 +1,96 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+/** The repository's folder. */
+export const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** The environment in which installed tools are found by name. */
+export const toolEnvironment = {
+  ...process.env,
+  PATH: [join(root, 'node_modules', '.bin'), process.env.PATH].join(delimiter),
+};
+
+/**
+ * Runs a command line in the repository and shows what it prints.
+ * @param {string} command
+ * @returns {boolean} whether it succeeded
+ */
+export function run(command) {
+  const { status } = spawnSync(command, {
+    cwd: root,
+    env: toolEnvironment,
+    shell: true,
+    stdio: ['ignore', 'inherit', 'inherit'],
+  });
+  return status === 0;
+}
+
+/** Installs the packages that the lock file names, unless they are there. Ends the program when it can't. */
+export function installPackages() {
+  if (packagesAreInstalled() || run('npm ci')) return;
+  console.error('The packages could not be installed: see the lines above.');
+  process.exit(1);
+}
+
+function packagesAreInstalled() {
+  const installed = readPackages('node_modules/.package-lock.json');
+  return Object.entries(readPackages('package-lock.json')).every(
+    ([place, { version, optional }]) =>
+      place === '' || optional || installed[place]?.version === version,
+  );
+}
+
+/**
+ * @param {string} lockFile
+ * @returns {Record<string, { version?: string, optional?: boolean }>}
+ */
+function readPackages(lockFile) {
+  const path = join(root, lockFile);
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
+}
+
+/**
+ * Builds the application and the programs around it when their sources changed since the last time.
+ * @returns {boolean} false when the build failed
+ */
+export function buildApplication() {
+  const stamp = join(root, 'build', 'sources.txt');
+  const sources = digestOfSources();
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return true;
+  rmSync(stamp, { force: true });
+  if (!run('vite build --logLevel warn')) return false;
+  writeFileSync(stamp, sources);
+  return true;
+}
+
+function digestOfSources() {
+  const settings = [process.env.VESK_SITE, process.env.VESK_SITE_TOKEN];
+  const hash = createHash('sha256').update(JSON.stringify(settings));
+  const places = [
+    'app',
+    'hosts',
+    'public',
+    'tools',
+    'index.html',
+    'vite.config.ts',
+    'package-lock.json',
+  ];
+  for (const place of places.flatMap(filesIn)) {
+    hash.update(`${place}\n`).update(readFileSync(join(root, place)));
+  }
+  return hash.digest('hex');
+}
+
+/**
+ * @param {string} place
+ * @returns {string[]}
+ */
+function filesIn(place) {
+  if (!statSync(join(root, place)).isDirectory()) return [place];
+  return readdirSync(join(root, place))
+    .toSorted()
+    .flatMap((name) => filesIn(`${place}/${name}`));
+}
