@@ -80,7 +80,22 @@ function realNode(node: LayoutNode, index: number, group: number): LayerNode {
   const { w, h, kind, rank, pin, hint, key } = node;
   const span = kind === NodeKind.real ? Math.max(0, Math.min(node.span, w)) : 0;
   const sides = { above: newSide(), below: newSide() };
-  return { index, kind, w, h, rank, pin, hint, key, span, group, isStation: true, ...sides, place: 0, x: 0 };
+  return {
+    index,
+    kind,
+    w,
+    h,
+    rank,
+    pin,
+    hint,
+    key,
+    span,
+    group,
+    isStation: true,
+    ...sides,
+    place: 0,
+    x: 0,
+  };
 }
 
 function newDummies(
@@ -140,24 +155,27 @@ function joinPieces(
   const [upperSetting, lowerSetting] = edge.reversed ? [head, tail] : [tail, head];
 
   const top = new PieceEnd(upper, upper.below, firstPiece, upperSetting);
+  const stretches = [top];
   let start = top;
-  let lastStop = top;
+  let stretchStart = top;
   const arrive = (end: PieceEnd) => {
     start.other = end;
     end.other = start;
     if (!end.node.isStation) return;
-    lastStop.far = end;
-    end.far = lastStop;
+    stretchStart.far = end;
+    end.far = stretchStart;
   };
   for (const [at, dummy] of dummies.entries()) {
     arrive(new PieceEnd(dummy, dummy.above, firstPiece + at));
     start = new PieceEnd(dummy, dummy.below, firstPiece + at + 1);
-    if (dummy.isStation) lastStop = start;
+    if (!dummy.isStation) continue;
+    stretchStart = start;
+    stretches.push(start);
   }
   const bottom = new PieceEnd(lower, lower.above, firstPiece + dummies.length, lowerSetting);
   arrive(bottom);
   const label = dummies.find(({ kind }) => kind === NodeKind.label);
-  return { edge, top, bottom, dummies, label };
+  return { edge, top, bottom, dummies, stretches, label };
 }
 
 /** The ranks in the order in which a search from the top meets the nodes. */

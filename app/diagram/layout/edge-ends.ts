@@ -105,7 +105,11 @@ function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boole
     if (at > 0) lead += gap;
     let pool: Pool = { members: [{ end, lead }], wish: wishOf(end, aimsUpright) - lead };
     let isBound = at > 0 && gap === 0;
-    for (let last = pools.at(-1); last && (isBound || meanOf(last) > meanOf(pool)); last = pools.at(-1)) {
+    for (
+      let last = pools.at(-1);
+      last && (isBound || meanOf(last) > meanOf(pool));
+      last = pools.at(-1)
+    ) {
       pools.pop();
       pool = { members: [...last.members, ...pool.members], wish: last.wish + pool.wish };
       isBound = false;

@@ -96,6 +96,8 @@ export interface Chain {
   readonly top: PieceEnd;
   readonly bottom: PieceEnd;
   readonly dummies: readonly LayerNode[];
+  /** The upper end of every stretch between two stations, from above. */
+  readonly stretches: readonly PieceEnd[];
   /** The dummy that keeps the label's place. */
   readonly label: LayerNode | undefined;
 }

@@ -40,7 +40,11 @@ export function orderRanks(
   const countCrossings = crossingCounter(ranks);
   const declared = countCrossings();
   if (groupParents) {
-    for (const rank of ranks) arrange(rank, sortedByGroup(rank, ({ place }) => place, groupParents));
+    for (const rank of ranks)
+      arrange(
+        rank,
+        sortedByGroup(rank, ({ place }) => place, groupParents),
+      );
   }
   const start = { order: copyOf(ranks), crossings: groupParents ? countCrossings() : declared };
   if (start.crossings === 0) return { crossings: 0, declared };

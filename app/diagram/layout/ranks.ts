@@ -83,8 +83,7 @@ export function assignRanks(
   }
 }
 
-const isPort = ({ kind }: LayoutNode) =>
-  kind === NodeKind.topPort || kind === NodeKind.bottomPort;
+const isPort = ({ kind }: LayoutNode) => kind === NodeKind.topPort || kind === NodeKind.bottomPort;
 
 /** The nodes in an order in which edges only lead onward, each as high as the ones above it allow. */
 function rankedFromTop(
