@@ -44,16 +44,15 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
   const found = useMemo(() => items(query), [items, query]);
   const listId = useId();
   const optionId = (index: number) => `${listId}-${index}`;
-  const selectedItem = found[selected];
+  const at = Math.max(0, Math.min(selected, found.length - 1));
+  const selectedItem = found[at];
   useBackHandler(onClose);
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (isComposing(event.nativeEvent)) return;
-    if (event.key === 'ArrowDown')
-      setSelected(Math.min(selected + 1, Math.max(0, found.length - 1)));
-    else if (event.key === 'ArrowUp') setSelected(Math.max(selected - 1, 0));
-    else if (event.key === 'Enter' && selectedItem) onPick(selectedItem);
-    else return;
+    if (event.key === 'ArrowDown') setSelected(at + 1);
+    else if (event.key === 'ArrowUp') setSelected(at - 1);
+    else if (event.key !== 'Enter' || !selectedItem || isComposing(event.nativeEvent)) return;
+    else onPick(selectedItem);
     event.preventDefault();
   };
   return (
@@ -63,7 +62,7 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
         aria-label="찾기"
         aria-expanded
         aria-controls={listId}
-        aria-activedescendant={found.length > 0 ? optionId(selected) : undefined}
+        aria-activedescendant={selectedItem && optionId(at)}
         data-first-focus
         autoFocus
         autoComplete="off"
@@ -80,7 +79,7 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
         <LongList
           items={found}
           keyOf={keyOf}
-          current={selectedItem && keyOf(selectedItem, selected)}
+          current={selectedItem && keyOf(selectedItem, at)}
           row={(item, { index }) => (
             <>
               {item.group && item.group !== found[index - 1]?.group && (
@@ -89,7 +88,7 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
               <div
                 role="option"
                 id={optionId(index)}
-                aria-selected={index === selected}
+                aria-selected={index === at}
                 aria-setsize={found.length}
                 aria-posinset={index + 1}
                 onPointerMove={() => setSelected(index)}

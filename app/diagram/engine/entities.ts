@@ -6,7 +6,8 @@ const startMark = '\ufb02\u00b0';
 const numberMark = '\u00b0';
 const endMark = '\u00b6\u00df';
 
-const placeholders = new RegExp(`${startMark}(${numberMark}?)(\\w+)${endMark}`, 'g');
+/** Every placeholder in a text: whether a number stands in it, and its name. */
+export const entityPlaceholders = new RegExp(`${startMark}(${numberMark}?)(\\w+)${endMark}`, 'g');
 const references = /&(?:#(\d+)|#[xX]([0-9a-fA-F]+)|(\w+));/g;
 
 /** The escapes of a diagram's source: "#quot;", "#9829;". */
@@ -19,7 +20,7 @@ export const entityPlaceholder = (name: string): string =>
 /** Turns placeholders and HTML character references into characters; unknown ones stay as written. */
 export function decodeEntities(text: string): string {
   const html = text.includes(endMark)
-    ? text.replace(placeholders, (_, number: string, name: string) =>
+    ? text.replace(entityPlaceholders, (_, number: string, name: string) =>
         number ? `&#${name};` : `&${name};`,
       )
     : text;
@@ -40,7 +41,7 @@ export function decodeEntities(text: string): string {
 /** Puts the escapes back as the user wrote them, for messages. */
 export const restoreEntityEscapes = (text: string): string =>
   text.includes(endMark)
-    ? text.replace(placeholders, (_, _number: string, name: string) => `#${name};`)
+    ? text.replace(entityPlaceholders, (_, _number: string, name: string) => `#${name};`)
     : text;
 
 const isCharacter = (code: number) =>

@@ -1,4 +1,5 @@
-import { PieceEnd, newSide, notePlaces } from './layer-graph';
+import { firstOrder } from './first-order';
+import { PieceEnd, newSide } from './layer-graph';
 import type { Chain, EndSetting, LayerGraph, LayerNode } from './layer-graph';
 import { NodeKind } from './records';
 import type { LayoutEdge, LayoutGroups, LayoutNode } from './records';
@@ -47,7 +48,7 @@ export function cutEdges(
     pieces += dummies.length + 1;
     return chain;
   });
-  return { nodes: all, ranks: firstRanks(all), chains };
+  return { nodes: all, chains, ...firstOrder(all) };
 }
 
 function affordableEdges(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]) {
@@ -95,6 +96,7 @@ function realNode(node: LayoutNode, index: number, group: number): LayerNode {
     ...sides,
     place: 0,
     x: 0,
+    y: 0,
   };
 }
 
@@ -125,6 +127,7 @@ function newDummies(
       below: newSide(),
       place: 0,
       x: 0,
+      y: 0,
     };
   });
 }
@@ -176,22 +179,4 @@ function joinPieces(
   arrive(bottom);
   const label = dummies.find(({ kind }) => kind === NodeKind.label);
   return { edge, top, bottom, dummies, stretches, label };
-}
-
-/** The ranks in the order in which a search from the top meets the nodes. */
-function firstRanks(nodes: readonly LayerNode[]): LayerNode[][] {
-  const lastRank = nodes.reduce((last, { rank }) => Math.max(last, rank), 0);
-  const ranks = Array.from({ length: lastRank + 1 }, (): LayerNode[] => []);
-  const met = new Set<LayerNode>();
-  for (const start of nodes.toSorted((one, other) => one.rank - other.rank)) {
-    const waiting = [start];
-    for (let node = waiting.pop(); node; node = waiting.pop()) {
-      if (met.has(node)) continue;
-      met.add(node);
-      ranks[node.rank]?.push(node);
-      for (const end of node.below.ends.toReversed()) waiting.push(end.other.node);
-    }
-  }
-  for (const rank of ranks) notePlaces(rank);
-  return ranks;
 }

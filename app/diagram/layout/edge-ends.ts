@@ -1,6 +1,5 @@
 import { byOtherEnd } from './coordinates';
 import type { LayerGraph, LayerNode, NodeSide, PieceEnd } from './layer-graph';
-import { NodeKind } from './records';
 
 /** The distance that ends keep on one side of a node, where there is room. */
 const wantedStep = 16;

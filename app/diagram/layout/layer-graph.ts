@@ -10,6 +10,8 @@ export interface LayerGraph {
   readonly nodes: readonly LayerNode[];
   /** Each rank's nodes from left to right. */
   readonly ranks: readonly LayerNode[][];
+  /** Ranks of ports whose order must not change. */
+  readonly fixed: ReadonlySet<LayerNode[]>;
   /** The edges in the caller's order, but for those that would need too many dummies. */
   readonly chains: readonly Chain[];
 }
@@ -35,6 +37,7 @@ export interface LayerNode {
   place: number;
   /** Its centre. */
   x: number;
+  y: number;
 }
 
 export interface NodeSide {
@@ -105,8 +108,3 @@ export interface Chain {
 /** With a label or without. */
 export const isDummy = ({ kind }: LayerNode): boolean =>
   kind === NodeKind.dummy || kind === NodeKind.label;
-
-/** Notes every node's place after its rank was sorted. */
-export function notePlaces(rank: readonly LayerNode[]): void {
-  for (const [place, node] of rank.entries()) node.place = place;
-}

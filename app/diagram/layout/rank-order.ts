@@ -27,15 +27,13 @@ interface Finding {
 }
 
 /**
- * Sorts the ranks so that few edges cross. Pinned nodes stay at the ends of their ranks and `fixed` ranks as they are;
+ * Sorts the ranks so that few edges cross. Pinned nodes stay at the ends of their ranks;
  * with the parents of the groups, each group's members stay together.
  */
 export function orderRanks(
-  graph: LayerGraph,
-  fixed: ReadonlySet<LayerNode[]>,
+  { ranks, nodes, fixed }: LayerGraph,
   groupParents?: readonly number[],
 ): RankOrder {
-  const { ranks, nodes } = graph;
   if (ranks.every((rank) => rank.length < 2)) return { crossings: 0, declared: 0 };
   const countCrossings = crossingCounter(ranks);
   const declared = countCrossings();

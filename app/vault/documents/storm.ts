@@ -231,8 +231,6 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
       letGo = luck.chance(0.5);
       note(`${unsaved.join()} not saved: ${letGo ? 'let go' : 'stay'}`);
     }
-    // Others who are asked take their time, while the person types on.
-    await wait(luck.below(200));
     return unsaved.length === 0 || letGo;
   };
   let session = currentSession();

@@ -1,0 +1,30 @@
+import { escapeXml, svgNum } from '../engine/svg-text';
+import { addFontAttrs, commonLabelStyle, drawLabel, fontAttrs } from './label-drawing';
+import { labelLine } from './label-lines';
+import type { LabelLayout, LabelRun } from './label-types';
+import { isText } from './label-wrapping';
+
+/** Draws a label without formulas from its left top corner on. */
+export function drawLeftLabel(layout: LabelLayout, x: number, y: number, attrs: string): string {
+  const { lines, widths, size, lineHeight } = layout;
+  const common = commonLabelStyle(layout);
+  const textAttrs = addFontAttrs(attrs, common);
+  const drawRun = (run: LabelRun) => {
+    const own = fontAttrs(run.style & ~common);
+    const text = escapeXml(run.text);
+    return own && text ? `<tspan${own}>${text}</tspan>` : text;
+  };
+
+  return lines
+    .map((line, index) => {
+      const middle = y + (index + 0.5) * lineHeight;
+      if (!line.every(isText)) {
+        return drawLabel(labelLine(layout, index), x + (widths[index] ?? 0) / 2, middle, attrs);
+      }
+      const text = line.map(drawRun).join('');
+      if (!text) return '';
+      const place = ` x="${svgNum(x)}" y="${svgNum(middle + size * 0.35)}"`;
+      return `<text${textAttrs}${place} text-anchor="start" xml:space="preserve">${text}</text>`;
+    })
+    .join('');
+}

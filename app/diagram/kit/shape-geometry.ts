@@ -1,0 +1,72 @@
+import { svgNum } from '../engine/svg-text';
+import { drawBox } from './box-drawing';
+import type { ShapeEntry, ShapeSize } from './shape-types';
+import { withRoundedCorners } from './style-attributes';
+
+/** The room between a label and the outline around it. */
+export const shapePadX = 18;
+export const shapePadY = 12;
+
+const sideMargin = 12;
+const leastBoxWidth = 48;
+
+export const paddedHeight = (labelH: number): number => labelH + 2 * shapePadY;
+
+/** Larger than its label by that much, and never narrower than `minW`. */
+export const around =
+  (extraW: number, extraH = 2 * shapePadY, dy = 0, minW = 0): ShapeEntry['size'] =>
+  (labelW, labelH): ShapeSize => ({ w: Math.max(labelW + extraW, minW), h: labelH + extraH, dy });
+
+export const boxSize = around(2 * shapePadX, 2 * shapePadY, 0, leastBoxWidth);
+
+/** Wider than its label by its padding and a share of its own height. */
+export const withEnds =
+  (extraW: number, share: number): ShapeEntry['size'] =>
+  (labelW, labelH) => {
+    const h = paddedHeight(labelH);
+    return { w: labelW + extraW + h * share, h, dy: 0 };
+  };
+
+export const fixedSize =
+  (w: number, h: number): ShapeEntry['size'] =>
+  () => ({ w, h, dy: 0 });
+
+type Span = NonNullable<ShapeEntry['span']>;
+type Inset = NonNullable<ShapeEntry['inset']>;
+
+export const sideSpan: Span = (w, h, vertical) => (vertical ? h : w) - 2 * sideMargin;
+
+export const circularSpan: Span = (w, h, vertical) => (vertical ? h : w) * 0.6;
+
+/** How far an ellipse has come away from its box, `offset` from the middle of a side that is twice `half` long. */
+export function ellipticInset(offset: number, half: number, depth: number): number {
+  const share = Math.min(1, Math.abs(offset) / half);
+  return depth * (1 - Math.sqrt(1 - share * share));
+}
+
+export const isUpright = (side: number): boolean => side === 1 || side === 3;
+
+export const circularInset: Inset = (w, h, side, offset) =>
+  isUpright(side) ? ellipticInset(offset, h / 2, w / 2) : ellipticInset(offset, w / 2, h / 2);
+
+/** A rectangle with the corner radius of the theme. */
+export const radiusRect = (w: number, h: number, fillAttrs: string, left = -w / 2, top = -h / 2) =>
+  drawBox(left, top, w, h, withRoundedCorners(fillAttrs));
+
+export const shapePath = (d: string, attrs: string): string => `<path d="${d}"${attrs}/>`;
+
+export const strokes = (d: string, lineAttrs: string): string =>
+  shapePath(d, ` fill="none"${lineAttrs}`);
+
+export const polygon = (
+  points: readonly (readonly [number, number])[],
+  fillAttrs: string,
+): string => {
+  const list = points.map(([x, y]) => `${svgNum(x)},${svgNum(y)}`).join(' ');
+  return `<polygon points="${list}"${fillAttrs}/>`;
+};
+
+export function circle(r: number, attrs: string, cx = 0, cy = 0): string {
+  const place = cx === 0 && cy === 0 ? '' : ` cx="${svgNum(cx)}" cy="${svgNum(cy)}"`;
+  return `<circle${place} r="${svgNum(r)}"${attrs}/>`;
+}

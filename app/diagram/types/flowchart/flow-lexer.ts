@@ -1,0 +1,163 @@
+import { isSpaceCode } from '../../engine/character-tests';
+import { DirectionLines } from '../../kit/direction-lines';
+import { HandLexer } from '../../kit/hand-lexer';
+import { skipSpaces } from '../../kit/lexer-routines';
+import type { FlowDialect, FlowMode, LinkForm, LinkText } from './dialect';
+import { token } from './tokens';
+
+/** Signs that open a text, longer ones before those that they begin with. */
+const openers: readonly (readonly [sign: string, kind: number, mode: FlowMode])[] = [
+  ['(-', token['(-'], 'ellipseText'],
+  ['([', token.STADIUMSTART, 'nodeText'],
+  ['(((', token.DOUBLECIRCLESTART, 'nodeText'],
+  ['(', token.PS, 'nodeText'],
+  ['[[', token.SUBROUTINESTART, 'nodeText'],
+  ['[(', token.CYLINDERSTART, 'nodeText'],
+  ['[/', token.TRAPSTART, 'trapezoidText'],
+  ['[\\', token.INVTRAPSTART, 'trapezoidText'],
+  ['[', token.SQS, 'nodeText'],
+  ['{', token.DIAMOND_START, 'nodeText'],
+  ['|', token.PIPE, 'nodeText'],
+];
+
+/** The place in a text of nodes and links, and the signs that several modes know. */
+export class FlowLexer extends HandLexer<FlowMode> {
+  readonly directions: DirectionLines;
+  /** Only the first header word is followed by a direction. */
+  hasHeader = false;
+  /** What the current text of a link ends with. */
+  linkText: LinkText | undefined;
+
+  // The answers for places that several tokens in a row ask about: without them, a text of blank lines alone would
+  // take time that grows with its square.
+  private spaces = { from: 0, to: 0 };
+  private stroke: { readonly at: number; readonly form?: LinkForm; readonly end: number } = {
+    at: -1,
+    end: -1,
+  };
+
+  private word = { end: 0, linkIdEnd: -1 };
+
+  constructor(
+    text: string,
+    readonly dialect: FlowDialect,
+  ) {
+    super(text, 'main');
+    this.directions = new DirectionLines(text, ['TB', 'BT', 'RL', 'LR', 'TD']);
+  }
+
+  get char(): string {
+    return this.text.charAt(this.at);
+  }
+
+  get isAtSpace(): boolean {
+    return isSpaceCode(this.text.charCodeAt(this.at));
+  }
+
+  startsWith(sign: string): boolean {
+    return this.text.startsWith(sign, this.at);
+  }
+
+  /** Where a match of the sticky pattern ends that begins here, or at the given place; -1 without one. */
+  endOf(pattern: RegExp, at = this.at): number {
+    pattern.lastIndex = at;
+    return pattern.test(this.text) ? pattern.lastIndex : -1;
+  }
+
+  /** Takes what the pattern matches here as a token. */
+  take(kind: number, pattern: RegExp): boolean {
+    const end = this.endOf(pattern);
+    if (end < 0) return false;
+    this.emit(kind, end);
+    return true;
+  }
+
+  /** Takes the first of the signs that stands here as a token. */
+  takeSign(signs: readonly (readonly [sign: string, kind: number])[]): boolean {
+    const found = signs.find(([sign]) => this.startsWith(sign));
+    if (!found) return false;
+    this.emit(found[1], this.at + found[0].length);
+    return true;
+  }
+
+  /** Passes the opening quote of a string. */
+  openString(): boolean {
+    if (this.char !== '"') return false;
+    const isMarkdown = this.startsWith('"`');
+    this.enter(isMarkdown ? 'markdownString' : 'string');
+    this.at += isMarkdown ? 2 : 1;
+    return true;
+  }
+
+  openText(): boolean {
+    const found = openers.find(([sign]) => this.startsWith(sign));
+    if (!found) return false;
+    const [sign, kind, mode] = found;
+    this.emit(kind, this.at + sign.length);
+    this.enter(mode);
+    return true;
+  }
+
+  /** Takes a link, or the half of it that stands before its text. */
+  takeLink(): boolean {
+    const first = this.spacesEnd();
+    const hasHead = first < this.text.length && this.dialect.linkHeads.includes(this.text.charAt(first));
+    const { form, end } = this.linkFrom(hasHead ? first + 1 : first);
+    if (!form || (form.bare && hasHead)) return false;
+    if (form.text) {
+      this.emit(token.START_LINK, end);
+      this.enter('linkText');
+      this.linkText = form.text;
+    } else {
+      this.emit(token.LINK, end);
+    }
+    return true;
+  }
+
+  /** Takes a link of the kind that may also stand inside a node's text. */
+  takeBareLink(): boolean {
+    const { form, end } = this.linkFrom(this.spacesEnd());
+    if (!form?.bare) return false;
+    this.emit(token.LINK, end);
+    return true;
+  }
+
+  /** Where the name of a link ends that begins here, with its "@"; -1 when there is none. */
+  linkIdEnd(): number {
+    if (this.isAtSpace || this.char === '"') return -1;
+    if (this.at >= this.word.end) this.word = this.readWord();
+    return this.word.linkIdEnd > this.at + 1 ? this.word.linkIdEnd : -1;
+  }
+
+  /** An "@" before a brace or a quote belongs to the data of a shape or to a text. */
+  private readWord() {
+    const end = this.endOf(/[^\s"]+/y);
+    let last = end - 1;
+    while (last >= this.at && !(this.text.charAt(last) === '@' && !/["{]/.test(this.text.charAt(last + 1)))) {
+      last--;
+    }
+    return { end, linkIdEnd: last < this.at ? -1 : last + 1 };
+  }
+
+  private linkFrom(at: number) {
+    if (this.stroke.at !== at) {
+      this.stroke = { at, end: -1 };
+      for (const form of this.dialect.linkForms) {
+        const end = this.endOf(form.pattern, at);
+        if (end < 0) continue;
+        this.stroke = { at, form, end };
+        break;
+      }
+    }
+    return this.stroke;
+  }
+
+  /** The first place from here on that holds no whitespace. */
+  private spacesEnd(): number {
+    const { from, to } = this.spaces;
+    if (this.at < from || this.at > to) {
+      this.spaces = { from: this.at, to: skipSpaces(this.text, this.at) };
+    }
+    return this.spaces.to;
+  }
+}

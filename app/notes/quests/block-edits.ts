@@ -1,0 +1,69 @@
+import { isBlank, questBlockEnd, splitLines } from '~/grammar/lines';
+
+import { replaceLines, type KnownLine } from './line-edits';
+
+/** A quest's line with all that is indented below it, as it stands in the scroll. */
+export type QuestBlock = readonly string[];
+
+export type Side = 'before' | 'after';
+
+const indentOf = (line: string): string => /^\s*/.exec(line)?.[0] ?? '';
+
+/** The block's lines as deep as `indent`, their depths among each other kept. */
+export function indentBlock(block: QuestBlock, indent: string): QuestBlock {
+  const own = indentOf(block[0] ?? '');
+  return block.map((line) => {
+    if (isBlank(line)) return '';
+    return indent + (line.startsWith(own) ? line.slice(own.length) : line.trimStart());
+  });
+}
+
+/** Takes a quest with its block out of a text. Null when its line is another one now. */
+export function cutQuestBlock(
+  text: string,
+  { line, raw }: KnownLine,
+): { readonly rest: string; readonly block: QuestBlock } | null {
+  const lines = splitLines(text);
+  if (lines[line] !== raw) return null;
+  const block = lines.slice(line, questBlockEnd(lines, line));
+  return { rest: replaceLines(text, line, block.length, []), block };
+}
+
+/** Puts a block beside another quest, as deep as that one. Null when its line is another one now. */
+export function insertBlockNear(
+  text: string,
+  { line, raw }: KnownLine,
+  side: Side,
+  block: QuestBlock,
+): string | null {
+  const lines = splitLines(text);
+  if (lines[line] !== raw || block.length === 0) return null;
+  const at = side === 'before' ? line : questBlockEnd(lines, line);
+  return replaceLines(text, at, 0, indentBlock(block, indentOf(raw)));
+}
+
+/**
+ * Moves a quest with its block beside another one of the same text. Null when one of the lines is
+ * another one now, or the target lies in the block itself.
+ */
+export function moveQuestBlock(
+  text: string,
+  source: KnownLine,
+  target: KnownLine,
+  side: Side,
+  rewrite: (raw: string) => string = (raw) => raw,
+): string | null {
+  const cut = cutQuestBlock(text, source);
+  if (!cut) return null;
+  const { rest, block } = cut;
+  const end = source.line + block.length;
+  if (target.line >= source.line && target.line < end) return null;
+  const line = target.line < end ? target.line : target.line - block.length;
+  return insertBlockNear(rest, { line, raw: target.raw }, side, rewriteFirst(block, rewrite));
+}
+
+/** The block with its quest's own line changed. */
+export const rewriteFirst = (
+  [first, ...others]: QuestBlock,
+  rewrite: (raw: string) => string,
+): QuestBlock => (first === undefined ? [] : [rewrite(first), ...others]);

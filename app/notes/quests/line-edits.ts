@@ -1,0 +1,79 @@
+import { questBlockEnd, readableLines } from '~/grammar/lines';
+import type { QuestStatus } from '~/grammar/quest-lines';
+
+/** A line as a screen knows it. It is edited only while the scroll still holds it there. */
+export interface KnownLine {
+  readonly line: number;
+  readonly raw: string;
+}
+
+const listMarker = /^\s*(?:[-*+]|\d+[.)])[ \t]/;
+const questBox = /^(\s*(?:[-*+]|\d+[.)])[ \t]+\[)[ xX/]\]/;
+/** What stands before a line's own text: indentation, marker and box. */
+const lineHead = /^\s*(?:[-*+]|\d+[.)])(?=[ \t])(?:[ \t]+\[[ xX/]\])?/;
+const boxMarks = { todo: ' ', doing: '/', done: 'x' } as const satisfies Record<QuestStatus, string>;
+
+export const lineBreakOf = (text: string): '\r\n' | '\n' => (text.includes('\r\n') ? '\r\n' : '\n');
+
+/** Changes one line and keeps its line end. Null when the line is another one now, or `rewrite` says so. */
+export function editLineIfSame(
+  text: string,
+  { line, raw }: KnownLine,
+  rewrite: (raw: string) => string | null,
+): string | null {
+  const lines = text.split('\n');
+  const end = lines[line]?.endsWith('\r') ? '\r' : '';
+  const next = lines[line] === raw + end ? rewrite(raw) : null;
+  return next === null ? null : lines.with(line, next + end).join('\n');
+}
+
+const headOf = (raw: string): string => lineHead.exec(raw)?.[0] ?? '';
+
+/** A line's own text, where marks count: without indentation, marker and box. */
+export const lineWords = (raw: string): string => raw.slice(headOf(raw).length);
+
+/** Rewrites a line's own text and leaves what stands before it as it is. */
+export const changeLineWords = (raw: string, rewrite: (words: string) => string): string =>
+  headOf(raw) + rewrite(lineWords(raw));
+
+/** Sets the box of a quest. Null when the line is another one now. */
+export const setQuestBox = (text: string, quest: KnownLine, status: QuestStatus): string | null =>
+  editLineIfSame(text, quest, (raw) =>
+    questBox.test(raw) ? raw.replace(questBox, `$1${boxMarks[status]}]`) : null,
+  );
+
+/** Puts lines in the place of `count` others. All that stays keeps its own line ends. */
+export function replaceLines(
+  text: string,
+  at: number,
+  count: number,
+  lines: readonly string[],
+): string {
+  const all = text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+  const lineBreak = lineBreakOf(text);
+  const before = all.slice(0, at).join('');
+  const gap = lines.length === 0 || before === '' || before.endsWith('\n') ? '' : lineBreak;
+  const added = lines.map((line) => line + lineBreak).join('');
+  return before + gap + added + all.slice(at + count).join('');
+}
+
+/** Adds lines at the end of a text. */
+export function appendLines(text: string, lines: readonly string[]): string {
+  const lineBreak = lineBreakOf(text);
+  const before = text.trimEnd();
+  return [...(before === '' ? [] : [before]), ...lines, ''].join(lineBreak);
+}
+
+/** Adds a line at the end of the list that follows a heading; a missing heading is written, too. */
+export function insertUnderHeading(text: string, heading: string, line: string): string {
+  const { all, readable } = readableLines(text);
+  const found = readable.find((other) => /^#{1,6}\s+(.*)$/.exec(other.text)?.[1]?.trim() === heading);
+  if (!found) {
+    const before = text.trimEnd();
+    return appendLines(text, [...(before === '' ? [] : ['']), `## ${heading}`, line]);
+  }
+  let at = found.line + 1;
+  // What is written below an item stays with it.
+  while (listMarker.test(all[at] ?? '')) at = questBlockEnd(all, at);
+  return replaceLines(text, at, 0, [line]);
+}

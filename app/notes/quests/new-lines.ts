@@ -1,0 +1,77 @@
+import { parseDayKey } from '~/grammar/days';
+import { parseQuestMarks, tagPattern } from '~/grammar/line-marks';
+import { inboxPath } from '~/grammar/places';
+import type { ProjectInfo } from '~/grammar/projects';
+
+import { changeLineWords, lineWords } from './line-edits';
+
+const typedBox = /^-\s*\[[ xX/]\]\s*/;
+
+/** The line of a new quest. `tag` and `day` are added where the text doesn't name its own. */
+export function newQuestLine(
+  text: string,
+  tag: string | null,
+  day: string | null,
+  projects: readonly string[],
+): string {
+  const words = text.trim().replace(typedBox, '');
+  if (words === '') throw new Error('할 일을 적어 주세요.');
+  const marks = [
+    tag !== null && findProjectTag(words, projects) === null ? ` #${tag}` : '',
+    day !== null && !/(?<!\S)%/.test(words) ? ` %${monthAndDay(day)}` : '',
+  ];
+  return `- [ ] ${words}${marks.join('')}`;
+}
+
+/** The line of a new plan in the journal of its day. */
+export function planLine(
+  day: string,
+  title: string,
+  time: string | null,
+  endTime: string | null,
+): string {
+  const end = endTime === null ? '' : `-${endTime}`;
+  return `- ${title.trim()} %${monthAndDay(day)}${time === null ? '' : ` ${time}${end}`}`;
+}
+
+function monthAndDay(day: string): string {
+  const date = parseDayKey(day);
+  return `${date.getMonth() + 1}-${date.getDate()}`;
+}
+
+/** Folder names may come with their Hangul taken apart, tags don't. */
+function namesProject(tag: string, projects: readonly string[]): boolean {
+  const [name = ''] = tag.split('/');
+  return projects.some((project) => project.normalize() === name.normalize());
+}
+
+/** The first tag of a line that names a project, such as "Work/Design". */
+export function findProjectTag(line: string, projects: readonly string[]): string | null {
+  for (const [, tag = ''] of lineWords(line).matchAll(tagPattern)) {
+    if (namesProject(tag, projects)) return tag;
+  }
+  return null;
+}
+
+/** Takes the line's project tags away and adds another one, if there is one. */
+export function retagProject(line: string, projects: readonly string[], tag: string | null): string {
+  return changeLineWords(line, (words) => {
+    const spaced = new RegExp(`\\s?${tagPattern.source}`, tagPattern.flags);
+    const rest = words
+      .replace(spaced, (mark, name: string) => (namesProject(name, projects) ? '' : mark))
+      .trimEnd();
+    return tag === null ? rest : `${rest} #${tag}`;
+  });
+}
+
+/** Whether a line can say by a tag that it belongs there: names with blanks or signs can't be written. */
+export const isWritableTag = (tag: string): boolean =>
+  parseQuestMarks(`#${tag}`).tags[0] === tag;
+
+/** The scroll for a new quest: that of the project that its line names, else the inbox. */
+export function quickAddTarget(line: string, projects: readonly ProjectInfo[]): string {
+  const names = projects.map(({ name }) => name);
+  const tag = findProjectTag(line, names);
+  const project = projects.find(({ name }) => tag !== null && namesProject(tag, [name]));
+  return project?.path ?? inboxPath;
+}

@@ -1,0 +1,115 @@
+import { journalPathOfDay } from '~/grammar/places';
+import type { PlacedQuest, ProjectInfo, QuestPlacement } from '~/grammar/projects';
+import { yearOfPath } from '~/grammar/quest-dates';
+import type { QuestStatus, ScheduleLine } from '~/grammar/quest-lines';
+import { changeDoc } from '~/vault/documents/documents';
+import { openSession, vaultState } from '~/vault/session';
+
+import { rescheduleQuestLine, type DateChange } from './line-dates';
+import { insertUnderHeading, setQuestBox } from './line-edits';
+import { isWritableTag, newQuestLine, planLine, quickAddTarget } from './new-lines';
+
+/*
+ * Every change of a quest or plan is a change of its line. The screens know the line as the index
+ * last read it; where the scroll holds another one by now, nothing is written and the writer fails.
+ */
+
+export const lineMoved = '그 줄이 그 사이 바뀌었어요 — 목록이 새로 고쳐지면 다시 해 주세요.';
+export const scrollUnread = '스크롤을 읽지 못했어요.';
+
+/**
+ * Changes a scroll's text, typing that is not saved yet included. `transform` looks for its place
+ * anew each time that it runs. Fails with `failure` when it returns null or there is no such scroll.
+ */
+export async function editScrollText(
+  path: string,
+  transform: (text: string) => string | null,
+  failure: string,
+  session = openSession(),
+): Promise<void> {
+  const isChanged = await changeDoc(
+    path,
+    (text) => (text === null ? null : transform(text)),
+    session,
+  );
+  if (!isChanged) throw new Error(failure);
+}
+
+/** Like `editScrollText`; a scroll that doesn't exist yet is written with `fresh`. */
+export async function editOrCreateScroll(
+  path: string,
+  fresh: string,
+  transform: (text: string) => string,
+  failure: string,
+  session = openSession(),
+): Promise<void> {
+  const isListed = vaultState.get().files.includes(path);
+  const isChanged = await changeDoc(
+    path,
+    (text) => {
+      if (text !== null) return transform(text);
+      return isListed ? null : fresh;
+    },
+    session,
+  );
+  if (!isChanged) throw new Error(failure);
+}
+
+const addUnderHeading = (path: string, heading: string, line: string, failure: string) =>
+  editOrCreateScroll(
+    path,
+    `## ${heading}\n${line}\n`,
+    (text) => insertUnderHeading(text, heading, line),
+    failure,
+  );
+
+export const setQuestStatus = (quest: PlacedQuest, status: QuestStatus): Promise<void> =>
+  editScrollText(quest.path, (text) => setQuestBox(text, quest, status), lineMoved);
+
+/** Gives a quest or plan other days and times. One that repeats takes only the time. */
+export function rescheduleQuest(
+  item: ScheduleLine & QuestPlacement,
+  change: DateChange,
+): Promise<void> {
+  const year = yearOfPath(item.path, new Date());
+  return editScrollText(
+    item.path,
+    (text) => rescheduleQuestLine(text, item, change, year),
+    lineMoved,
+  );
+}
+
+export interface NewQuestPlace {
+  /** "project" or "project/type", where the text names no project itself. */
+  readonly tag: string | null;
+  /** "YYYY-MM-DD", where the text names no day itself. */
+  readonly date: string | null;
+}
+
+/** Writes down a new quest and returns the path of the scroll that took it. */
+export async function addQuest(
+  text: string,
+  { tag, date }: NewQuestPlace,
+  projects: readonly ProjectInfo[],
+): Promise<string> {
+  const names = projects.map(({ name }) => name);
+  // A project whose name can't be a tag is told by its scroll alone.
+  const untold = tag !== null && !isWritableTag(tag) ? projects.find(({ name }) => name === tag) : undefined;
+  const line = newQuestLine(text, untold ? null : tag, date, names);
+  const path = quickAddTarget(line, projects);
+  await addUnderHeading(path, '퀘스트', line, scrollUnread);
+  return path;
+}
+
+/** Writes a plan into the journal of its day and returns the journal's path. */
+export async function addSchedule(
+  day: string,
+  title: string,
+  time: string | null,
+  endTime: string | null,
+): Promise<string> {
+  const path = journalPathOfDay(day);
+  const line = planLine(day, title, time, endTime);
+  await addUnderHeading(path, '일정', line, '일지를 읽지 못했어요.');
+  return path;
+}
