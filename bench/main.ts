@@ -5,9 +5,10 @@ import { chromium } from '@playwright/test';
 import { createSite } from '../hosts/site/server';
 import { findBrowser } from '../tools/find-browser.mjs';
 import { firstDownload } from './first-download';
+import { measureDiagrams } from './measure-diagrams';
 import { measureVault } from './measure-vault';
 
-/** `npm run bench`: how fast the built application is with vaults of two sizes. */
+/** `npm run bench`: how fast the built application draws diagrams, and is with vaults of two sizes. */
 const page = fileURLToPath(new URL('../page', import.meta.url));
 const site = createSite(page);
 await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
@@ -16,6 +17,8 @@ const address = `http://localhost:${typeof bound === 'object' && bound ? bound.p
 const browser = await chromium.launch({ executablePath: findBrowser() });
 
 for (const [name, figure] of await firstDownload(page)) print(name, figure);
+console.log('\nflowcharts in a scroll');
+for (const [name, figure] of await measureDiagrams(browser, address, page)) print(name, figure);
 for (const count of [1_000, 10_000]) {
   console.log(`\n${count.toLocaleString('en')} scrolls`);
   for (const [name, figure] of await measureVault(browser, address, count)) print(name, figure);

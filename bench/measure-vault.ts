@@ -94,7 +94,8 @@ function watchPage(): void {
     ({ timeStamp }) => afterPaint(() => bench.keys.push(performance.now() - timeStamp)),
     { capture: true },
   );
-  const { getFile } = FileSystemFileHandle.prototype;
+  type GetFile = FileSystemFileHandle['getFile'];
+  const getFile: GetFile = Reflect.get(FileSystemFileHandle.prototype, 'getFile');
   FileSystemFileHandle.prototype.getFile = async function (this: FileSystemFileHandle) {
     const file = await getFile.call(this);
     bench.lastRead = performance.now();

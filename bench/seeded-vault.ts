@@ -24,9 +24,9 @@ const words = (
   '도서관 작업실 연구 실험 결과 문제 해결 방법 과정 이유 조금 천천히 다시 함께 먼저 나중에 새로운 오래된 작은'
 ).split(' ');
 
-type Random = () => number;
+export type Random = () => number;
 
-function seededRandom(seed: number): Random {
+export function seededRandom(seed: number): Random {
   let state = seed;
   return () => {
     state = (state + 0x6d2b79f5) | 0;

@@ -40,3 +40,19 @@ test('a start that failed is told, and tried again once when the server answers'
   await expect(page.getByText('화면 파일을 받지 못했습니다: /assets/')).toBeVisible();
   await expect(page.getByRole('button', { name: '다시 불러오기' })).toBeVisible();
 });
+
+test('a desktop window that this version does not know is closed', async ({ browser }) => {
+  const page = await browser.newPage({ baseURL: site() });
+  await page.addInitScript(() => {
+    const veskDesktop = {
+      view: { kind: 'assistant' },
+      ready: async () => undefined,
+      close: async () => void (document.title = 'closed'),
+    };
+    Object.assign(window, { veskDesktop });
+  });
+  await page.goto('/');
+  await expect(page).toHaveTitle('closed');
+  await expect(page.locator('#root')).toBeEmpty();
+  await page.close();
+});

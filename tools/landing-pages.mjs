@@ -1,3 +1,5 @@
+import { landingPage } from '../hosts/site/pages.ts';
+
 /**
  * Lets the development server show the site's landing pages, to which a visitor of "/" is sent.
  * @returns {import('vite').Plugin}
@@ -6,10 +8,8 @@ export function landingPages() {
   return {
     name: 'vesk-landing-pages',
     configureServer(server) {
-      server.middlewares.use(async (request, response, next) => {
-        const language = /^\/(\w\w)(\?|$)/.exec(request.url ?? '')?.[1];
-        const pages = language && (await server.ssrLoadModule('/hosts/site/pages.ts'));
-        const page = pages && pages.landingPage(language);
+      server.middlewares.use((request, response, next) => {
+        const page = landingPage((request.url ?? '').replace(/^\/|\?.*$/g, ''));
         if (page) response.setHeader('content-type', 'text/html; charset=utf-8').end(page);
         else next();
       });

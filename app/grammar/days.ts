@@ -8,6 +8,9 @@ export function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }
 
+/** A day as it is named in texts, such as "11월 4일". */
+export const dayName = (date: Date): string => `${date.getMonth() + 1}월 ${date.getDate()}일`;
+
 /** The local day of a date, or of a time in milliseconds, as "YYYY-MM-DD". */
 export function toDayKey(time: Date | number): string {
   const date = new Date(time);

@@ -15,6 +15,22 @@ interface StageShape {
 
 // A stage is a row here and a page in the shell's table of stage pages.
 const stages = [
+  {
+    id: 'book',
+    name: '퀘스트',
+    verb: '무엇을 할지',
+    icon: 'planner',
+    ritual: true,
+    desktop: false,
+  },
+  {
+    id: 'calendar',
+    name: '캘린더',
+    verb: '언제 할지',
+    icon: 'calendar',
+    ritual: true,
+    desktop: false,
+  },
   { id: 'scroll', name: '스크롤', verb: '적는다', icon: 'scrolls', ritual: true, desktop: false },
 ] as const satisfies readonly StageShape[];
 

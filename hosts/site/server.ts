@@ -74,12 +74,12 @@ async function applicationPage(folder: string): Promise<Answer> {
   const answered = page(200, html);
   return {
     ...answered,
-    headers: { ...answered.headers, 'content-security-policy': policyFor(html) },
+    headers: { ...answered.headers, 'content-security-policy': scriptPolicy(html) },
   };
 }
 
 /** Lets only the site's own scripts run: its files, what they make in memory, and those written into the page. */
-function policyFor(html: string): string {
+export function scriptPolicy(html: string): string {
   const inline = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
     ([, source = '']) => `'sha256-${createHash('sha256').update(source).digest('base64')}'`,
   );

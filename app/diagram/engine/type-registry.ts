@@ -1,7 +1,8 @@
 import type { TypeModule } from './type-module';
 
-/** For each type what fetches its code. */
-export type TypeLoaders = ReadonlyMap<string, () => Promise<{ readonly typeModule: TypeModule }>>;
+/** Fetches the code of a type. */
+export type TypeLoader = () => Promise<{ readonly typeModule: TypeModule }>;
+export type TypeLoaders = ReadonlyMap<string, TypeLoader>;
 
 /** The diagram types whose code is there, and the way to the others. */
 export function createTypeRegistry(loaders: TypeLoaders) {

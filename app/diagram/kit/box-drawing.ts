@@ -1,4 +1,5 @@
 import { svgNum } from '../engine/svg-text';
+import { declaresFill, withRoundedCorners } from './style-attributes';
 
 /** The place and size of a rectangle as attributes. */
 export const boxAttrs = (left: number, top: number, width: number, height: number): string =>
@@ -11,3 +12,22 @@ export const drawBox = (
   height: number,
   attrs: string,
 ): string => `<rect${boxAttrs(left, top, width, height)}${attrs}/>`;
+
+/** How nodes are painted, with the author's style over it. */
+export const nodePaint = (shapeStyle = ''): string =>
+  ` fill="var(--_s)" stroke="var(--_b)"${shapeStyle}`;
+
+/** How groups are painted: they let what is under them through, unless the author sets a fill. */
+export const groupPaint = (shapeStyle = ''): string =>
+  ` fill="var(--_a)"${declaresFill(shapeStyle) ? '' : ' fill-opacity="0.5"'} stroke="var(--_b)"${shapeStyle}`;
+
+/** The box of a group, given by its middle and size. */
+export const drawGroupBox = (
+  {
+    x,
+    y,
+    w,
+    h,
+  }: { readonly x: number; readonly y: number; readonly w: number; readonly h: number },
+  shapeStyle = '',
+): string => drawBox(x - w / 2, y - h / 2, w, h, withRoundedCorners(groupPaint(shapeStyle)));

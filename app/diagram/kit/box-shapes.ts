@@ -56,9 +56,16 @@ const bare = (
   },
 });
 
+/** What every unknown shape is drawn as. */
+export const rectShape: ShapeEntry = {
+  size: boxSize,
+  span: sideSpan,
+  draw: (w, h, fill) => radiusRect(w, h, fill),
+};
+
 /** Rectangles of all kinds. */
 export const boxShapes: ShapeFamily = {
-  rect: { size: boxSize, span: sideSpan, draw: (w, h, fill) => radiusRect(w, h, fill) },
+  rect: rectShape,
   rounded: {
     size: boxSize,
     span: sideSpan,
@@ -156,7 +163,8 @@ export const boxShapes: ShapeFamily = {
   collapsedGroup: {
     size: around(44, 32, -2),
     draw: (w, h, fill) =>
-      radiusRect(w - 12, h - 8, fill, 6 - w / 2, 8 - h / 2) + radiusRect(w, h - 4, fill, -w / 2, -h / 2),
+      radiusRect(w - 12, h - 8, fill, 6 - w / 2, 8 - h / 2) +
+      radiusRect(w, h - 4, fill, -w / 2, -h / 2),
   },
   text: { ...bare(around(8, 8)), span: sideSpan },
   brace: bare(around(48), (w, h) => brace(12 - w / 2, h, -1)),

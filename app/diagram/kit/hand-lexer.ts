@@ -22,8 +22,8 @@ export class HandLexer<Mode extends string> {
   }
 
   /** Adds the text from here up to `end` as a token, or `text` in its place, and goes on at `end`. */
-  emit(type: number, end = this.at, text = this.text.slice(this.at, end)): void {
-    addToken(this.tokens, type, text, this.at);
+  emit(kind: number, end = this.at, text = this.text.slice(this.at, end)): void {
+    addToken(this.tokens, kind, text, this.at);
     this.at = end;
   }
 

@@ -1,6 +1,8 @@
-import { escapeSourceText, escapeXml, svgNum } from '../engine/svg-text';
+import { escapeXml, svgNum } from '../engine/svg-text';
 import { StyleBits } from '../engine/text-style';
 import type { IconHook, MathDrawing } from '../engine/type-module';
+import { boxAttrs } from './box-drawing';
+import { iconSvg } from './icon-drawing';
 import type { LabelLayout, LabelRun } from './label-types';
 
 const bold = ' font-weight="var(--_w)"';
@@ -61,6 +63,7 @@ export function drawLabel(
 
   const common = commonLabelStyle(layout);
   const paint = mathPaint(attrs);
+  const iconSide = size * iconScale;
   let spans = '';
   let objects = '';
   for (const [index, line] of lines.entries()) {
@@ -71,8 +74,9 @@ export function drawLabel(
       let x = cx - (layout.widths[index] ?? 0) / 2;
       for (const run of line) {
         if (run.math) objects += drawMath(run.math, x, middle, size, paint);
-        else if (run.icon !== undefined) objects += drawIcon(run.icon, x, middle, size, iconLookup);
-        else if (run.text) {
+        else if (run.icon !== undefined) {
+          objects += iconSvg(run.icon, x, middle - iconSide / 2, iconSide, iconLookup);
+        } else if (run.text) {
           const place = ` x="${svgNum(x)}"${baseline} text-anchor="start"`;
           spans += drawSpan(run, place, common);
         }
@@ -92,15 +96,6 @@ const isPlain = (run: LabelRun) => run.icon === undefined && !run.math && run.st
 
 const drawSpan = (run: LabelRun, place: string, common: StyleBits) =>
   `<tspan${place}${fontAttrs(run.style & ~common)}>${escapeXml(run.text)}</tspan>`;
-
-function drawIcon(name: string, x: number, middle: number, size: number, lookup?: IconHook) {
-  const side = size * iconScale;
-  return (
-    `<svg class="dravik-icon" data-icon="${escapeSourceText(name)}"${boxAttrs(x, middle, side, side)}` +
-    ` viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round"` +
-    ` stroke-linejoin="round">${lookup?.(name) ?? ''}</svg>`
-  );
-}
 
 /** Formulas are no text, so a label's ink reaches them as a colour, and its halo as a box behind them. */
 interface MathPaint {
@@ -125,7 +120,7 @@ const declared = (style: string, name: string) =>
   new RegExp(`(?:^|;)\\s*${name}:([^;]*)`).exec(style)?.[1]?.trim();
 
 function drawMath(math: MathDrawing, x: number, middle: number, size: number, paint: MathPaint) {
-  const box = boxAttrs(x, middle, math.width, math.height);
+  const box = boxAttrs(x, middle - math.height / 2, math.width, math.height);
   if (paint.halo !== undefined) return `<rect${box} rx="2" fill="${paint.halo}"/>`;
   if (math.svg !== undefined) {
     return `<svg class="dravik-math"${box} overflow="visible"${paint.attrs}>${math.svg}</svg>`;
@@ -138,6 +133,3 @@ function drawMath(math: MathDrawing, x: number, middle: number, size: number, pa
     `<div xmlns="http://www.w3.org/1999/xhtml" style="${style}">${math.html}</div></foreignObject>`
   );
 }
-
-const boxAttrs = (x: number, middle: number, width: number, height: number) =>
-  ` x="${svgNum(x)}" y="${svgNum(middle - height / 2)}" width="${svgNum(width)}" height="${svgNum(height)}"`;

@@ -41,8 +41,6 @@ export function layoutLabel(
   styleBits: StyleBits = 0,
 ): LabelLayout {
   if (!text) return emptyLabel;
-  const toLayout = (lines: readonly (readonly LabelRun[])[]) => labelOf(lines, size);
-
   if (text.includes('$$') && mathEnabled() && !placeholders.test(text)) {
     const taken: Formula[] = [];
     const source = text.replace(formulas, (formula, tex: string) => {
@@ -52,17 +50,17 @@ export function layoutLabel(
     });
     if (taken.length > 0) {
       const lines = richLines(source, markdown, measurer, size, maxWidth, styleBits, taken);
-      return fitMathLineHeights(toLayout(lines));
+      return fitMathLineHeights(labelOf(lines, size));
     }
   }
   if (markupSigns.test(text)) {
-    return toLayout(richLines(text, markdown, measurer, size, maxWidth, styleBits));
+    return labelOf(richLines(text, markdown, measurer, size, maxWidth, styleBits), size);
   }
 
   const plain = text.trim();
   const run = { text: plain, style: styleBits, width: measurer.width(plain, size, styleBits) };
   const isWrapped = run.width > maxWidth && canBreak(plain);
-  return toLayout(isWrapped ? wrapRuns([run], measurer, size, maxWidth) : [[run]]);
+  return labelOf(isWrapped ? wrapRuns([run], measurer, size, maxWidth) : [[run]], size);
 }
 
 function labelOf(lines: readonly (readonly LabelRun[])[], size: number): LabelLayout {
@@ -102,9 +100,7 @@ function richLines(
 }
 
 const runWidth = (run: LabelRun, measurer: TextMeasurer, size: number) =>
-  isText(run)
-    ? measurer.width(run.text, size, run.style)
-    : (run.math?.width ?? size * iconWidth);
+  isText(run) ? measurer.width(run.text, size, run.style) : (run.math?.width ?? size * iconWidth);
 
 /** Takes away the indentation that all lines share. */
 function dedent(text: string): string {
@@ -120,12 +116,7 @@ function dedent(text: string): string {
 }
 
 /** Adds a text of one style, with its icons. */
-function addRuns(
-  runs: LabelRun[],
-  text: string,
-  style: StyleBits,
-  math: readonly Formula[],
-): void {
+function addRuns(runs: LabelRun[], text: string, style: StyleBits, math: readonly Formula[]): void {
   let at = 0;
   for (const { 0: icon, index } of text.matchAll(icons)) {
     addText(runs, text.slice(at, index), style, math);
@@ -143,12 +134,7 @@ function addRuns(
   addText(runs, text.slice(at), style, math);
 }
 
-function addText(
-  runs: LabelRun[],
-  text: string,
-  style: StyleBits,
-  math: readonly Formula[],
-): void {
+function addText(runs: LabelRun[], text: string, style: StyleBits, math: readonly Formula[]): void {
   if (math.length === 0) {
     joinText(runs, text, style);
     return;

@@ -6,7 +6,7 @@ export const runsHaveMath = (runs: readonly LabelRun[]): boolean => runs.some((r
 export function fitMathLineHeights(layout: LabelLayout): LabelLayout {
   const { lines, lineHeight, size } = layout;
   const heights = lines.map((line) =>
-    Math.max(lineHeight, ...line.map(({ math }) => math ? Math.ceil(math.height + size / 4) : 0)),
+    Math.max(lineHeight, ...line.map(({ math }) => (math ? Math.ceil(math.height + size / 4) : 0))),
   );
   if (heights.some((height) => height > lineHeight)) {
     return { ...layout, heights, height: heights.reduce((sum, height) => sum + height, 0) };

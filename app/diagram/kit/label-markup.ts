@@ -44,7 +44,8 @@ export class LabelMarkup {
       } else if (this.markdown && (char === '*' || char === '_')) {
         const marker = line.charAt(at + 1) === char ? char + char : char;
         const bit = marker.length === 2 ? StyleBits.bold : StyleBits.italic;
-        const turns = (emphasis & bit) === 0 ? canOpen(line, at, marker) : canClose(line, at, marker);
+        const turns =
+          (emphasis & bit) === 0 ? canOpen(line, at, marker) : canClose(line, at, marker);
         if (turns) {
           flush();
           emphasis ^= bit;

@@ -1,5 +1,4 @@
 import { isAsciiLetterCode, isSpaceCode, isWordCode } from '../engine/character-tests';
-import { addToken, type TokenArrays } from './token-arrays';
 
 /** The next line feed at or after `at`, or the end of the text. */
 export const lineEndAt = (text: string, at: number): number => findOrEnd(text, '\n', at);
@@ -48,32 +47,4 @@ export function skipBlanksAndComments(text: string, at: number): number {
     else break;
   }
   return end;
-}
-
-/**
- * Reads "accTitle: …", "accDescr: …" or "accDescr { … }" and returns where it ends; `at` when there is none. `base` is
- * the first of five token types: the title's keyword and value, the description's keyword and value, its block.
- */
-export function lexAccStatement(
-  text: string,
-  at: number,
-  tokens: TokenArrays,
-  base: number,
-): number {
-  const isDescription = matchesWordAt(text, at, 'accdescr');
-  if (!isDescription && !matchesWordAt(text, at, 'acctitle')) return at;
-
-  const mark = skipSpaces(text, at + 'accdescr'.length);
-  const value = skipSpaces(text, mark + 1);
-  if (text.charAt(mark) === ':') {
-    const end = lineEndAt(text, value);
-    const type = isDescription ? base + 2 : base;
-    addToken(tokens, type, text.slice(at, value), at);
-    addToken(tokens, type + 1, text.slice(value, end), value);
-    return end;
-  }
-  if (!isDescription || text.charAt(mark) !== '{') return at;
-  const end = findOrEnd(text, '}', value);
-  if (end > value) addToken(tokens, base + 4, text.slice(value, end), value);
-  return Math.min(end + 1, text.length);
 }

@@ -23,10 +23,7 @@ const disc = (diameter: number, draw: ShapeEntry['draw']): ShapeEntry => ({
 const marks: ShapeFamily = {
   'sm-circ': disc(14, (w, _h, fill) => circle(w / 2, fill)),
   'f-circ': disc(14, (w, _h, _fill, line) => circle(w / 2, ink + line)),
-  'fr-circ': disc(
-    18,
-    (w, _h, fill, line) => circle(w / 2, fill) + circle(w / 2 - 4, ink + line),
-  ),
+  'fr-circ': disc(18, (w, _h, fill, line) => circle(w / 2, fill) + circle(w / 2 - 4, ink + line)),
   fork: {
     size: fixedSize(72, 8),
     span: (w, h, vertical) => (vertical ? h : w) - 8,

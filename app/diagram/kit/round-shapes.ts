@@ -55,8 +55,7 @@ export const roundShapes: ShapeFamily = {
   'dbl-circ': {
     ...round,
     size: circleSize(26, 54),
-    draw: (w, _h, fill, line) =>
-      circle(w / 2, fill) + circle(w / 2 - 5, ` fill="none"${line}`),
+    draw: (w, _h, fill, line) => circle(w / 2, fill) + circle(w / 2 - 5, ` fill="none"${line}`),
   },
   ellipse: {
     ...round,

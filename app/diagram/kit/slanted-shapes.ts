@@ -11,7 +11,10 @@ const slantSpan =
     vertical ? 0 : w - 2 * cutShare * h - 24;
 
 /** Four corners; each pair says how far a side's top and bottom corner are cut in. */
-const slanted = (left: readonly [number, number], right: readonly [number, number]): ShapeEntry => ({
+const slanted = (
+  left: readonly [number, number],
+  right: readonly [number, number],
+): ShapeEntry => ({
   size: withEnds(36, 0.5),
   span: slantSpan(0.25),
   inset: (_w, h, side) => (isUpright(side) ? h / 8 : 0),

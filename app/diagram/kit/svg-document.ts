@@ -42,7 +42,8 @@ export function wrapSvgDocument(
     references += ` aria-describedby="${idPrefix}-desc"`;
   }
   const fit = options.responsive === false ? '' : 'max-width:100%;height:auto;';
-  const style = fit + themeColours + usedVariables(body) + fonts(fontSize, options) + paletteStyle();
+  const style =
+    fit + themeColours + usedVariables(body) + fonts(fontSize, options) + paletteStyle();
   return (
     `<svg xmlns="http://www.w3.org/2000/svg" class="dravik dravik-${type}" viewBox="0 0 ${width} ${height}"` +
     ` width="${width}" height="${height}" style="${style}" fill="var(--_fg)" role="graphics-document document"` +

@@ -28,7 +28,7 @@ export function kindsOf<Name extends string>(
 
 /** Takes the current token when it is one of the `documentTokens`, and notes what it says. */
 export function readDocumentText(cursor: TokenCursor, texts: DocumentTexts): boolean {
-  switch (cursor.name) {
+  switch (cursor.name ?? '') {
     case 'TITLE':
       texts.title = titleText(cursor.take());
       return true;

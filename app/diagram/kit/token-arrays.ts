@@ -7,10 +7,14 @@ export interface TokenArrays {
   readonly starts: number[];
 }
 
+/** The numbers of a language's tokens by their names, which are given in their order. */
+export const tokenNumbers = <const Name extends string>(names: readonly Name[]) =>
+  Object.fromEntries(names.map((name, number) => [name, number])) as Readonly<Record<Name, number>>;
+
 export const newTokenArrays = (): TokenArrays => ({ types: [], texts: [], starts: [] });
 
-export function addToken(tokens: TokenArrays, type: number, text: string, start: number): void {
-  tokens.types.push(type);
+export function addToken(tokens: TokenArrays, kind: number, text: string, start: number): void {
+  tokens.types.push(kind);
   tokens.texts.push(text);
   tokens.starts.push(start);
 }

@@ -34,6 +34,4 @@ const escapes: ReadonlyMap<string, string> = new Map([
 
 /** The inside of a `stringToken`. */
 export const unquoteString = (token: string): string =>
-  token
-    .slice(1, -1)
-    .replace(/\\([^])/g, (_, char: string) => escapes.get(char) ?? char);
+  token.slice(1, -1).replace(/\\([^])/g, (_, char: string) => escapes.get(char) ?? char);

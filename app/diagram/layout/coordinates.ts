@@ -18,19 +18,27 @@ const alignments: readonly Alignment[] = [
   { fromAbove: false, fromLeft: false },
 ];
 
-/** A node on its way to a place; with others that stand above each other it moves as one block. */
-interface Member {
-  readonly node: LayerNode;
-  block: Block;
+/** A node on its way to a place. Nodes that are to stand above each other form a block that moves as one. */
+class Member {
+  /** The member that stands for the block. */
+  block: Member = this;
+  /** The next member of the block. */
+  following: Member | undefined;
   /** How far it lies right of its block. */
-  shift: number;
-}
+  shift = 0;
+  /** The place of the block that it stands for, and how many neighbours before that have none yet. */
+  place = 0;
+  waiting = 0;
 
-interface Block {
-  readonly members: Member[];
-  place: number;
-  /** Neighbours on the near side that aren't placed yet. */
-  waiting: number;
+  constructor(readonly node: LayerNode) {}
+
+  /** Joins a neighbour's block so that the piece that ends here in `end` runs upright. */
+  join(neighbour: Member, { offset, other }: PieceEnd) {
+    this.block = neighbour.block;
+    this.shift = neighbour.shift + other.offset - offset;
+    this.following = this.block.following;
+    this.block.following = this;
+  }
 }
 
 /** How near the middle of a node may come to that of its neighbour in the rank, the neighbour's share apart. */
@@ -43,8 +51,8 @@ export const roomBeside = ({ w, kind }: LayerNode, { nodeSep, edgeSep }: LayoutO
  */
 export function assignCoordinates({ ranks, nodes }: LayerGraph, options: LayoutOptions): void {
   for (const { above, below } of nodes) {
-    above.ends.sort(byOtherEnd);
-    below.ends.sort(byOtherEnd);
+    if (above.ends.length > 1) above.ends.sort(byOtherEnd);
+    if (below.ends.length > 1) below.ends.sort(byOtherEnd);
   }
   const crossers = piecesAcrossLongEdges(ranks);
   const packings = alignments.map((alignment) => {
@@ -65,13 +73,17 @@ export function assignCoordinates({ ranks, nodes }: LayerGraph, options: LayoutO
     other.right - other.left < one.right - one.left ? other : one,
   );
   for (const node of nodes) {
-    const [, low = 0, high = 0] = packings
-      .map(({ xs, left, right, fromLeft }) => {
-        const move = fromLeft ? narrowest.left - left : narrowest.right - right;
-        return (xs[node.index] ?? 0) + move;
-      })
-      .sort((one, other) => one - other);
-    node.x = (low + high) / 2;
+    let sum = 0;
+    let least = Infinity;
+    let most = -Infinity;
+    for (const { xs, left, right, fromLeft } of packings) {
+      const move = fromLeft ? narrowest.left - left : narrowest.right - right;
+      const x = (xs[node.index] ?? 0) + move;
+      sum += x;
+      least = Math.min(least, x);
+      most = Math.max(most, x);
+    }
+    node.x = (sum - least - most) / 2;
   }
 }
 
@@ -115,7 +127,7 @@ function pack(
   crossers: ReadonlySet<PieceEnd>,
   options: LayoutOptions,
 ): readonly Member[] {
-  const grid = ranks.map((rank) => rank.map(newMember));
+  const grid = ranks.map((rank) => rank.map((node) => new Member(node)));
   const way = fromAbove ? grid : grid.toReversed();
   for (const [at, rank] of way.entries()) {
     const reference = way[at - 1];
@@ -123,12 +135,15 @@ function pack(
     let bound = fromLeft ? -1 : reference.length;
     for (const member of fromLeft ? rank : rank.toReversed()) {
       const { ends } = fromAbove ? member.node.above : member.node.below;
-      for (const end of medians(ends, fromLeft)) {
+      const middle = (ends.length - 1) / 2;
+      const medians = [ends[Math.floor(middle)], ends[Math.ceil(middle)]];
+      for (const end of fromLeft ? medians : medians.reverse()) {
+        if (!end) continue;
         const { place } = end.other.node;
         const neighbour = reference[place];
         const isBeyond = fromLeft ? place > bound : place < bound;
         if (!neighbour || !isBeyond || crossers.has(fromAbove ? end : end.other)) continue;
-        join(member, neighbour, end);
+        member.join(neighbour, end);
         bound = place;
         break;
       }
@@ -147,27 +162,6 @@ function pack(
   return members;
 }
 
-function newMember(node: LayerNode): Member {
-  const members: Member[] = [];
-  const member = { node, block: { members, place: 0, waiting: 0 }, shift: 0 };
-  members.push(member);
-  return member;
-}
-
-/** The middle one of the ends, or the middle two, nearest first. */
-function medians(ends: readonly PieceEnd[], fromLeft: boolean): readonly PieceEnd[] {
-  const low = Math.floor((ends.length - 1) / 2);
-  const middle = ends.slice(Math.max(0, low), Math.floor(ends.length / 2) + 1);
-  return fromLeft ? middle : middle.reverse();
-}
-
-/** Puts a node into its neighbour's block so that the piece between them runs upright. */
-function join(member: Member, neighbour: Member, { offset, other }: PieceEnd) {
-  member.block = neighbour.block;
-  member.block.members.push(member);
-  member.shift = neighbour.shift + other.offset - offset;
-}
-
 /** Places every block as near as its neighbours allow, then pulls it back to those behind it. */
 function packBlocks(
   members: readonly Member[],
@@ -175,18 +169,18 @@ function packBlocks(
   distance: (member: Member, next: Member) => number,
 ) {
   for (const member of members) if (neighbourOf(member, -1)) member.block.waiting++;
-  const sorted = [...new Set(members.map(({ block }) => block))].filter(({ waiting }) => !waiting);
+  const sorted = members.filter((member) => member.block === member && member.waiting === 0);
   for (const block of sorted) {
-    for (const member of block.members) {
+    for (let member: Member | undefined = block; member; member = member.following) {
       const next = neighbourOf(member, 1);
       if (!next) continue;
       next.block.place = Math.max(next.block.place, block.place + distance(member, next));
       if (--next.block.waiting === 0) sorted.push(next.block);
     }
   }
-  for (const block of sorted.toReversed()) {
+  for (const block of sorted.reverse()) {
     let room = Infinity;
-    for (const member of block.members) {
+    for (let member: Member | undefined = block; member; member = member.following) {
       const next = neighbourOf(member, 1);
       if (next) room = Math.min(room, next.block.place - distance(member, next));
     }

@@ -1,10 +1,6 @@
 import { curveFactor } from './edge-path';
 import type { Jog } from './jogs';
-
-interface Point {
-  readonly x: number;
-  readonly y: number;
-}
+import type { Point } from './route-points';
 
 const pieces = 16;
 /** What the ends of curves keep free of a gap, unless it is low. */

@@ -95,6 +95,7 @@ function realNode(node: LayoutNode, index: number, group: number): LayerNode {
     isStation: true,
     ...sides,
     place: 0,
+    wish: 0,
     x: 0,
     y: 0,
   };
@@ -126,6 +127,7 @@ function newDummies(
       above: newSide(),
       below: newSide(),
       place: 0,
+      wish: 0,
       x: 0,
       y: 0,
     };

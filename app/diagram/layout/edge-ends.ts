@@ -87,13 +87,14 @@ function runsOf(node: LayerNode, side: NodeSide): readonly Run[] {
   return runs.filter(({ ends }) => ends.length > 0);
 }
 
-/** Ends that move as one, `wish` being the sum of their wishes. */
+/** Ends that follow each other and move as one. */
 interface Pool {
-  readonly members: { readonly end: PieceEnd; readonly lead: number }[];
+  count: number;
+  /** The sum of the places that they wish for the first end of the run. */
   wish: number;
 }
 
-const meanOf = ({ wish, members }: Pool) => wish / members.length;
+const meanOf = ({ wish, count }: Pool) => wish / count;
 
 /** Brings the ends as near to their wishes as their order and distances allow; tells whether one moved. */
 function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boolean {
@@ -102,15 +103,13 @@ function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boole
   let lead = 0;
   for (const [at, { end, gap }] of ends.entries()) {
     if (at > 0) lead += gap;
-    let pool: Pool = { members: [{ end, lead }], wish: wishOf(end, aimsUpright) - lead };
+    const pool = { count: 1, wish: wishOf(end, aimsUpright) - lead };
     let isBound = at > 0 && gap === 0;
-    for (
-      let last = pools.at(-1);
-      last && (isBound || meanOf(last) > meanOf(pool));
-      last = pools.at(-1)
-    ) {
+    for (let last = pools.at(-1); last; last = pools.at(-1)) {
+      if (!isBound && meanOf(last) <= meanOf(pool)) break;
+      pool.count += last.count;
+      pool.wish += last.wish;
       pools.pop();
-      pool = { members: [...last.members, ...pool.members], wish: last.wish + pool.wish };
       isBound = false;
     }
     pools.push(pool);
@@ -118,14 +117,17 @@ function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boole
 
   const low = before ? before.offset + wantedStep : -half;
   const high = (after ? after.offset - wantedStep : half) - lead;
+  const places = pools.flatMap((pool) => {
+    const place = low > high ? (low + high) / 2 : clamp(meanOf(pool), low, high);
+    return Array.from({ length: pool.count }, () => place);
+  });
   let moved = false;
-  for (const pool of pools) {
-    const base = low > high ? (low + high) / 2 : clamp(meanOf(pool), low, high);
-    for (const member of pool.members) {
-      const offset = clamp(base + member.lead, -half, half);
-      if (Math.abs(offset - member.end.offset) > 0.01) moved = true;
-      member.end.offset = offset;
-    }
+  lead = 0;
+  for (const [at, { end, gap }] of ends.entries()) {
+    if (at > 0) lead += gap;
+    const offset = clamp((places[at] ?? 0) + lead, -half, half);
+    if (Math.abs(offset - end.offset) > 0.01) moved = true;
+    end.offset = offset;
   }
   return moved;
 }

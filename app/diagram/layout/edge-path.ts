@@ -1,24 +1,12 @@
 import { svgNum } from '../engine/svg-text';
 import type { EdgePath, Route } from './records';
+import { goesOn, isAligned, isCorner, isSame, pointsOf, roundedCorner } from './route-points';
+import type { Point, RoutePoint } from './route-points';
 
 /** How an edge bends between its points; every other name draws rounded curves. */
 export type Curve = 'linear' | 'step' | 'stepBefore' | 'stepAfter';
 
-interface Point {
-  readonly x: number;
-  readonly y: number;
-}
-
-interface RoutePoint extends Point {
-  /** 1 where the flow runs horizontally. */
-  readonly axis: number;
-}
-
-/** Coordinates closer than this are the same. */
-const sameWithin = 0.01;
 const stepRadius = 12;
-/** How far the controls of a rounded corner lie from it, as a share of its radius. */
-const cornerPull = 0.38;
 /** The straight run that a marker gets behind its back. */
 const markerRun = 6;
 
@@ -71,41 +59,31 @@ export const curveFactor = (cross: number, main: number): number =>
   Math.max(0.25, Math.min(0.5, (4 * Math.abs(main)) / (Math.abs(cross) || 1)));
 
 function readPoints(route: Route, curve: string | undefined): RoutePoint[] {
-  const points: RoutePoint[] = [];
-  for (let at = 0; at + 2 < route.length; at += 3) {
-    const point = { x: route[at] ?? 0, y: route[at + 1] ?? 0, axis: route[at + 2] ?? 0 };
-    const previous = points.at(-1);
-    if (previous && curve?.startsWith('step')) addElbows(points, previous, point, curve);
-    points.push(point);
-  }
-  return points;
+  const points = pointsOf(route);
+  if (!curve?.startsWith('step')) return points;
+  return points.flatMap((point, at) => {
+    const previous = points[at - 1];
+    return previous ? [...elbows(previous, point, curve), point] : [point];
+  });
 }
 
-/** The two bends of a step, where the points don't lie on one line. */
-function addElbows(points: RoutePoint[], from: RoutePoint, to: RoutePoint, curve: string) {
-  if (isAligned(from, to)) return;
+/** The bends of a step, where the points don't lie on one line. */
+function elbows(from: RoutePoint, to: RoutePoint, curve: string): RoutePoint[] {
+  if (isAligned(from, to)) return [];
   const bendAt = (start: number, end: number) =>
     curve === 'stepBefore' ? start : curve === 'stepAfter' ? end : (start + end) / 2;
-  const elbows =
+  const bends =
     to.axis === 0
       ? [from.x, to.x].map((x) => ({ x, y: bendAt(from.y, to.y), axis: 0 }))
       : [from.y, to.y].map((y) => ({ x: bendAt(from.x, to.x), y, axis: 1 }));
-  points.push(...elbows.filter((elbow) => !isSame(elbow, from) && !isSame(elbow, to)));
+  return bends.filter((bend) => !isSame(bend, from) && !isSame(bend, to));
 }
-
-const isSame = (one: Point, other: Point) =>
-  Math.abs(one.x - other.x) < sameWithin && Math.abs(one.y - other.y) < sameWithin;
-
-const isAligned = (one: Point, other: Point) =>
-  Math.abs(one.x - other.x) < sameWithin || Math.abs(one.y - other.y) < sameWithin;
 
 const moved = (point: RoutePoint, way: Point, distance: number): RoutePoint => ({
   x: point.x + way.x * distance,
   y: point.y + way.y * distance,
   axis: point.axis,
 });
-
-const lengthOf = (from: Point, to: Point) => Math.abs(to.x - from.x) + Math.abs(to.y - from.y);
 
 /** The direction in which a piece arrives: its own when straight, else that of the flow. */
 function wayBetween(from: RoutePoint, to: RoutePoint, isLinear: boolean): Point {
@@ -149,18 +127,6 @@ function runLength(room: number, length: number): number {
   return beyondRun + Math.min(room - beyondRun, (length - beyondRun) / 4);
 }
 
-/** A right angle between two pieces along the axes. */
-function isCorner(from: Point | undefined, corner: Point, to: Point | undefined): boolean {
-  if (!from || !to || !isAligned(from, corner) || !isAligned(corner, to)) return false;
-  if (lengthOf(from, corner) < sameWithin || lengthOf(corner, to) < sameWithin) return false;
-  return Math.abs(from.x - corner.x) < sameWithin !== Math.abs(corner.x - to.x) < sameWithin;
-}
-
-const goesOn = (from: Point, point: Point, to: Point) =>
-  isAligned(from, point) &&
-  isAligned(point, to) &&
-  (point.x - from.x) * (to.x - point.x) + (point.y - from.y) * (to.y - point.y) > 0;
-
 function drawPath(points: readonly RoutePoint[], isLinear: boolean, largestRadius = Infinity) {
   const tokens: number[] = [];
   let d = '';
@@ -175,41 +141,24 @@ function drawPath(points: readonly RoutePoint[], isLinear: boolean, largestRadiu
     if (!isSame(pen, point)) draw('L', point);
   };
 
-  const cornerAt = (at: number) => {
-    const point = points[at];
-    return !isLinear && point !== undefined && isCorner(points[at - 1], point, points[at + 1]);
-  };
+  const isStep = largestRadius < Infinity;
   for (const [at, point] of points.entries()) {
     const previous = points[at - 1];
     const next = points[at + 1];
+    const corner = isLinear ? undefined : roundedCorner(points, at, largestRadius);
     if (!previous) {
       draw('M', point);
     } else if (!isLinear && !isAligned(previous, point)) {
       draw('C', ...controls(previous, point), point);
-    } else if (next && cornerAt(at)) {
-      const before = lengthOf(previous, point) / (cornerAt(at - 1) ? 2 : 1);
-      const after = lengthOf(point, next) / (cornerAt(at + 1) ? 2 : 1);
-      const isStep = largestRadius < Infinity;
-      const radiusBefore = isStep ? Math.min(largestRadius, before, after) : before;
-      const radiusAfter = isStep ? radiusBefore : after;
-      const end = towards(point, next, radiusAfter);
-      lineTo(towards(point, previous, radiusBefore));
-      if (isStep) draw('Q', point, end);
-      else {
-        const pullBefore = towards(point, previous, radiusBefore * cornerPull);
-        draw('C', pullBefore, towards(point, next, radiusAfter * cornerPull), end);
-      }
+    } else if (corner) {
+      lineTo(corner.start);
+      if (isStep) draw('Q', point, corner.end);
+      else draw('C', ...corner.controls, corner.end);
     } else if (!next || !goesOn(previous, point, next)) {
       lineTo(point);
     }
   }
   return { d, tokens };
-}
-
-/** The point at a distance from another one on the way along an axis to a third. */
-function towards(from: Point, to: Point, distance: number): Point {
-  const share = distance / lengthOf(from, to);
-  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
 }
 
 function controls(from: Point, to: RoutePoint): [Point, Point] {

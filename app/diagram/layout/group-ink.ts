@@ -1,7 +1,7 @@
 import { contrastInk, fillOf } from '../engine/colours';
 import type { FilledBox } from '../kit/filled-box';
 import { flattenPath, pathTokens } from './path-points';
-import type { PathPoint } from './path-points';
+import type { Point } from './route-points';
 
 /** An edge that runs along a border within this distance doesn't enter the group. */
 const borderWidth = 0.5;
@@ -69,15 +69,15 @@ export function recolorMarkers(markers: string, group: FilledBox): string {
   return fill ? markers.replaceAll('fill="var(--_bg)"', () => `fill="${fill}"`) : markers;
 }
 
-function pairs(values: readonly number[]): PathPoint[] {
-  const points: PathPoint[] = [];
+function pairs(values: readonly number[]): Point[] {
+  const points: Point[] = [];
   for (let at = 0; at + 1 < values.length; at += 2) {
     points.push({ x: values[at] ?? 0, y: values[at + 1] ?? 0 });
   }
   return points;
 }
 
-function boundsOf(points: readonly PathPoint[]): Bounds {
+function boundsOf(points: readonly Point[]): Bounds {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { x, y } of points) {
     left = Math.min(left, x);
@@ -94,19 +94,19 @@ const meets = (one: Bounds, other: Bounds) =>
 const holds = (outer: Bounds, inner: Bounds) =>
   outer[0] <= inner[0] && outer[1] <= inner[1] && inner[2] <= outer[2] && inner[3] <= outer[3];
 
-const isWithin = ({ x, y }: PathPoint, [left, top, right, bottom]: Bounds) =>
+const isWithin = ({ x, y }: Point, [left, top, right, bottom]: Bounds) =>
   left < x && x < right && top < y && y < bottom;
 
 const areaOf = ({ box: [left, top, right, bottom] }: FilledBox) => (right - left) * (bottom - top);
 
-const lineEnters = (line: readonly PathPoint[], box: Bounds) =>
+const lineEnters = (line: readonly Point[], box: Bounds) =>
   line.some((from, at) => {
     const to = line[at + 1];
     return to !== undefined && pieceEnters(from, to, box);
   });
 
 /** Clips the piece by the sides of the box, one after the other, and asks whether anything is left. */
-function pieceEnters(from: PathPoint, to: PathPoint, [left, top, right, bottom]: Bounds): boolean {
+function pieceEnters(from: Point, to: Point, [left, top, right, bottom]: Bounds): boolean {
   const dx = to.x - from.x;
   const dy = to.y - from.y;
   const limits: readonly (readonly [number, number])[] = [

@@ -35,6 +35,8 @@ export interface LayerNode {
   readonly below: NodeSide;
   /** Its place in its rank, counted from the left. */
   place: number;
+  /** Where it would like to stand among its rank, while ranks are ordered. */
+  wish: number;
   /** Its centre. */
   x: number;
   y: number;

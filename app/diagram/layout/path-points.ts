@@ -1,16 +1,11 @@
-/** Reads a drawn path back into points. Knows absolute commands, which are all that the diagrams write. */
-
-export interface PathPoint {
-  readonly x: number;
-  readonly y: number;
-}
+import type { Point } from './route-points';
 
 /** How many straight pieces stand for one curve or arc. */
 const piecesPerCurve = 8;
 
 const commandOrNumber = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g;
 
-/** Path data as numbers, in the form of `EdgePath.tokens`. */
+/** Path data of absolute commands, which are all that the diagrams write, as numbers in the form of `EdgePath.tokens`. */
 export function pathTokens(data: string): number[] {
   const tokens: number[] = [];
   let countAt = -1;
@@ -26,11 +21,11 @@ export function pathTokens(data: string): number[] {
 }
 
 /** The path as lines of points, one for each of its parts. */
-export function flattenPath(tokens: readonly number[]): PathPoint[][] {
-  const lines: PathPoint[][] = [];
-  let line: PathPoint[] = [];
-  let pen: PathPoint = { x: 0, y: 0 };
-  const add = (...points: PathPoint[]) => {
+export function flattenPath(tokens: readonly number[]): Point[][] {
+  const lines: Point[][] = [];
+  let line: Point[] = [];
+  let pen: Point = { x: 0, y: 0 };
+  const add = (...points: Point[]) => {
     line.push(...points);
     pen = points.at(-1) ?? pen;
   };
@@ -64,7 +59,7 @@ const valuesPerPiece: ReadonlyMap<string, number> = new Map([
 
 const shares = Array.from({ length: piecesPerCurve }, (_, at) => (at + 1) / piecesPerCurve);
 
-function curvePoints(from: PathPoint, values: readonly number[]): PathPoint[] {
+function curvePoints(from: Point, values: readonly number[]): Point[] {
   const frame = [from];
   for (let at = 0; at < values.length; at += 2) {
     frame.push({ x: values[at] ?? 0, y: values[at + 1] ?? 0 });
@@ -73,7 +68,7 @@ function curvePoints(from: PathPoint, values: readonly number[]): PathPoint[] {
 }
 
 /** Halves the frame of control points until one is left. */
-function pointOnCurve(frame: readonly PathPoint[], share: number): PathPoint {
+function pointOnCurve(frame: readonly Point[], share: number): Point {
   const [first = { x: 0, y: 0 }, ...rest] = frame;
   if (rest.length === 0) return first;
   const inner = rest.map((to, at) => {
@@ -85,13 +80,13 @@ function pointOnCurve(frame: readonly PathPoint[], share: number): PathPoint {
 
 /** An arc of an ellipse that isn't turned. */
 function arcPoints(
-  from: PathPoint,
+  from: Point,
   radiusX: number,
   radiusY: number,
   largeArc: boolean,
   sweep: boolean,
-  to: PathPoint,
-): PathPoint[] {
+  to: Point,
+): Point[] {
   const halfX = (from.x - to.x) / 2;
   const halfY = (from.y - to.y) / 2;
   if (!radiusX || !radiusY || (!halfX && !halfY)) return [to];

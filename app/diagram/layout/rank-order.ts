@@ -136,21 +136,20 @@ function sortByWishes(
   sideOf: (node: LayerNode) => NodeSide,
   lastFirst: boolean,
 ) {
-  const movers: { readonly node: LayerNode; readonly wish: number }[] = [];
-  const places: number[] = [];
+  const movers: LayerNode[] = [];
   for (const node of rank) {
     const wish = wishFrom(node, sideOf(node));
     if (wish === undefined) continue;
-    movers.push({ node, wish });
-    places.push(node.place);
+    node.wish = wish;
+    movers.push(node);
   }
+  if (movers.every((node, at) => at === 0 || node.wish > (movers[at - 1]?.wish ?? 0))) return;
+  const places = movers.length < rank.length ? movers.map(({ place }) => place) : undefined;
   if (lastFirst) movers.reverse();
   movers.sort((one, other) => one.wish - other.wish);
-  for (const [at, place] of places.entries()) {
-    const mover = movers[at];
-    if (!mover) continue;
-    rank[place] = mover.node;
-    mover.node.place = place;
+  for (const [at, node] of movers.entries()) {
+    node.place = places?.[at] ?? at;
+    rank[node.place] = node;
   }
 }
 

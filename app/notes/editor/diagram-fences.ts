@@ -92,6 +92,7 @@ async function draw(
   };
   try {
     const { diagramEngine } = await import('~/diagram/engine/diagram-engine');
+    if (removal.aborted) return;
     const options = { zoom: false, onError: showError, onRender };
     const controller = await diagramEngine.mountAsync(container, source, options);
     if (removal.aborted) controller.destroy();

@@ -5,6 +5,7 @@ import { drawSelection, EditorView, keymap } from '@codemirror/view';
 import { saveDoc, type DocView } from '~/vault/documents/documents';
 import { focusGroup } from '~/workspace/tabs';
 
+import { diagramFences } from './diagram-fences';
 import { dividerLines } from './divider-lines';
 import { dragScroll } from './drag-scroll';
 import { lineFlash } from './jump-to-line';
@@ -45,6 +46,7 @@ export const scrollExtensions = (
   statusFeed(path, group),
   paneSync(session, path),
   modeExtensions(),
+  diagramFences(linkHost(path, session)),
   EditorView.domEventObservers({ focus: () => focusGroup(group()) }),
   EditorView.lineWrapping,
   // The line being written keeps some distance from the edges of the pane.

@@ -1,6 +1,6 @@
 import { isBlank, questBlockEnd, splitLines } from '~/grammar/lines';
 
-import { replaceLines, type KnownLine } from './line-edits';
+import { insertLinesAt, replaceLines, type KnownLine } from './line-edits';
 
 /** A quest's line with all that is indented below it, as it stands in the scroll. */
 export type QuestBlock = readonly string[];
@@ -10,13 +10,16 @@ export type Side = 'before' | 'after';
 const indentOf = (line: string): string => /^\s*/.exec(line)?.[0] ?? '';
 
 /** The block's lines as deep as `indent`, their depths among each other kept. */
-export function indentBlock(block: QuestBlock, indent: string): QuestBlock {
+function indentBlock(block: QuestBlock, indent: string): QuestBlock {
   const own = indentOf(block[0] ?? '');
   return block.map((line) => {
     if (isBlank(line)) return '';
     return indent + (line.startsWith(own) ? line.slice(own.length) : line.trimStart());
   });
 }
+
+/** The block's lines as they stand at the left edge of a scroll. */
+export const dedentBlock = (block: QuestBlock): QuestBlock => indentBlock(block, '');
 
 /** Takes a quest with its block out of a text. Null when its line is another one now. */
 export function cutQuestBlock(
@@ -39,7 +42,7 @@ export function insertBlockNear(
   const lines = splitLines(text);
   if (lines[line] !== raw || block.length === 0) return null;
   const at = side === 'before' ? line : questBlockEnd(lines, line);
-  return replaceLines(text, at, 0, indentBlock(block, indentOf(raw)));
+  return insertLinesAt(text, at, indentBlock(block, indentOf(raw)));
 }
 
 /**

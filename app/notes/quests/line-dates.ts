@@ -1,4 +1,5 @@
 import { datePattern, repeatPattern } from '~/grammar/line-marks';
+import { yearOfPath } from '~/grammar/quest-dates';
 
 import { changeLineWords, editLineIfSame, type KnownLine } from './line-edits';
 
@@ -33,9 +34,7 @@ function putDate(words: string, change: DateChange, year: number): string {
   const endYear = date.startsWith(`${year}-`) ? year : null;
   const range = until !== null && until !== date ? `~${shortDay(until, endYear)}` : '';
   const mark = `%${shortDay(date, year)}${range}${timeText(change)}`;
-  return datePattern.test(words)
-    ? words.replace(datePattern, mark)
-    : `${words.trimEnd()} ${mark}`;
+  return datePattern.test(words) ? words.replace(datePattern, mark) : `${words.trimEnd()} ${mark}`;
 }
 
 /** The time of a date mark would count before that of the repeat, so it goes. */
@@ -52,4 +51,14 @@ const timeText = ({ time, endTime }: DateChange): string =>
 function shortDay(day: string, year: number | null): string {
   const [y = 0, m = 0, d = 0] = day.split('-').map(Number);
   return y === year ? `${m}-${d}` : `${y}-${m}-${d}`;
+}
+
+/** Writes the year into a line's date where the scroll that it moves to would read another one. */
+export function keepYear(raw: string, from: string, to: string): string {
+  const now = new Date();
+  const year = yearOfPath(from, now);
+  if (year === yearOfPath(to, now)) return raw;
+  return changeLineWords(raw, (words) =>
+    words.replace(datePattern, (mark) => mark.replace(/^%(?=\d\d?-)/, `%${year}-`)),
+  );
 }

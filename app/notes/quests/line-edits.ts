@@ -11,7 +11,10 @@ const listMarker = /^\s*(?:[-*+]|\d+[.)])[ \t]/;
 const questBox = /^(\s*(?:[-*+]|\d+[.)])[ \t]+\[)[ xX/]\]/;
 /** What stands before a line's own text: indentation, marker and box. */
 const lineHead = /^\s*(?:[-*+]|\d+[.)])(?=[ \t])(?:[ \t]+\[[ xX/]\])?/;
-const boxMarks = { todo: ' ', doing: '/', done: 'x' } as const satisfies Record<QuestStatus, string>;
+const boxMarks = { todo: ' ', doing: '/', done: 'x' } as const satisfies Record<
+  QuestStatus,
+  string
+>;
 
 export const lineBreakOf = (text: string): '\r\n' | '\n' => (text.includes('\r\n') ? '\r\n' : '\n');
 
@@ -57,6 +60,9 @@ export function replaceLines(
   return before + gap + added + all.slice(at + count).join('');
 }
 
+export const insertLinesAt = (text: string, at: number, lines: readonly string[]): string =>
+  replaceLines(text, at, 0, lines);
+
 /** Adds lines at the end of a text. */
 export function appendLines(text: string, lines: readonly string[]): string {
   const lineBreak = lineBreakOf(text);
@@ -64,16 +70,18 @@ export function appendLines(text: string, lines: readonly string[]): string {
   return [...(before === '' ? [] : [before]), ...lines, ''].join(lineBreak);
 }
 
-/** Adds a line at the end of the list that follows a heading; a missing heading is written, too. */
-export function insertUnderHeading(text: string, heading: string, line: string): string {
+/** Adds lines at the end of the list that follows a heading; a missing heading is written, too. */
+export function insertUnderHeading(text: string, heading: string, ...lines: string[]): string {
   const { all, readable } = readableLines(text);
-  const found = readable.find((other) => /^#{1,6}\s+(.*)$/.exec(other.text)?.[1]?.trim() === heading);
+  const found = readable.find(
+    (other) => /^#{1,6}\s+(.*)$/.exec(other.text)?.[1]?.trim() === heading,
+  );
   if (!found) {
     const before = text.trimEnd();
-    return appendLines(text, [...(before === '' ? [] : ['']), `## ${heading}`, line]);
+    return appendLines(text, [...(before === '' ? [] : ['']), `## ${heading}`, ...lines]);
   }
   let at = found.line + 1;
   // What is written below an item stays with it.
   while (listMarker.test(all[at] ?? '')) at = questBlockEnd(all, at);
-  return replaceLines(text, at, 0, [line]);
+  return insertLinesAt(text, at, lines);
 }

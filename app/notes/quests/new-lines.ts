@@ -1,7 +1,8 @@
 import { parseDayKey } from '~/grammar/days';
 import { parseQuestMarks, tagPattern } from '~/grammar/line-marks';
-import { inboxPath } from '~/grammar/places';
+import { inboxPath, projectFolder } from '~/grammar/places';
 import type { ProjectInfo } from '~/grammar/projects';
+import { fileNameOf } from '~/grammar/vault-paths';
 
 import { changeLineWords, lineWords } from './line-edits';
 
@@ -54,7 +55,11 @@ export function findProjectTag(line: string, projects: readonly string[]): strin
 }
 
 /** Takes the line's project tags away and adds another one, if there is one. */
-export function retagProject(line: string, projects: readonly string[], tag: string | null): string {
+export function retagProject(
+  line: string,
+  projects: readonly string[],
+  tag: string | null,
+): string {
   return changeLineWords(line, (words) => {
     const spaced = new RegExp(`\\s?${tagPattern.source}`, tagPattern.flags);
     const rest = words
@@ -64,9 +69,14 @@ export function retagProject(line: string, projects: readonly string[], tag: str
   });
 }
 
-/** Whether a line can say by a tag that it belongs there: names with blanks or signs can't be written. */
-export const isWritableTag = (tag: string): boolean =>
-  parseQuestMarks(`#${tag}`).tags[0] === tag;
+/**
+ * For the name of a project or type that can't be a tag, since it holds blanks or signs: the scroll in
+ * which quests belong there by their place. Null for all other names.
+ */
+export function scrollInsteadOfTag(tag: string): string | null {
+  if (parseQuestMarks(`#${tag}`).tags[0] === tag) return null;
+  return `${projectFolder}/${tag}/${fileNameOf(tag)}.md`;
+}
 
 /** The scroll for a new quest: that of the project that its line names, else the inbox. */
 export function quickAddTarget(line: string, projects: readonly ProjectInfo[]): string {

@@ -8,8 +8,7 @@ type Order = (a: PlacedQuest, b: PlacedQuest) => number;
 
 const priorities = ['높음', '보통', '낮음', null] as const;
 
-const byPriority: Order = (a, b) =>
-  priorities.indexOf(a.priority) - priorities.indexOf(b.priority);
+const byPriority: Order = (a, b) => priorities.indexOf(a.priority) - priorities.indexOf(b.priority);
 
 /** By scroll, and in a scroll as written. */
 export const questPathOrder: Order = (a, b) =>
@@ -32,10 +31,21 @@ export const isOpenQuest = ({ status }: PlacedQuest): boolean => status !== 'don
 
 export const isLiveQuest = ({ archived }: QuestPlacement): boolean => !archived;
 
-/** The quests of a list that are not part of another one in it. */
-export function questRoots(quests: readonly PlacedQuest[]): readonly PlacedQuest[] {
-  const keys = new Set(quests.map(({ key }) => key));
-  return quests.filter((quest) => !keys.has(questParentKey(quest) ?? ''));
+/** The quests of a list that are not part of another one in it, however deep. */
+export function questRoots(
+  quests: readonly PlacedQuest[],
+  children: QuestChildren,
+): readonly PlacedQuest[] {
+  const covered = new Set<string>();
+  const cover = ({ key }: PlacedQuest) => {
+    for (const child of children.get(key) ?? []) {
+      if (covered.has(child.key)) continue;
+      covered.add(child.key);
+      cover(child);
+    }
+  };
+  quests.forEach(cover);
+  return quests.filter(({ key }) => !covered.has(key));
 }
 
 /** Finds the parts of quests, which are given scroll by scroll as the index has them. */
@@ -51,9 +61,6 @@ export function questChildrenMap(quests: readonly PlacedQuest[]): QuestChildren 
   return children;
 }
 
-/** All that is part of a quest, however deep, in the order of the lines. */
-export const questDescendants = (
-  { key }: PlacedQuest,
-  children: QuestChildren,
-): readonly PlacedQuest[] =>
-  (children.get(key) ?? []).flatMap((child) => [child, ...questDescendants(child, children)]);
+/** The lines of all that is part of a quest, however deep, as they are written. */
+export const questChildLines = ({ key }: PlacedQuest, children: QuestChildren): readonly string[] =>
+  (children.get(key) ?? []).flatMap((child) => [child.raw, ...questChildLines(child, children)]);

@@ -7,7 +7,13 @@ import { openSession, vaultState } from '~/vault/session';
 
 import { rescheduleQuestLine, type DateChange } from './line-dates';
 import { insertUnderHeading, setQuestBox } from './line-edits';
-import { isWritableTag, newQuestLine, planLine, quickAddTarget } from './new-lines';
+import {
+  findProjectTag,
+  newQuestLine,
+  planLine,
+  quickAddTarget,
+  scrollInsteadOfTag,
+} from './new-lines';
 
 /*
  * Every change of a quest or plan is a change of its line. The screens know the line as the index
@@ -16,6 +22,8 @@ import { isWritableTag, newQuestLine, planLine, quickAddTarget } from './new-lin
 
 export const lineMoved = '그 줄이 그 사이 바뀌었어요 — 목록이 새로 고쳐지면 다시 해 주세요.';
 export const scrollUnread = '스크롤을 읽지 못했어요.';
+
+export const questHeading = '퀘스트';
 
 /**
  * Changes a scroll's text, typing that is not saved yet included. `transform` looks for its place
@@ -55,12 +63,20 @@ export async function editOrCreateScroll(
   if (!isChanged) throw new Error(failure);
 }
 
-const addUnderHeading = (path: string, heading: string, line: string, failure: string) =>
+/** Adds lines to the list under a heading of a scroll, which may not exist yet. */
+export const addUnderHeading = (
+  path: string,
+  heading: string,
+  lines: readonly string[],
+  failure: string,
+  session = openSession(),
+): Promise<void> =>
   editOrCreateScroll(
     path,
-    `## ${heading}\n${line}\n`,
-    (text) => insertUnderHeading(text, heading, line),
+    `${[`## ${heading}`, ...lines].join('\n')}\n`,
+    (text) => insertUnderHeading(text, heading, ...lines),
     failure,
+    session,
   );
 
 export const setQuestStatus = (quest: PlacedQuest, status: QuestStatus): Promise<void> =>
@@ -93,11 +109,11 @@ export async function addQuest(
   projects: readonly ProjectInfo[],
 ): Promise<string> {
   const names = projects.map(({ name }) => name);
-  // A project whose name can't be a tag is told by its scroll alone.
-  const untold = tag !== null && !isWritableTag(tag) ? projects.find(({ name }) => name === tag) : undefined;
-  const line = newQuestLine(text, untold ? null : tag, date, names);
-  const path = quickAddTarget(line, projects);
-  await addUnderHeading(path, '퀘스트', line, scrollUnread);
+  const place = tag === null ? null : scrollInsteadOfTag(tag);
+  const line = newQuestLine(text, place === null ? tag : null, date, names);
+  const ownTag = findProjectTag(line, names);
+  const path = ownTag === null && place !== null ? place : quickAddTarget(line, projects);
+  await addUnderHeading(path, questHeading, [line], scrollUnread);
   return path;
 }
 
@@ -110,6 +126,6 @@ export async function addSchedule(
 ): Promise<string> {
   const path = journalPathOfDay(day);
   const line = planLine(day, title, time, endTime);
-  await addUnderHeading(path, '일정', line, '일지를 읽지 못했어요.');
+  await addUnderHeading(path, '일정', [line], '일지를 읽지 못했어요.');
   return path;
 }

@@ -1,11 +1,16 @@
 import type { ReactNode } from 'react';
 
+import { lazyScreen } from '~/ui/lazy-screen';
 import { ModeSlot } from '~/ui/mode-slot';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { isModeModule, type SideModuleId } from '~/workspace/modules';
 
+const TodayView = lazyScreen(() => import('~/notes/today').then((file) => file.TodayView));
+
 /** The screens of the built-in modules. */
-const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {};
+const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {
+  today: <TodayView />,
+};
 
 const pageById = new Map<string, ReactNode>(Object.entries(modulePages));
 

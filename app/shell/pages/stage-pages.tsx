@@ -1,9 +1,14 @@
-import type { ReactNode } from 'react';
+import { useEffect, type ReactNode } from 'react';
 
+import { whenIdle } from '~/base/page-life';
+import { questBookView } from '~/notes/book/book-view';
+import { calendarView } from '~/notes/calendar/calendar-choice';
 import { RailIcon } from '~/ui/icon';
+import { lazyScreen } from '~/ui/lazy-screen';
 import { vaultState } from '~/vault/session';
 import { stageById, type StageId } from '~/workspace/stages';
 
+import { phonePane } from '../frame/phone-pane';
 import { ScrollsSide } from '../home/scrolls-side';
 
 import './stage-pages.css';
@@ -15,12 +20,35 @@ interface StageScreens {
   readonly page?: ReactNode;
 }
 
+// Stages beside the scrolls are downloads of their own.
+const QuestBook = lazyScreen(() =>
+  import('~/notes/book/quest-book').then((file) => file.QuestBook),
+);
+const QuestBookSidebar = lazyScreen(() =>
+  import('~/notes/book/book-side').then((file) => file.QuestBookSidebar),
+);
+
+const CalendarPage = lazyScreen(() =>
+  import('~/notes/calendar/calendar-page').then((file) => file.CalendarPage),
+);
+const CalendarSidebar = lazyScreen(() =>
+  import('~/notes/calendar/calendar-side').then((file) => file.CalendarSidebar),
+);
+
 const stageScreens: Readonly<Record<StageId, StageScreens>> = {
+  book: { side: <BookSide />, page: <QuestBook /> },
+  calendar: { side: <CalendarSide />, page: <CalendarPage /> },
   scroll: { side: <ScrollsSide /> },
 };
 
+/** Fetches the other stages ahead of need, so that they open at once. */
+function preloadStages(): void {
+  for (const screen of [QuestBook, QuestBookSidebar, CalendarPage, CalendarSidebar]) screen.preload();
+}
+
 /** What the left sidebar holds for a stage. */
 export function StageSide({ id }: { readonly id: StageId }) {
+  useEffect(() => whenIdle(preloadStages), []);
   const phase = vaultState.use((vault) => vault.phase);
   if (phase === 'ready') return stageScreens[id].side;
   const name = stageById(id)?.name ?? '';
@@ -49,4 +77,30 @@ export function StagePage({ id }: { readonly id: string }) {
       <p className="vk-empty">이 단계는 더는 없어요.</p>
     </div>
   );
+}
+
+/** The list of the quest book. On a narrow screen, what is chosen in it comes forward. */
+function BookSide() {
+  useEffect(() => {
+    let { folded } = questBookView.get();
+    return questBookView.subscribe(() => {
+      const next = questBookView.get();
+      if (next.folded === folded) phonePane.set('main');
+      folded = next.folded;
+    });
+  }, []);
+  return <QuestBookSidebar />;
+}
+
+/** The list of the calendar. On a narrow screen, what is chosen in it comes forward. */
+function CalendarSide() {
+  useEffect(() => {
+    let { scope } = calendarView.get();
+    return calendarView.subscribe(() => {
+      const next = calendarView.get();
+      if (next.scope !== scope) phonePane.set('main');
+      scope = next.scope;
+    });
+  }, []);
+  return <CalendarSidebar />;
 }

@@ -150,8 +150,8 @@ export async function moveDocs<Result>(
   const moved = new Promise<void>((resolve) => {
     release = resolve;
   });
-  const buffers = paths.flatMap((path) => bufferAt(session, path) ?? []);
-  const resting = buffers.map((buffer) => rest(buffer, moved));
+  // Scrolls that nobody shows rest too: somebody may open them meanwhile.
+  const resting = paths.map((path) => rest(bufferFor(session, path), moved));
   try {
     await Promise.all(resting);
     return await move();

@@ -45,6 +45,18 @@ const firstFiles = (letter: Letter) => ({
   'Area/집/생각.md': `- [ ] ${letter}5\r\n${letter}6\r\n`,
 });
 
+/** Words that lie in more than one file. */
+function doubles(storage: MemoryVault): string[] {
+  const places = new Map<string, string>();
+  return storage.paths().flatMap((path) =>
+    [...new Set(storage.text(path)?.match(/[ab]\d+/g))].flatMap((word) => {
+      const other = places.get(word);
+      places.set(word, path);
+      return other === undefined ? [] : [`${word} is in ${other} and in ${path}`];
+    }),
+  );
+}
+
 /**
  * A person, other programs and the application's own writers work on two vaults at once, in any
  * order, while the storage is slow and fails at times. Returns what is wrong once all is calm again;
@@ -176,6 +188,8 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     }
   };
   const changeOutside = async () => {
+    // A file that somebody changes on its way is left in both places.
+    if (isFair && moves > 0) return;
     const letter = luck.pick<Letter>(['a', 'b']) ?? 'a';
     const storage = storages[letter];
     const path = luck.pick(storage.paths().filter((name) => !name.startsWith('.')));
@@ -194,13 +208,14 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
 
   // Scrolls and folders that move.
 
+  let moves = 0;
   const rearrange = async () => {
     const path = anyScroll();
     const folder = luck.pick(folders) ?? '';
     const other = luck.pick(['', ...folders]) ?? '';
     const name = luck.pick(names) ?? '';
     note(`rearrange ${path} ${folder} ${other} ${name}`);
-    await luck.pick<() => Promise<unknown>>([
+    const move = luck.pick<() => Promise<unknown>>([
       () => createScroll(folder),
       () => renameScroll(path, name),
       () => renameScroll(path, name),
@@ -209,20 +224,26 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
       () => renameFolder(folder, name),
       () => moveFolderInto(folder, other),
       async () => luck.chance(0.2) && deleteFolder(folder),
-    ])?.();
+    ]);
+    moves++;
+    await move?.().finally(() => moves--);
   };
 
   // Vaults that are left, pages that end.
 
+  // Without failures, and pages that end in the middle, no word may be found in two files either.
+  const isFair = luck.chance(0.3);
   let weather: Weather = { slowness: 20, failures: 0, ended: false };
   const changeWeather = async () => {
     weather.slowness = luck.pick([0, 5, 50, 400]) ?? 0;
-    weather.failures = luck.pick([0, 0, 0.05, 0.3]) ?? 0;
+    weather.failures = isFair ? 0 : (luck.pick([0, 0, 0.05, 0.3]) ?? 0);
     note(`weather ${JSON.stringify(weather)}`);
   };
   const switchVault = async (letter = luck.pick<Letter>(['a', 'b']) ?? 'a') => {
     note(`open ${letter}`);
     await openVault(vaultInWeather(storages[letter], weather, luck, note));
+    // Both vaults have tabs of the same paths.
+    for (const path of ['Inbox.md', journal]) if (luck.chance(0.7)) mount(path).catch(ignore);
   };
   let letGo = false;
   const askToLeave = async (session: VaultSession) => {
@@ -239,8 +260,8 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     if (letGo) words.releaseMissing(letterOf(session), stored(letterOf(session)));
     letGo = false;
     session = currentSession();
-    // The screen is a little late, and may still type.
-    for (const editor of editors) void wait(luck.below(50)).then(() => unmount(editor));
+    // Editors go late, and may still type.
+    for (const editor of editors) void wait(luck.below(1_000)).then(() => unmount(editor));
   };
 
   const beginPage = () => {
@@ -288,7 +309,7 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   void switchVault('a');
   await pass(500);
   for (let step = 0; step < steps; step++) {
-    if (luck.chance(0.004)) await reload();
+    if (!isFair && luck.chance(0.006)) await reload();
     // The screen shows a vault once it has files; after a failure, the person opens one again.
     const { phase } = vaultState.get();
     const action = phase === 'ready' ? luck.pick(deck) : phase === 'none' ? switchVault : null;
@@ -305,6 +326,7 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     ...words.faults('b', stored('b')),
     ...unsavedDocs().map((path) => `${path} is not saved`),
   ];
+  if (isFair) for (const storage of Object.values(storages)) faults.push(...doubles(storage));
   for (const { path, text } of editors) {
     const file = open.text(path)?.replaceAll('\r\n', '\n');
     if (file === undefined || text === null || file === text) continue;

@@ -1,4 +1,5 @@
 import { isFileChanged } from '~/base/error-text';
+import { makeQueue } from '~/base/queue';
 import { checkScrollName, isIndexable } from '~/grammar/scroll-names';
 import { fileNameOf, folderOf, freePath, joinPath } from '~/grammar/vault-paths';
 
@@ -13,6 +14,14 @@ const isTaken = (path: string): boolean =>
   vaultState.get().files.some((file) => file === path || file.startsWith(`${path}/`)) ||
   listEmptyFolders().includes(path) ||
   unsavedDocs().includes(path);
+
+const queue = makeQueue();
+
+/** Runs one move after another, so that each finds the files where the one before left them. */
+async function inOrder<Result>(move: (session: VaultSession) => Promise<Result>): Promise<Result> {
+  const session = openSession();
+  return queue(session.key, () => move(session));
+}
 
 function checkName(name: string): void {
   const fault = checkScrollName(name);
@@ -61,10 +70,11 @@ export async function moveScrollInto(path: string, folder: string): Promise<stri
 
 async function moveScroll(path: string, next: string, taken: string): Promise<string> {
   if (next === path) return path;
-  const session = openSession();
-  if (isTaken(next)) throw new Error(taken);
-  await moveDocs([path], () => moveFile(path, next, session), session);
-  return next;
+  return inOrder(async (session) => {
+    if (isTaken(next)) throw new Error(taken);
+    await moveDocs([path], () => moveFile(path, next, session), session);
+    return next;
+  });
 }
 
 /** Gives a folder another name and returns its new path. */
@@ -72,9 +82,11 @@ export async function renameFolder(path: string, name: string): Promise<string> 
   checkName(name);
   const next = joinPath(folderOf(path), name);
   if (next === path) return path;
-  if (isTaken(next)) throw new Error('같은 이름이 이미 있어요');
-  await moveFolder(openSession(), path, next);
-  return next;
+  return inOrder(async (session) => {
+    if (isTaken(next)) throw new Error('같은 이름이 이미 있어요');
+    await moveFolder(session, path, next);
+    return next;
+  });
 }
 
 /** Moves a folder with all that it holds into another one, '' for the root; returns its new path. */
@@ -84,14 +96,16 @@ export async function moveFolderInto(folder: string, target: string): Promise<st
   }
   const next = joinPath(target, fileNameOf(folder));
   if (next === folder) return folder;
-  const files = new Set(vaultState.get().files);
-  if (files.has(next)) throw new Error('그 폴더에 같은 이름의 파일이 있어요');
-  const clash = filesBelow(folder)
-    .map((path) => path.slice(folder.length))
-    .find((path) => files.has(next + path));
-  if (clash !== undefined) throw new Error(`그 폴더에 같은 파일이 있어요 — ${clash.slice(1)}`);
-  await moveFolder(openSession(), folder, next);
-  return next;
+  return inOrder(async (session) => {
+    const files = new Set(vaultState.get().files);
+    if (files.has(next)) throw new Error('그 폴더에 같은 이름의 파일이 있어요');
+    const clash = filesBelow(folder)
+      .map((path) => path.slice(folder.length))
+      .find((path) => files.has(next + path));
+    if (clash !== undefined) throw new Error(`그 폴더에 같은 파일이 있어요 — ${clash.slice(1)}`);
+    await moveFolder(session, folder, next);
+    return next;
+  });
 }
 
 async function moveFolder(session: VaultSession, from: string, to: string): Promise<void> {
@@ -117,18 +131,16 @@ const isWithin = (path: string, folder: string): boolean =>
   path === folder || path.startsWith(`${folder}/`);
 
 /** Puts a scroll into the vault's trash. */
-export async function trashScroll(path: string): Promise<void> {
-  const session = openSession();
-  await moveDocs([path], () => trashFile(path, session), session);
-}
+export const trashScroll = (path: string): Promise<void> =>
+  inOrder((session) => moveDocs([path], () => trashFile(path, session), session));
 
 /** Puts a folder with all that it holds into the vault's trash. */
-export async function deleteFolder(folder: string): Promise<void> {
-  const session = openSession();
-  const files = filesBelow(folder);
-  if (files.length > 0) await moveDocs(files, () => trashFolder(folder, session), session);
-  changeEmptyFolders(session, (folders) => folders.filter((path) => !isWithin(path, folder)));
-}
+export const deleteFolder = (folder: string): Promise<void> =>
+  inOrder(async (session) => {
+    const files = filesBelow(folder);
+    if (files.length > 0) await moveDocs(files, () => trashFolder(folder, session), session);
+    changeEmptyFolders(session, (folders) => folders.filter((path) => !isWithin(path, folder)));
+  });
 
 /** How many scrolls lie in a folder and below it. */
 export const scrollCount = (folder: string): number =>

@@ -5,8 +5,10 @@ import { skipSpaces } from '../../kit/lexer-routines';
 import type { FlowDialect, FlowMode, LinkForm, LinkText } from './dialect';
 import { token } from './tokens';
 
-/** Signs that open a text, longer ones before those that they begin with. */
-const openers: readonly (readonly [sign: string, kind: number, mode: FlowMode])[] = [
+/** A sign and its token. In lists, longer signs stand before those that they begin with. */
+export type Sign = readonly [sign: string, kind: number];
+
+const openers: readonly (readonly [...Sign, mode: FlowMode])[] = [
   ['(-', token['(-'], 'ellipseText'],
   ['([', token.STADIUMSTART, 'nodeText'],
   ['(((', token.DOUBLECIRCLESTART, 'nodeText'],
@@ -17,8 +19,16 @@ const openers: readonly (readonly [sign: string, kind: number, mode: FlowMode])[
   ['[\\', token.INVTRAPSTART, 'trapezoidText'],
   ['[', token.SQS, 'nodeText'],
   ['{', token.DIAMOND_START, 'nodeText'],
-  ['|', token.PIPE, 'nodeText'],
 ];
+
+/** Inside a text, these are text or end it. */
+const outerOpeners: readonly Sign[] = [
+  ['|', token.PIPE],
+  ['>', token.TAGEND],
+];
+
+/** With the blanks before it; what begins with "%%{" are settings. */
+export const commentPattern = /[\t ]*%%(?!\{)[^\n]*/y;
 
 /** The place in a text of nodes and links, and the signs that several modes know. */
 export class FlowLexer extends HandLexer<FlowMode> {
@@ -73,7 +83,7 @@ export class FlowLexer extends HandLexer<FlowMode> {
   }
 
   /** Takes the first of the signs that stands here as a token. */
-  takeSign(signs: readonly (readonly [sign: string, kind: number])[]): boolean {
+  takeSign(signs: readonly Sign[]): boolean {
     const found = signs.find(([sign]) => this.startsWith(sign));
     if (!found) return false;
     this.emit(found[1], this.at + found[0].length);
@@ -89,6 +99,7 @@ export class FlowLexer extends HandLexer<FlowMode> {
     return true;
   }
 
+  /** Takes a bracket, after which the text of a node begins. */
   openText(): boolean {
     const found = openers.find(([sign]) => this.startsWith(sign));
     if (!found) return false;
@@ -98,28 +109,38 @@ export class FlowLexer extends HandLexer<FlowMode> {
     return true;
   }
 
-  /** Takes a link, or the half of it that stands before its text. */
-  takeLink(): boolean {
-    const first = this.spacesEnd();
-    const hasHead = first < this.text.length && this.dialect.linkHeads.includes(this.text.charAt(first));
-    const { form, end } = this.linkFrom(hasHead ? first + 1 : first);
-    if (!form || (form.bare && hasHead)) return false;
-    if (form.text) {
-      this.emit(token.START_LINK, end);
-      this.enter('linkText');
-      this.linkText = form.text;
-    } else {
-      this.emit(token.LINK, end);
-    }
+  /** Takes one of the signs that begin a text only where none has begun. */
+  openOuterText(): boolean {
+    if (!this.takeSign(outerOpeners)) return false;
+    this.enter('nodeText');
     return true;
   }
 
-  /** Takes a link of the kind that may also stand inside a node's text. */
+  /** Takes a link, or the half of it that stands before its text. */
+  takeLink(): boolean {
+    const { at, hasHead } = this.strokeStart();
+    const { form, end } = this.linkFrom(at);
+    if (!form || (form.bare && hasHead)) return false;
+    this.emit(form.text ? token.START_LINK : token.LINK, end);
+    if (form.text) this.enter('linkText');
+    this.linkText = form.text;
+    return true;
+  }
+
+  /** Takes a link of the form that may also stand inside a node's text. */
   takeBareLink(): boolean {
     const { form, end } = this.linkFrom(this.spacesEnd());
     if (!form?.bare) return false;
     this.emit(token.LINK, end);
     return true;
+  }
+
+  /** Where the first stroke of a link would stand that begins here, with whitespace and a head before it. */
+  strokeStart(): { readonly at: number; readonly hasHead: boolean } {
+    const first = this.spacesEnd();
+    const head = this.text.charAt(first);
+    const hasHead = head !== '' && this.dialect.linkHeads.includes(head);
+    return { at: hasHead ? first + 1 : first, hasHead };
   }
 
   /** Where the name of a link ends that begins here, with its "@"; -1 when there is none. */
@@ -133,7 +154,10 @@ export class FlowLexer extends HandLexer<FlowMode> {
   private readWord() {
     const end = this.endOf(/[^\s"]+/y);
     let last = end - 1;
-    while (last >= this.at && !(this.text.charAt(last) === '@' && !/["{]/.test(this.text.charAt(last + 1)))) {
+    while (
+      last >= this.at &&
+      !(this.text.charAt(last) === '@' && !/["{]/.test(this.text.charAt(last + 1)))
+    ) {
       last--;
     }
     return { end, linkIdEnd: last < this.at ? -1 : last + 1 };

@@ -2,7 +2,7 @@ import { findOrEnd, lineEndAt } from '../../kit/lexer-routines';
 import type { TokenArrays } from '../../kit/token-arrays';
 import { isUnicodeLetter } from '../../kit/unicode-letters';
 import { flowchartDialect, type FlowDialect, type FlowMode, type WordRule } from './dialect';
-import { FlowLexer } from './flow-lexer';
+import { commentPattern, FlowLexer, type Sign } from './flow-lexer';
 import { ellipseText, linkText, nodeText, trapezoidText } from './text-modes';
 import { token } from './tokens';
 
@@ -84,8 +84,6 @@ const directionTokens = [
   token.direction_td,
 ];
 
-const commentPattern = /[\t ]*%%(?!\{)[^\n]*/y;
-
 function mainMode(lexer: FlowLexer): boolean {
   const { dialect } = lexer;
   if (dialect.comment !== undefined && lexer.take(dialect.comment, commentPattern)) return true;
@@ -146,7 +144,7 @@ const loneV = /v(?!\w)/y;
 const nodeName = /(?:[A-Za-z0-9!"#$%&'*+.?\\_`/]|-(?![->.]))+/y;
 
 /** Signs that come before a node's name, though some of them may stand inside one. */
-const leadingSigns: readonly (readonly [sign: string, kind: number])[] = [
+const leadingSigns: readonly Sign[] = [
   ['#', token.BRKT],
   [':::', token.STYLE_SEPARATOR],
   [':', token.COLON],
@@ -160,7 +158,7 @@ const leadingSigns: readonly (readonly [sign: string, kind: number])[] = [
 ];
 
 /** Signs where neither a link nor a name begins. */
-const otherSigns: readonly (readonly [sign: string, kind: number])[] = [
+const otherSigns: readonly Sign[] = [
   ['<', token.TAGSTART],
   ['-', token.MINUS],
 ];
@@ -176,16 +174,13 @@ function takeSign(lexer: FlowLexer): boolean {
     lexer.emit(token.UNICODE_TEXT, lexer.at + 1);
     return true;
   }
-  if (lexer.takeSign([['>', token.TAGEND]])) {
-    lexer.enter('nodeText');
-    return true;
-  }
   return (
     lexer.take(token.NUM, digits) ||
     lexer.take(token.DOWN, loneV) ||
     lexer.takeSign(leadingSigns) ||
     lexer.take(token.NODE_STRING, nodeName) ||
     lexer.openText() ||
+    lexer.openOuterText() ||
     lexer.takeSign(otherSigns)
   );
 }
@@ -198,7 +193,7 @@ function headerMode(lexer: FlowLexer): boolean {
     lexer.leave();
     return true;
   }
-  return lexer.openString() || lexer.takeBareLink() || lexer.openText();
+  return lexer.openString() || lexer.takeBareLink() || lexer.openText() || lexer.openOuterText();
 }
 
 function stringMode(lexer: FlowLexer): boolean {

@@ -1,9 +1,4 @@
-import {
-  endStatement,
-  kindsOf,
-  readDocumentText,
-  skipLineBreaks,
-} from '../../kit/table-grammar';
+import { endStatement, kindsOf, readDocumentText, skipLineBreaks } from '../../kit/table-grammar';
 import { tokenizeByTable } from '../../kit/table-tokenizer';
 import { TokenCursor } from '../../kit/token-cursor';
 import { unquoteString } from '../../kit/token-texts';

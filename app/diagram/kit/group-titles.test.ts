@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest';
+
+import { fallbackMeasurer } from '../engine/measuring';
+import { expandGenerics } from './generics';
+import { drawGroupTitle, indexRouteXs, placeGroupTitle, titleHitsEdge } from './group-titles';
+import { layoutLabel } from './label-layout';
+
+const box = { x: 100, y: 100, w: 200, h: 100 };
+
+// A title 40 wide can stand at 34 (left), 100 (middle) and 166 (right).
+it.each([
+  [[], 34, false],
+  [[0, 200], 34, false],
+  [[57], 100, false],
+  [[57, 110], 166, false],
+  [[57, 110, 160], 34, true],
+  [[40, 100, 140], 166, false],
+  [[34, 110, 166], 100, true],
+])('with edges at %j puts the title at %i', (xs, place, isHit) => {
+  const xsByY = new Map();
+  indexRouteXs(
+    xsByY,
+    xs.flatMap((x) => [x, 50.3, 0, x, 80, 0]),
+  );
+  expect(placeGroupTitle(box, 40, xsByY, 20)).toBe(place);
+  expect(titleHitsEdge(box, 40, place, xsByY)).toBe(isHit);
+});
+
+it('gives titles a halo in the colour of their depth', () => {
+  const label = layoutLabel('a', false, fallbackMeasurer, 16, 100);
+  const nodes = Array.from({ length: 12 }, (_, index) => ({ parent: index - 1 }));
+  const title = (index: number) => drawGroupTitle(label, 0, 0, ' fill="red"', 'id', nodes, index);
+  expect([0, 2, 11].map((index) => /\) ([\d.]+)%/.exec(title(index))?.[1])).toEqual([
+    '50',
+    '87.5',
+    '99.61',
+  ]);
+  expect(title(0)).toMatch(
+    /^<g class="dravik-cluster-title" data-id="id"><text fill="none".+<text fill="red"/,
+  );
+});
+
+it.each([
+  ['List~int~', 'List<int>'],
+  ['List~List~int~~', 'List<List<int>>'],
+  ['Map~K,V~ a, List~int~', 'Map<K,V> a, List<int>'],
+  ['a~b', 'a~b'],
+  ['~T~', '<T>'],
+  ['~~T~', '~<T>'],
+  ['a~b,c~d,e~f', 'a<b,c>d,e~f'],
+  [',~a~', ',<a>'],
+])('reads the generics of %j', (text, expanded) => {
+  expect(expandGenerics(text)).toBe(expanded);
+});

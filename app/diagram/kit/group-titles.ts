@@ -1,0 +1,88 @@
+import { svgNum } from '../engine/svg-text';
+import type { IconHook } from '../engine/type-module';
+import type { Box, Route } from '../layout/records';
+import { drawLabel } from './label-drawing';
+import type { LabelLayout } from './label-types';
+
+/** Where edges pass: the x of every route point by its y, rounded. */
+export type RouteXs = Map<number, number[]>;
+
+/** How far a title reaches into a group's inner margin. */
+const marginOverlap = 6;
+/** A title at this distance from an edge needs no better place. */
+const clearance = 6;
+const collisionMargin = 4;
+/** A place must be clearer by more than this to be preferred to an earlier one. */
+const worthMoving = 0.5;
+const deepestHalo = 8;
+
+export function indexRouteXs(xsByY: RouteXs, route: Readonly<Route>): void {
+  for (let at = 0; at + 1 < route.length; at += 3) {
+    const y = Math.round(route[at + 1] ?? 0);
+    const xs = xsByY.get(y);
+    if (xs) xs.push(route[at] ?? 0);
+    else xsByY.set(y, [route[at] ?? 0]);
+  }
+}
+
+/** Where edges cross the upper border of a group. */
+const crossings = (box: Readonly<Box>, xsByY: RouteXs) =>
+  (xsByY.get(Math.round(box.y - box.h / 2)) ?? []).filter((x) => Math.abs(x - box.x) < box.w / 2);
+
+/** The x of a title's middle on the upper border of its group, clear of the edges that cross it if possible. */
+export function placeGroupTitle(
+  box: Readonly<Box>,
+  titleWidth: number,
+  xsByY: RouteXs,
+  pad: number,
+): number {
+  if (titleWidth === 0) return box.x;
+  const half = titleWidth / 2;
+  const reach = box.w / 2 - pad + marginOverlap - half;
+  const xs = crossings(box, xsByY);
+  let best = box.x - reach;
+  let mostRoom = -Infinity;
+  for (const candidate of [box.x - reach, box.x, box.x + reach]) {
+    const room = xs.reduce((least, x) => Math.min(least, Math.abs(x - candidate) - half), Infinity);
+    if (room >= clearance) return candidate;
+    if (room > mostRoom + worthMoving) {
+      best = candidate;
+      mostRoom = room;
+    }
+  }
+  return best;
+}
+
+/** Whether an edge still runs through the title: it is drawn above the edges then, by `drawGroupTitle`. */
+export const titleHitsEdge = (
+  box: Readonly<Box>,
+  titleWidth: number,
+  titleX: number,
+  xsByY: RouteXs,
+): boolean =>
+  titleWidth > 0 &&
+  crossings(box, xsByY).some((x) => Math.abs(x - titleX) < titleWidth / 2 + collisionMargin);
+
+/** A title with a halo in the colour of its group, which is darker the deeper the group lies. `id` is escaped. */
+export function drawGroupTitle(
+  layout: LabelLayout,
+  x: number,
+  y: number,
+  attrs: string,
+  id: string,
+  nodes: readonly { readonly parent: number }[],
+  index: number,
+  icons?: IconHook,
+): string {
+  let depth = 1;
+  for (let at = nodes[index]?.parent ?? -1; at >= 0 && depth < deepestHalo; depth++) {
+    at = nodes[at]?.parent ?? -1;
+  }
+  const share = svgNum(100 * (1 - 0.5 ** depth));
+  const colour = `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`;
+  const halo = ` fill="none" stroke="${colour}" stroke-width="5" stroke-linejoin="round"`;
+  return (
+    `<g class="dravik-cluster-title" data-id="${id}">` +
+    `${drawLabel(layout, x, y, halo, icons)}${drawLabel(layout, x, y, attrs, icons)}</g>`
+  );
+}

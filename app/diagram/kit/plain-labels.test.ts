@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest';
+
+import { fallbackMeasurer } from '../engine/measuring';
+import type { TextMeasurer } from '../engine/text-style';
+import { rewrapByChars } from './character-wrapping';
+import { placeTitleAbove } from './diagram-titles';
+import { layoutLabel } from './label-layout';
+import type { LabelLayout } from './label-types';
+import { drawLeftLabel } from './left-labels';
+import { layoutPlainLabel, layoutPlainLabelHardWrap } from './plain-labels';
+import { wrapPlainText } from './plain-wrapping';
+import { fitTextWidth } from './text-fitting';
+
+/** Every character is as wide as the font is high. */
+const square: TextMeasurer = { width: (text, size) => Array.from(text).length * size };
+
+const textsOf = ({ lines }: LabelLayout) =>
+  lines.map((line) => line.map(({ text }) => text).join(''));
+
+it('shows markup as text in plain labels', () => {
+  const plain = (text: string) => textsOf(layoutPlainLabel(text, square, 10, 1000));
+  expect(plain('a<b>c</b>')).toEqual(['a<b>c</b>']);
+  expect(plain('x<br>fa:fa-user')).toEqual(['x', 'fa:fa-user']);
+});
+
+it.each([
+  ['aa bbbbbbb c', ['aa', 'bbbb', 'bbb', 'c']],
+  ['aa bb', ['aa', 'bb']],
+  ['&amp;&amp;&amp;&amp;x', ['&&&&', 'x']],
+  ['aaa\\nbbb 😀😀😀😀😀', ['aaa', 'bbb', '😀😀😀😀', '😀']],
+])('breaks the long words of %j', (text, lines) => {
+  expect(textsOf(layoutPlainLabelHardWrap(text, square, 10, 40))).toEqual(lines);
+});
+
+it.each([
+  ['', []],
+  ['a\n\nb', ['a', '', 'b']],
+  ['aaa bbb', ['aaa', 'bbb']],
+  ['aaaaaa b', ['aaaa', 'aa b']],
+  ['a bb  ccc<b>', ['a bb', 'ccc<', 'b>']],
+  ['   a', ['   a']],
+])('wraps the plain text %j', (text, lines) => {
+  const label = wrapPlainText(text, square, 10, 40);
+  expect(textsOf(label)).toEqual(lines);
+  expect(label).toMatchObject({ lineHeight: 15, height: lines.length * 15 });
+});
+
+it('breaks lines that stayed too wide between characters', () => {
+  const label = layoutLabel('ab<b>cdefg</b><br>h', false, square, 10, 40);
+  const broken = rewrapByChars(label, square, 40);
+  expect(textsOf(broken)).toEqual(['ab', 'cdef', 'g', 'h']);
+  expect(broken).toMatchObject({ width: 40, height: 52 });
+  expect(rewrapByChars(broken, square, 40)).toBe(broken);
+});
+
+it.each([
+  ['abcd', 40, { text: 'abcd', size: 10, width: 40 }],
+  ['abcd', 33, { text: 'abcd', size: 8, width: 32 }],
+  ['abcd efgh', 36, { text: 'abcd…', size: 6, width: 30 }],
+  ['abcd', 11, undefined],
+  ['', 40, undefined],
+])('fits %j into %i', (text, maxWidth, fitted) => {
+  expect(fitTextWidth(text, maxWidth, 10, 6, square)).toEqual(fitted);
+});
+
+it('draws a label from its left edge', () => {
+  const label = layoutLabel('<b>a&amp;</b><br><b>b<i>c</i></b>', false, fallbackMeasurer, 10, 400);
+  expect(drawLeftLabel(label, 5, 0, ' class="x"')).toBe(
+    '<text class="x" font-weight="var(--_w)" x="5" y="10" text-anchor="start" xml:space="preserve">a&amp;</text>' +
+      '<text class="x" font-weight="var(--_w)" x="5" y="23" text-anchor="start" xml:space="preserve">' +
+      'b<tspan font-style="italic">c</tspan></text>',
+  );
+});
+
+it('puts a title above a drawing and keeps the drawing in the middle', () => {
+  expect(placeTitleAbove(undefined, square, 10, 8, 50, 20, '<g/>')).toEqual({
+    width: 50,
+    height: 20,
+    content: '<g/>',
+  });
+  const titled = placeTitleAbove('$$title$$', square, 10, 8, 50, 20, '<g/>');
+  expect(titled).toMatchObject({ width: 106, height: 47 });
+  expect(titled.content).toContain('>$$title$$</tspan>');
+  expect(titled.content).toContain('<g transform="translate(28,27)"><g/></g>');
+});

@@ -1,0 +1,116 @@
+import type { Level, Port } from './group-levels';
+import { layeredLayout } from './layered-layout';
+import { isFlowSide, isHorizontal, levelInput } from './level-input';
+import type { LevelInput, OrderWishes } from './level-input';
+import type { LayoutEdge, LayoutOptions, LayoutSize, Route } from './records';
+
+/** The layouts that each level had so far, by what went into them. */
+export type LayoutMemo = Map<Level, Map<string, LevelInput & { readonly size: LayoutSize }>>;
+
+/**
+ * Lays out one level whose groups have their sizes, and sizes its own group. All places are counted from the level's left
+ * upper corner. Returns the size of the level.
+ */
+export function layOutLevel(
+  level: Level,
+  options: LayoutOptions,
+  wishes: OrderWishes | undefined,
+  memo: LayoutMemo | undefined,
+): LayoutSize {
+  const { nodes, edges, size } = remembered(level, levelInput(level, wishes), options, memo);
+  const frame = frameOf(level, size);
+
+  for (const [at, { node }] of level.items.entries()) {
+    const placed = nodes[at];
+    if (placed) [node.x, node.y] = frame.place(placed.x, placed.y);
+  }
+  for (const [at, levelEdge] of level.edges.entries()) {
+    const flow = edges[at];
+    if (!flow) continue;
+    levelEdge.route = frame.routeOf(flow);
+    [levelEdge.labelX, levelEdge.labelY] = frame.place(flow.labelX, flow.labelY);
+  }
+
+  const flowPorts = level.ports.filter(({ side }) => isFlowSide(side, level.direction));
+  for (const [at, port] of flowPorts.entries()) {
+    const flow = edges[level.edges.length + at];
+    const node = nodes[level.items.length + at];
+    if (!flow || !node) continue;
+    const end = frame.place(node.x, node.y);
+    leadToBorder(port, frame.routeOf(flow), end, frame);
+  }
+  for (const port of level.ports) {
+    if (isFlowSide(port.side, level.direction)) continue;
+    const start = startInside(port);
+    leadToBorder(port, [...start, port.side % 2], start, frame);
+  }
+  return frame.size;
+}
+
+function remembered(
+  level: Level,
+  input: LevelInput,
+  options: LayoutOptions,
+  memo: LayoutMemo | undefined,
+): LevelInput & { readonly size: LayoutSize } {
+  if (!memo) return { ...input, size: layeredLayout(input.nodes, input.edges, options) };
+  const layouts = memo.get(level) ?? new Map();
+  memo.set(level, layouts);
+  const key = [...input.nodes, ...input.edges]
+    .map((record) => Object.values(record).join())
+    .join(';');
+  const known = layouts.get(key);
+  if (known) return known;
+  const layout = { ...input, size: layeredLayout(input.nodes, input.edges, options) };
+  layouts.set(key, layout);
+  return layout;
+}
+
+type Place = [x: number, y: number];
+
+/** The way from a layout, which runs from top to bottom, to the level in its own direction. */
+interface Frame {
+  readonly size: LayoutSize;
+  place(x: number, y: number): Place;
+  routeOf(edge: LayoutEdge): Route;
+}
+
+const noPadding = { padX: 0, padTop: 0, padBottom: 0, minW: 0 };
+
+function frameOf({ direction, group }: Level, { width: across, height: along }: LayoutSize): Frame {
+  const isSideways = isHorizontal(direction);
+  const [contentWidth, contentHeight] = isSideways ? [along, across] : [across, along];
+  const { padX, padTop, padBottom, minW } = group?.node ?? noPadding;
+  const width = Math.max(contentWidth + 2 * padX, minW);
+  const left = (width - contentWidth) / 2;
+  const isBackward = direction === 'BT' || direction === 'RL';
+
+  const place = (x: number, y: number): Place => {
+    const flow = isBackward ? along - y : y;
+    return isSideways ? [left + flow, padTop + x] : [left + x, padTop + flow];
+  };
+  const routeOf = ({ points }: LayoutEdge) => {
+    const route: Route = [];
+    for (let at = 0; at + 1 < points.length; at += 2) {
+      route.push(...place(points[at] ?? 0, points[at + 1] ?? 0), isSideways ? 1 : 0);
+    }
+    return route;
+  };
+  return { size: { width, height: contentHeight + padTop + padBottom }, place, routeOf };
+}
+
+/** Ends the piece of an edge inside its group on the border, straight beyond `end`. */
+function leadToBorder(port: Port, inside: Route, [x, y]: Place, { size }: Frame) {
+  port.x = port.side === 3 ? 0 : port.side === 1 ? size.width : x;
+  port.y = port.side === 0 ? 0 : port.side === 2 ? size.height : y;
+  const border = [port.x, port.y, port.side % 2];
+  port.route = port.isLeaving ? [...inside, ...border] : [...border, ...inside];
+}
+
+/** Where an edge begins that leaves its group across the flow. */
+function startInside({ inner: { node }, innerPort, side }: Port): Place {
+  if (innerPort) return [node.x - node.w / 2 + innerPort.x, node.y - node.h / 2 + innerPort.y];
+  const aside = side === 3 ? -1 : side === 1 ? 1 : 0;
+  const up = side === 0 ? -1 : side === 2 ? 1 : 0;
+  return [node.x + (aside * node.w) / 2, node.y + (up * node.h) / 2];
+}

@@ -1,0 +1,165 @@
+import { hasVisibleFill } from '../../engine/colours';
+import { configSection, type DiagramConfig } from '../../engine/config';
+import { measurerOf } from '../../engine/measuring';
+import type { DiagramLink, Drawing, IconHook, RenderOptions } from '../../engine/type-module';
+import { layoutTitle } from '../../kit/diagram-titles';
+import { frameDrawing, layer } from '../../kit/drawing-frame';
+import { edgesLayerAttrs } from '../../kit/edge-element';
+import type { FilledBox } from '../../kit/filled-box';
+import { indexRouteXs, type RouteXs } from '../../kit/group-titles';
+import {
+  isHorizontalDir,
+  labelWrapWidth,
+  pickAutoDirection,
+  pickNarrowLayout,
+  unwrappedWidth,
+} from '../../kit/responsive-fitting';
+import { wrapSvgDocument } from '../../kit/svg-document';
+import { textOr } from '../../kit/type-settings';
+import { wrapCasings } from '../../layout/casings';
+import { compoundLayout, translateLayout } from '../../layout/compound-layout';
+import { arrowInset } from '../../layout/markers';
+import {
+  normalizeDirection,
+  type CompoundEdge,
+  type CompoundNode,
+  type Direction,
+  type LayoutOptions,
+  type LayoutSize,
+} from '../../layout/records';
+import { drawEdges } from './draw-edges';
+import { drawGroup, drawVertex } from './draw-nodes';
+import { rememberLabels } from './label-maker';
+import { toLayoutModel, type FlowLayoutModel } from './layout-model';
+import type { FlowchartModel } from './model';
+import {
+  configNumber,
+  edgeLabelSize,
+  measureEdges,
+  measureNodes,
+  type BuildSettings,
+  type NodeDrawing,
+} from './sizes';
+
+/** What a type does in its own way that is a flowchart otherwise. */
+export interface RendererVariant {
+  readonly type: string;
+  prepare(model: FlowLayoutModel): void;
+  layout(
+    nodes: readonly CompoundNode[],
+    edges: readonly CompoundEdge[],
+    direction: Direction,
+    options: LayoutOptions,
+    compact: boolean,
+  ): LayoutSize;
+  /** Draws an outermost group. */
+  drawGroup(drawing: NodeDrawing, direction: Direction, icons: IconHook | undefined): string;
+  /** The part of an outermost group that takes its fill. */
+  filledBox(box: CompoundNode, direction: Direction): FilledBox['box'];
+}
+
+const titleGap = 12;
+
+/** Draws a flowchart; in a narrow place from top to bottom or closer together, when that makes it narrower. */
+export function renderFlowchart(
+  model: FlowchartModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  variant?: RendererVariant,
+): Drawing {
+  const section = configSection(config, ...(variant ? [variant.type] : []), 'flowchart');
+  const labels = rememberLabels(measurerOf(options));
+  const { fontSize = 16 } = options;
+  const hasLanes = variant !== undefined;
+  const build = (isUpright: boolean) =>
+    pickNarrowLayout(options, (compact) => {
+      const direction = isUpright ? 'TB' : normalizeDirection(model.direction);
+      const settings = { section, options, labels, fontSize, direction, compact, hasLanes };
+      return drawFlowchart(model, settings, variant);
+    });
+  return isHorizontalDir(model.direction) ? pickAutoDirection(options, build) : build(false);
+}
+
+function drawFlowchart(
+  model: FlowchartModel,
+  settings: BuildSettings,
+  variant: RendererVariant | undefined,
+): Drawing {
+  const { section, options, fontSize, direction, compact } = settings;
+  const layoutModel = toLayoutModel(model, textOr(section.get('curve'), undefined));
+  variant?.prepare(layoutModel);
+  const nodes = measureNodes(layoutModel, settings);
+  const edges = measureEdges(layoutModel.edges, nodes, settings);
+
+  const boxes = nodes.map(({ box }) => box);
+  const lines = edges.map(({ box }) => box);
+  const layoutOptions = layoutOptionsOf(settings);
+  const size = variant
+    ? variant.layout(boxes, lines, direction, layoutOptions, compact)
+    : compoundLayout(boxes, lines, direction, layoutOptions);
+  const titleWidth = compact ? labelWrapWidth(options) : unwrappedWidth;
+  const title = layoutTitle(model.title, measurerOf(options), fontSize, titleWidth);
+  const frame = frameDrawing(title, titleGap, options.padding ?? 8, size.width, size.height);
+  translateLayout(boxes, lines, frame.dx, frame.dy);
+
+  const links: DiagramLink[] = [];
+  const routeXs: RouteXs = new Map();
+  for (const { route } of lines) indexRouteXs(routeXs, route);
+  const filledBoxes: FilledBox[] = [];
+  let clusters = '';
+  let clusterTitles = '';
+  let vertices = '';
+  for (const drawing of nodes) {
+    const { node, style, box } = drawing;
+    if (!node.isGroup) {
+      vertices += drawVertex(drawing, links, options);
+      continue;
+    }
+    const ownVariant = box.parent === -1 ? variant : undefined;
+    if (hasVisibleFill(style.shape)) {
+      const filled = ownVariant?.filledBox(box, direction) ?? boundsOf(box);
+      filledBoxes.push({ box: filled, shape: style.shape });
+    }
+    if (ownVariant) {
+      clusters += ownVariant.drawGroup(drawing, direction, options.icons);
+    } else {
+      const drawn = drawGroup(drawing, boxes, routeXs, options);
+      clusters += drawn.group;
+      clusterTitles += drawn.title;
+    }
+  }
+  const drawn = drawEdges(edges, nodes, filledBoxes, options.icons);
+
+  const body =
+    frame.title +
+    layer('dravik-clusters', clusters) +
+    wrapCasings(drawn.casings) +
+    layer('dravik-edges', drawn.edges, edgesLayerAttrs) +
+    layer('dravik-cluster-titles', clusterTitles) +
+    layer('dravik-edge-labels', drawn.labels, ` font-size="${edgeLabelSize(settings)}"`) +
+    `<g class="dravik-nodes">${vertices}</g>`;
+  const { width, height } = frame;
+  const type = variant?.type ?? 'flowchart';
+  const svg = wrapSvgDocument(type, width, height, fontSize, options, model, body);
+  return { svg, width, height, links };
+}
+
+function layoutOptionsOf({ section, compact }: BuildSettings): LayoutOptions {
+  const curve = textOr(section.get('curve'), '');
+  return {
+    nodeSep: configNumber(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
+    edgeSep: 16,
+    rankSep: configNumber(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
+    portSep: 20,
+    tracks: curve.startsWith('step'),
+    straight: curve === 'linear',
+    headRoom: arrowInset('arrow_point'),
+  };
+}
+
+const boundsOf = ({ x, y, w, h }: CompoundNode): FilledBox['box'] => [
+  x - w / 2,
+  y - h / 2,
+  x + w / 2,
+  y + h / 2,
+];

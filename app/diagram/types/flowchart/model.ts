@@ -1,0 +1,328 @@
+import type { DataMap, DataValue } from '../../engine/config';
+import { DravikError } from '../../engine/dravik-error';
+import { cleanAccDescription, cleanAccTitle, type DocumentTexts } from '../../kit/document-texts';
+import { claimMembers, type GroupEntry } from '../../kit/group-members';
+import { defineStyleClasses, StyleCopies, type StyleClass } from '../../kit/style-classes';
+import { sanitizeSourceUrl } from '../../kit/url-cleaning';
+import { joinHalves, readArrow, readLinkStart, type Arrow } from './links';
+import { dataEntry, readShapeData, shapeIn } from './shape-data';
+
+export type LabelType = 'text' | 'string' | 'markdown';
+
+/** A text as the grammar reads it: bare, quoted, or quoted as Markdown. */
+export interface LabelText {
+  readonly text: string;
+  readonly type: LabelType;
+}
+
+export interface FlowchartVertex {
+  readonly id: string;
+  text: string;
+  labelType: LabelType;
+  /** The word for its shape; none for a bare id. */
+  type?: string;
+  readonly styles: string[];
+  readonly classes: string[];
+  /** A checked address. */
+  link?: string | undefined;
+  linkTarget?: string | undefined;
+  icon?: string;
+  form?: string;
+  pos?: string;
+  img?: string;
+  constraint?: string;
+  assetWidth?: number;
+  assetHeight?: number;
+}
+
+export interface FlowchartEdge {
+  readonly id: string;
+  readonly start: string;
+  readonly end: string;
+  readonly type: string;
+  readonly stroke: string;
+  /** Over how many ranks it should reach. */
+  readonly length: number;
+  readonly text: string;
+  readonly labelType: LabelType;
+  readonly classes: string[];
+  interpolate?: string | undefined;
+  style?: readonly string[];
+}
+
+export interface FlowchartSubgraph {
+  readonly id: string;
+  /** The ids of its vertices and of the groups directly inside. */
+  readonly nodes: string[];
+  readonly title: string;
+  readonly labelType: LabelType;
+  readonly classes: string[];
+  readonly dir: string | undefined;
+  readonly metadata: Map<string, DataValue>;
+}
+
+/** What a statement says about a vertex. */
+export interface VertexPart {
+  readonly text?: LabelText;
+  readonly shape?: string;
+  readonly styles?: readonly string[];
+  /** The inside of "@{ … }". */
+  readonly shapeData?: string;
+}
+
+export interface LinkSpec extends Arrow {
+  readonly text?: LabelText | undefined;
+  /** With its "@". */
+  readonly id?: string | undefined;
+}
+
+export interface FlowchartOptions {
+  /** Groups without a direction take that of the diagram. */
+  readonly inheritDir?: boolean;
+  readonly maxEdges?: number;
+}
+
+const longestEdge = 10;
+
+/** What a flowchart says, and the rules by which its statements add up. Drawing it changes nothing here. */
+export class FlowchartModel implements DocumentTexts {
+  readonly type: string = 'flowchart';
+  /** As the header names it. */
+  direction: string | undefined;
+  title: string | undefined;
+  accTitle: string | undefined;
+  accDescr: string | undefined;
+  readonly nodes = new Map<string, FlowchartVertex>();
+  readonly edges: FlowchartEdge[] = [];
+  /** Inner groups stand before those around them. */
+  readonly subgraphs: FlowchartSubgraph[] = [];
+  readonly classes = new Map<string, StyleClass>();
+  readonly tooltips = new Map<string, string>();
+  defaultEdgeStyle: readonly string[] = [];
+  defaultInterpolate: string | undefined;
+
+  private readonly subgraphLookup = new Map<string, FlowchartSubgraph>();
+  /** Ids that lie in a group already. */
+  private readonly members = new Set<string>();
+  private readonly edgeById = new Map<string, FlowchartEdge>();
+  private readonly pairCount = new Map<string, number>();
+  private subCount = 0;
+  private readonly copies = new StyleCopies('flowchart', 'Flowchart');
+
+  constructor(private readonly options: FlowchartOptions = {}) {}
+
+  /** Mentions a vertex, which is made the first time. The id of a link or a closed group means that one instead. */
+  addVertex(id: string, part: VertexPart = {}): void {
+    if (!id.trim()) return;
+    const data =
+      part.shapeData === undefined ? undefined : readShapeData(id, part.shapeData, this.type);
+    const group = this.subgraphLookup.get(id);
+    if (group && data) {
+      for (const [key, value] of data) group.metadata.set(key, value);
+      return;
+    }
+    const edge = this.edgeById.get(id);
+    if (edge) {
+      edge.interpolate = (data && dataEntry(data, 'curve')) ?? edge.interpolate;
+      return;
+    }
+    const vertex = this.vertexOf(id);
+    if (part.text) {
+      vertex.labelType = part.text.type;
+      vertex.text = stripQuotes(part.text.text.trim());
+    }
+    if (part.shape !== undefined) vertex.type = part.shape;
+    vertex.styles.push(...(part.styles ?? []));
+    if (data) this.applyShapeData(vertex, data);
+  }
+  private vertexOf(id: string): FlowchartVertex {
+    let vertex = this.nodes.get(id);
+    if (!vertex) {
+      vertex = { id, text: id, labelType: 'text', styles: [], classes: [] };
+      this.nodes.set(id, vertex);
+    }
+    return vertex;
+  }
+
+  private applyShapeData(vertex: FlowchartVertex, data: DataMap): void {
+    vertex.type = shapeIn(data, this.type) ?? vertex.type;
+    const label = dataEntry(data, 'label');
+    if (label !== undefined) {
+      vertex.text = label;
+      vertex.labelType = labelTypeOf(data.get('labelType'));
+    }
+    vertex.icon = dataEntry(data, 'icon') ?? vertex.icon;
+    vertex.img = dataEntry(data, 'img') ?? vertex.img;
+    const isPicture = Boolean(data.get('icon') || data.get('img'));
+    if (isPicture && !label?.trim() && vertex.text === vertex.id) vertex.text = '';
+    vertex.form = dataEntry(data, 'form') ?? vertex.form;
+    vertex.pos = dataEntry(data, 'pos') ?? vertex.pos;
+    vertex.constraint = dataEntry(data, 'constraint') ?? vertex.constraint;
+    if (data.get('w')) vertex.assetWidth = Number(data.get('w'));
+    if (data.get('h')) vertex.assetHeight = Number(data.get('h'));
+  }
+
+  /** Links every start to every end. A name goes to the last start and the first end. */
+  addLink(starts: readonly string[], ends: readonly string[], link: LinkSpec): void {
+    const userId = link.id?.replace('@', '');
+    for (const [from, start] of starts.entries()) {
+      for (const [to, end] of ends.entries()) {
+        const isNamed = from === starts.length - 1 && to === 0;
+        this.addSingleLink(start, end, link, isNamed ? userId : undefined);
+      }
+    }
+  }
+
+  addSingleLink(start: string, end: string, link: LinkSpec, userId?: string): void {
+    const { maxEdges = Infinity } = this.options;
+    if (this.edges.length >= maxEdges) {
+      const message = `Edge limit exceeded. The limit is ${maxEdges}.`;
+      throw new DravikError(message, 'limit', { type: this.type });
+    }
+    const pair = `${start}\n${end}`;
+    const count = this.pairCount.get(pair) ?? 0;
+    this.pairCount.set(pair, count + 1);
+    const isFree = userId && !this.edgeById.has(userId);
+    const id = isFree ? userId : `L_${start}_${end}_${count && count + 1}`;
+    const edge: FlowchartEdge = {
+      id,
+      start,
+      end,
+      type: link.type,
+      stroke: link.stroke,
+      length: Math.min(link.length ?? 1, longestEdge),
+      text: link.text ? stripQuotes(link.text.text.trim()) : '',
+      labelType: link.text?.type ?? 'text',
+      classes: [],
+      interpolate: this.defaultInterpolate,
+    };
+    this.edges.push(edge);
+    if (!this.edgeById.has(id)) this.edgeById.set(id, edge);
+  }
+
+  /** Indices are numbers as text, or "default". */
+  updateLinkInterpolate(indices: readonly string[], curve: string): void {
+    for (const index of indices) {
+      if (index === 'default') this.defaultInterpolate = curve;
+      else this.edgeAt(index).interpolate = curve;
+    }
+  }
+
+  updateLink(indices: readonly string[], declarations: readonly string[]): void {
+    const fillsNothing = declarations.some((declaration) => declaration.startsWith('fill'));
+    const style = fillsNothing ? declarations : [...declarations, 'fill:none'];
+    for (const index of indices) {
+      if (index === 'default') this.defaultEdgeStyle = declarations;
+      else this.edgeAt(index).style = style;
+    }
+  }
+
+  edgeAt(index: string): FlowchartEdge {
+    const edge = this.edges[Number(index)];
+    if (edge) return edge;
+    const message =
+      `The index ${index} for linkStyle is out of bounds. Valid indices for linkStyle are between 0 and ` +
+      `${this.edges.length - 1}. (Help: Ensure that the index is within the range of existing edges.)`;
+    throw new DravikError(message, 'semantic', { type: this.type });
+  }
+
+  /** Names are separated by commas, here and below. A backslash keeps a comma inside its declaration. */
+  addClass(names: string, items: readonly string[]): void {
+    const declarations = items
+      .join(',')
+      .split(/(?<!\\),/)
+      .map((declaration) => declaration.replaceAll('\\,', ','));
+    defineStyleClasses(this.classes, names.split(','), declarations, this.copies);
+  }
+
+  setDirection(text: string): void {
+    const direction = text.trim();
+    const signs = [
+      ['<', 'RL'],
+      ['^', 'BT'],
+      ['>', 'LR'],
+      ['v', 'TB'],
+      ['TD', 'TB'],
+    ] as const;
+    this.direction = signs.find(([sign]) => direction.includes(sign))?.[1] ?? direction;
+  }
+
+  /** Gives a class to the vertices, edges and closed groups of these ids. */
+  setClass(ids: string, className: string): void {
+    for (const id of ids.split(',')) {
+      this.nodes.get(id)?.classes.push(className);
+      this.edgeById.get(id)?.classes.push(className);
+      this.subgraphLookup.get(id)?.classes.push(className);
+    }
+  }
+
+  setTooltip(ids: string, text: string): void {
+    for (const id of ids.split(',')) this.tooltips.set(id, text);
+  }
+
+  setLink(ids: string, url: string, target?: string): void {
+    const address = url.trim();
+    const link = address ? sanitizeSourceUrl(address) : undefined;
+    for (const id of ids.split(',')) {
+      const vertex = this.nodes.get(id);
+      if (!vertex) continue;
+      vertex.link = link;
+      vertex.linkTarget = target;
+    }
+    this.setClass(ids, 'clickable');
+  }
+
+  setAccTitle(text: string): void {
+    this.accTitle = cleanAccTitle(text);
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = cleanAccDescription(text);
+  }
+
+  /** Closes a group and returns its id. Its members lie in it unless an inner group has them already. */
+  addSubGraph(
+    identifier: LabelText | undefined,
+    entries: readonly GroupEntry[],
+    title: LabelText | undefined,
+  ): string {
+    // A title that stands alone names the group as well, when it is a single word.
+    const isOnlyTitle = identifier === title && /\s/.test(identifier?.text ?? '');
+    const id = (!isOnlyTitle && identifier?.text.trim()) || `subGraph${this.subCount}`;
+    this.subCount++;
+
+    const { members, direction } = claimMembers(id, entries, this.members);
+    const known = this.subgraphLookup.get(id);
+    if (known) {
+      known.nodes.push(...members);
+      return id;
+    }
+    const group: FlowchartSubgraph = {
+      id,
+      nodes: [...members],
+      title: title?.text.trim() ?? '',
+      labelType: title?.type ?? 'markdown',
+      classes: [],
+      dir: direction ?? (this.options.inheritDir ? this.direction : undefined),
+      metadata: new Map(),
+    };
+    this.subgraphs.push(group);
+    this.subgraphLookup.set(id, group);
+    return id;
+  }
+
+  destructLink(endText: string, startText?: string): Arrow {
+    const end = readArrow(endText);
+    return startText === undefined ? end : joinHalves(readLinkStart(startText), end);
+  }
+
+  subgraph(id: string): FlowchartSubgraph | undefined {
+    return this.subgraphLookup.get(id);
+  }
+}
+
+const labelTypeOf = (value: DataValue | undefined): LabelType =>
+  value === 'string' || value === 'text' ? value : 'markdown';
+
+const stripQuotes = (text: string): string =>
+  text.length > 1 && text.startsWith('"') && text.endsWith('"') ? text.slice(1, -1) : text;

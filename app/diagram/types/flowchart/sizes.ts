@@ -1,0 +1,195 @@
+import type { DataMap } from '../../engine/config';
+import { StyleBits } from '../../engine/text-style';
+import type { RenderOptions } from '../../engine/type-module';
+import { emptyLabel, type LabelLayout } from '../../kit/label-types';
+import { isHorizontalDir, labelWrapWidth, unwrappedWidth } from '../../kit/responsive-fitting';
+import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shape-catalogue';
+import { canonicalShape } from '../../kit/shape-names';
+import { compileStyles, type CompiledStyle } from '../../kit/style-compiler';
+import { aboveZero, numberUpTo, numberWithin } from '../../kit/type-settings';
+import { clearCrossedGroupDirs } from '../../layout/nesting';
+import {
+  newCompoundNode,
+  normalizeDirection,
+  type CompoundEdge,
+  type CompoundNode,
+  type Direction,
+} from '../../layout/records';
+import type { LabelMaker } from './label-maker';
+import type { FlowEdge, FlowLayoutModel, FlowNode } from './layout-model';
+
+/** What one build of a drawing follows. */
+export interface BuildSettings {
+  readonly section: DataMap;
+  readonly options: RenderOptions;
+  readonly labels: LabelMaker;
+  readonly fontSize: number;
+  readonly direction: Direction;
+  /** The drawing was too wide without it. */
+  readonly compact: boolean;
+  /** The outermost groups stand side by side. */
+  readonly hasLanes: boolean;
+}
+
+export interface NodeDrawing {
+  readonly node: FlowNode;
+  readonly style: CompiledStyle;
+  readonly label: LabelLayout;
+  /** Its key in the catalogue of shapes; "group" for groups. */
+  readonly shape: string;
+  /** The size of the shape; the box in the layout is larger when edges lead back to the node. */
+  readonly w: number;
+  readonly h: number;
+  /** How far the label lies below the middle. */
+  readonly dy: number;
+  readonly box: CompoundNode;
+  /** The flow around it runs horizontally. */
+  readonly isSideways: boolean;
+}
+
+export interface EdgeDrawing {
+  readonly edge: FlowEdge;
+  readonly style: CompiledStyle;
+  readonly label: LabelLayout;
+  readonly box: CompoundEdge;
+}
+
+/** How far an edge from a node to itself reaches out. */
+export const loopGap = 26;
+
+const largestSetting = 2000;
+const largestPicture = 4000;
+const imageSide = 80;
+const iconSide = 48;
+const narrowLabel = 100;
+const narrowestLaneTitle = 80;
+
+/** A length of the configuration. */
+export const configNumber = (section: DataMap, key: string, fallback: number): number =>
+  numberUpTo(section.get(key), fallback, aboveZero, largestSetting);
+
+export const edgeLabelSize = ({ fontSize }: BuildSettings): number => Math.round(fontSize * 0.875);
+
+/** The width at which the labels of vertices and edges wrap. */
+const labelWidth = ({ section, compact, hasLanes }: BuildSettings) =>
+  Math.min(
+    configNumber(section, 'wrappingWidth', 200),
+    compact && hasLanes ? narrowLabel : Infinity,
+  );
+
+/** The space between a group's border and its content. */
+export const groupInset = (compact: boolean): number => (compact ? 12 : 20);
+
+/** The size of a node's image or icon; nothing for other nodes. */
+export function pictureSize({ vertex }: FlowNode) {
+  if (!vertex?.img && !vertex?.icon) return undefined;
+  const side = vertex.img ? imageSide : iconSide;
+  return {
+    w: numberWithin(vertex.assetWidth, side, aboveZero, largestPicture),
+    h: numberWithin(vertex.assetHeight, side, aboveZero, largestPicture),
+  };
+}
+
+/** Measures all nodes and makes their boxes for the layout. */
+export function measureNodes(
+  { nodes, edges }: FlowLayoutModel,
+  settings: BuildSettings,
+): readonly NodeDrawing[] {
+  const places = new Map(nodes.map(({ id }, place) => [id, place]));
+  const placeOf = (id = '') => places.get(id) ?? -1;
+  const boxes = nodes.map(({ parentId, isGroup, dir }, seq): CompoundNode => {
+    const box = newCompoundNode(0, 0, placeOf(parentId));
+    return { ...box, isGroup, seq, dir: dir ? normalizeDirection(dir) : undefined };
+  });
+  clearCrossedGroupDirs(
+    boxes,
+    edges.map(({ start, end }) => [placeOf(start), placeOf(end)]),
+  );
+  return nodes.map((node, place) => {
+    const box = boxes[place] ?? newCompoundNode(0, 0);
+    return measureNode(node, box, flowAround(box, boxes) ?? settings.direction, settings);
+  });
+}
+
+/** The direction of the closest group around a box that has one of its own. */
+function flowAround(box: CompoundNode, boxes: readonly CompoundNode[]): Direction | undefined {
+  let group = boxes[box.parent];
+  while (group && !group.dir) group = boxes[group.parent];
+  return group?.dir;
+}
+
+function measureNode(
+  node: FlowNode,
+  box: CompoundNode,
+  flow: Direction,
+  settings: BuildSettings,
+): NodeDrawing {
+  const { labels, fontSize, compact, hasLanes, options } = settings;
+  const isSideways = isHorizontalDir(flow);
+  const style = compileStyles(node.declarations);
+  const layOut = (width: number) => {
+    const bits = (style.bold ? StyleBits.bold : 0) | (style.italic ? StyleBits.italic : 0);
+    return labels(node.label, node.isMarkdown, style.fontSize ?? fontSize, width, bits);
+  };
+
+  if (node.isGroup) {
+    const titleWidth = Math.max(narrowestLaneTitle, labelWrapWidth(options) / 2);
+    const label = layOut(compact && hasLanes ? titleWidth : unwrappedWidth);
+    const inset = groupInset(compact);
+    box.padX = inset;
+    box.padTop = label.height > 0 ? label.height + 16 : 20;
+    box.padBottom = inset;
+    box.minW = label.width + 2 * inset - 12;
+    box.span = Infinity;
+    return { node, style, label, shape: 'group', w: 0, h: 0, dy: 0, box, isSideways };
+  }
+
+  const shape = canonicalShape(node.shape);
+  const picture = pictureSize(node);
+  const hasLabel = picture !== undefined || shapeHasLabel(shape);
+  const label = hasLabel ? layOut(labelWidth(settings)) : emptyLabel;
+  const size = picture
+    ? aroundPicture(picture, label, node.vertex?.pos)
+    : shapeSize(shape, label.width, label.height);
+  box.w = size.w;
+  box.h = size.h;
+  if (!picture) box.span = shapeSpan(shape, size.w, size.h, isSideways);
+  return { node, style, label, shape, ...size, box, isSideways };
+}
+
+/** A picture with its label below it, or above it for `pos` "t". */
+function aroundPicture(
+  picture: { readonly w: number; readonly h: number },
+  label: LabelLayout,
+  pos: string | undefined,
+) {
+  const w = Math.max(picture.w, label.width + 8);
+  if (label.height === 0) return { w, h: picture.h, dy: 0 };
+  const dy = pos === 't' ? -picture.h / 2 : picture.h / 2;
+  return { w, h: picture.h + label.height + 6, dy };
+}
+
+/** Measures the edges whose ends are drawn. Those that lead back to their node make its box larger. */
+export function measureEdges(
+  edges: readonly FlowEdge[],
+  nodes: readonly NodeDrawing[],
+  settings: BuildSettings,
+): readonly EdgeDrawing[] {
+  const places = new Map(nodes.map(({ node }, place) => [node.id, place]));
+  const wrapWidth = labelWidth(settings);
+  const drawings: EdgeDrawing[] = [];
+  for (const edge of edges) {
+    const src = places.get(edge.start) ?? -1;
+    const dst = places.get(edge.end) ?? -1;
+    const start = nodes[src];
+    if (!start || !nodes[dst]) continue;
+    const label = settings.labels(edge.label, edge.isMarkdown, edgeLabelSize(settings), wrapWidth);
+    const labelW = label.height > 0 ? label.width + 12 : 0;
+    const labelH = label.height > 0 ? label.height + 4 : 0;
+    if (src === dst && start.isSideways) start.box.h += 2 * (loopGap + (labelH && labelH + 4));
+    else if (src === dst) start.box.w += 2 * (loopGap + labelW);
+    const box = { src, dst, minlen: edge.minlen, labelW, labelH, route: [], labelX: 0, labelY: 0 };
+    drawings.push({ edge, style: compileStyles(edge.declarations), label, box });
+  }
+  return drawings;
+}

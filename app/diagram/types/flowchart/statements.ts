@@ -1,0 +1,352 @@
+import type { GroupEntry } from '../../kit/group-members';
+import type { TokenReader } from '../../kit/token-reader';
+import type { FlowDialect } from './dialect';
+import type { FlowchartModel, LabelText, LabelType, LinkSpec, VertexPart } from './model';
+import { nodeBrackets } from './node-brackets';
+import { token } from './tokens';
+
+const idTokens: ReadonlySet<number> = new Set([
+  token.NUM,
+  token.NODE_STRING,
+  token.DOWN,
+  token.MINUS,
+  token.DEFAULT,
+  token.COMMA,
+  token.COLON,
+  token.AMP,
+  token.BRKT,
+  token.MULT,
+  token.UNICODE_TEXT,
+]);
+
+/** The names of curves and callbacks. */
+const nameTokens: ReadonlySet<number> = new Set([
+  token.NUM,
+  token.UNICODE_TEXT,
+  token.NODE_STRING,
+  token.DIR,
+  token.DOWN,
+  token.MINUS,
+  token.COMMA,
+  token.COLON,
+  token.AMP,
+  token.BRKT,
+  token.MULT,
+]);
+
+const styleTokens: ReadonlySet<number> = new Set([
+  token.NUM,
+  token.NODE_STRING,
+  token.COLON,
+  token.SPACE,
+  token.BRKT,
+  token.STYLE,
+]);
+
+const nodeTextTokens: ReadonlySet<number> = new Set([
+  token.TEXT,
+  token.TAGSTART,
+  token.TAGEND,
+  token.UNICODE_TEXT,
+]);
+
+const linkTextTokens: ReadonlySet<number> = new Set([token.EDGE_TEXT, token.UNICODE_TEXT]);
+
+const shapeDataTokens: ReadonlySet<number> = new Set([token.SHAPE_DATA]);
+
+const propertyTokens = [token.NODE_STRING, token.COLON, token.NODE_STRING, token.PIPE];
+
+const linkStarts: ReadonlySet<number> = new Set([token.LINK, token.START_LINK, token.LINK_ID]);
+
+const directions: ReadonlyMap<number, string> = new Map([
+  [token.direction_tb, 'TB'],
+  [token.direction_bt, 'BT'],
+  [token.direction_rl, 'RL'],
+  [token.direction_lr, 'LR'],
+  [token.direction_td, 'TD'],
+]);
+
+const nodeTextNames = ['UNICODE_TEXT', 'TEXT', 'TAGSTART', 'TAGEND', 'STR', 'MD_STR'];
+/** What could have gone on where a text is closed wrongly. */
+const moreText = ['UNICODE_TEXT', 'TEXT', 'TAGSTART'];
+
+/** Reads the statements that all dialects have, from tokens into a model. */
+export class StatementReader {
+  constructor(
+    readonly tokens: TokenReader,
+    private readonly dialect: FlowDialect,
+    private readonly model: FlowchartModel,
+  ) {}
+
+  /** "graph LR" with the end of its line. */
+  readHeader(): void {
+    const { tokens, dialect, model } = this;
+    const { comment = token.SPACE, expected } = dialect;
+    tokens.skip(token.SPACE, token.NEWLINE, comment);
+    tokens.expect(token.GRAPH, expected.header);
+    if (tokens.accept(token.NODIR)) {
+      model.setDirection('TB');
+      return;
+    }
+    const direction = tokens.expect(token.DIR, ['NODIR']);
+    if (tokens.accept(token.SPACE)) {
+      tokens.skip(token.SPACE);
+      tokens.expect(token.NEWLINE, ['SPACE']);
+    } else if (!dialect.terminators.some((kind) => tokens.accept(kind))) {
+      tokens.fail(expected.headerEnd);
+    }
+    model.setDirection(direction);
+  }
+
+  /** Returns what the statement adds to the group around it: the nodes that it names, or a direction. */
+  readStatement(): GroupEntry | undefined {
+    const { tokens, model } = this;
+    const direction = directions.get(tokens.kind);
+    if (direction !== undefined) {
+      tokens.take();
+      return { direction };
+    }
+    switch (tokens.kind) {
+      case token.acc_title:
+        tokens.take();
+        model.setAccTitle(tokens.expect(token.acc_title_value).trim());
+        return undefined;
+      case token.acc_descr:
+        tokens.take();
+        model.setAccDescription(tokens.expect(token.acc_descr_value).trim());
+        return undefined;
+      case token.acc_descr_multiline_value:
+        model.setAccDescription(tokens.take().trim());
+        return undefined;
+      case token.STYLE:
+        this.readStyle();
+        break;
+      case token.LINKSTYLE:
+        this.readLinkStyle();
+        break;
+      case token.CLASSDEF:
+        this.readClassDefinition();
+        break;
+      case token.CLASS:
+        this.readClass();
+        break;
+      case token.CLICK:
+        this.readClick();
+        break;
+      default: {
+        if (!idTokens.has(tokens.kind)) tokens.fail(this.dialect.expected.statement);
+        const ids = this.readNodes();
+        this.endStatement();
+        return ids;
+      }
+    }
+    this.endStatement();
+    return undefined;
+  }
+
+  endStatement(): void {
+    const { terminators, tokenNames } = this.dialect;
+    if (terminators.some((kind) => this.tokens.accept(kind))) return;
+    this.tokens.fail(terminators.map((kind) => tokenNames[kind] ?? ''));
+  }
+
+  /** A text in brackets or between bars, or a quoted one there. */
+  readNodeText(): LabelText {
+    return this.readText(nodeTextTokens, nodeTextNames);
+  }
+
+  readText(plain: ReadonlySet<number>, expected: readonly string[]): LabelText {
+    const { tokens } = this;
+    let type: LabelType = 'text';
+    if (tokens.kind === token.STR) type = 'string';
+    else if (tokens.kind === token.MD_STR) type = 'markdown';
+    else if (!plain.has(tokens.kind)) tokens.fail(expected);
+    return { text: tokens.take() + tokens.takeRun(plain), type };
+  }
+
+  /** A chain of nodes and links; returns the ids of all nodes. */
+  private readNodes(): readonly string[] {
+    let group = this.readNodeGroup();
+    const ids = [...group];
+    while (linkStarts.has(this.tokens.kind)) {
+      const link = this.readLink();
+      const next = this.readNodeGroup();
+      this.model.addLink(group, next, link);
+      ids.push(...next);
+      group = next;
+    }
+    return ids;
+  }
+
+  /** "A & B & C". */
+  private readNodeGroup(): readonly string[] {
+    const { tokens } = this;
+    let id = this.readNode();
+    let shapeData = this.readShapeData();
+    const ids = [id];
+    while (tokens.accept(token.SPACE)) {
+      tokens.skip(token.SPACE);
+      if (!tokens.accept(token.AMP)) {
+        if (shapeData !== undefined) tokens.fail(['AMP']);
+        break;
+      }
+      tokens.expect(token.SPACE);
+      tokens.skip(token.SPACE);
+      const next = this.readNode();
+      if (shapeData !== undefined) this.model.addVertex(id, { shapeData });
+      id = next;
+      ids.push(id);
+      shapeData = this.readShapeData();
+    }
+    if (shapeData !== undefined) this.model.addVertex(id, { shapeData });
+    return ids;
+  }
+
+  private readShapeData(): string | undefined {
+    if (this.tokens.kind !== token.SHAPE_DATA) return undefined;
+    return this.tokens.takeRun(shapeDataTokens);
+  }
+
+  private readNode(): string {
+    const { tokens, model } = this;
+    const id = this.readName(idTokens);
+    if (tokens.accept(token.VERTEX_WITH_PROPS_START)) {
+      // "[|key:value|text]": no drawing reads the property.
+      for (const kind of propertyTokens) tokens.expect(kind);
+      const text = this.readNodeText();
+      tokens.expect(token.SQE, moreText);
+      model.addVertex(id, { text, shape: 'rect' });
+    } else {
+      model.addVertex(id, this.readBrackets());
+    }
+    if (tokens.accept(token.STYLE_SEPARATOR)) model.setClass(id, this.readName(idTokens));
+    return id;
+  }
+
+  private readBrackets(): VertexPart {
+    const { tokens, dialect } = this;
+    const brackets = nodeBrackets.find(({ open }) =>
+      open.every((kind, place) => tokens.kindAfter(place) === kind),
+    );
+    if (!brackets) return {};
+    tokens.index += brackets.open.length;
+    const text = this.readNodeText();
+    const end = brackets.ends.find(({ close }) => close[0] === tokens.kind);
+    if (!end) {
+      const closers = brackets.ends.map(({ close: [kind = -1] }) => dialect.tokenNames[kind] ?? '');
+      return tokens.fail([...closers, ...moreText]);
+    }
+    for (const kind of end.close) tokens.expect(kind);
+    return { text, shape: end.shape };
+  }
+
+  private readLink(): LinkSpec {
+    const { tokens, model } = this;
+    const id = tokens.kind === token.LINK_ID ? tokens.take() : undefined;
+    if (tokens.kind === token.START_LINK) {
+      const start = tokens.take();
+      const text = this.readText(linkTextTokens, ['EDGE_TEXT', 'STR', 'MD_STR']);
+      const end = tokens.expect(token.LINK, ['EDGE_TEXT']);
+      return { ...model.destructLink(end, start), text, id };
+    }
+    const arrow = model.destructLink(tokens.expect(token.LINK, ['START_LINK']));
+    if (!tokens.accept(token.PIPE)) return { ...arrow, id };
+    const text = this.readNodeText();
+    tokens.expect(token.PIPE, moreText);
+    tokens.accept(token.SPACE);
+    return { ...arrow, text, id };
+  }
+
+  private readName(kinds: ReadonlySet<number>): string {
+    if (!kinds.has(this.tokens.kind)) this.tokens.fail(['NODE_STRING']);
+    return this.tokens.takeRun(kinds);
+  }
+
+  /** The id between a keyword and what the statement says about it. */
+  private readSubject(): string {
+    this.tokens.take();
+    this.tokens.expect(token.SPACE);
+    const id = this.readName(idTokens);
+    this.tokens.expect(token.SPACE);
+    return id;
+  }
+
+  private readStyle(): void {
+    const id = this.readSubject();
+    this.model.addVertex(id, { styles: this.readDeclarations() });
+  }
+
+  private readClassDefinition(): void {
+    const names = this.readSubject();
+    this.model.addClass(names, this.readDeclarations());
+  }
+
+  private readClass(): void {
+    const ids = this.readSubject();
+    this.model.setClass(ids, this.readName(idTokens));
+  }
+
+  private readDeclarations(): readonly string[] {
+    const declarations: string[] = [];
+    do {
+      if (!styleTokens.has(this.tokens.kind)) {
+        this.tokens.fail(['NODE_STRING', 'NUM', 'COLON', 'BRKT']);
+      }
+      declarations.push(this.tokens.takeRun(styleTokens));
+    } while (this.tokens.accept(token.COMMA));
+    return declarations;
+  }
+
+  private readLinkStyle(): void {
+    const { tokens, model } = this;
+    tokens.take();
+    tokens.expect(token.SPACE);
+    const indices = this.readLinkIndices();
+    tokens.expect(token.SPACE);
+    if (tokens.accept(token.INTERPOLATE)) {
+      tokens.expect(token.SPACE);
+      model.updateLinkInterpolate(indices, this.readName(nameTokens));
+      if (!tokens.accept(token.SPACE)) return;
+    }
+    model.updateLink(indices, this.readDeclarations());
+  }
+
+  private readLinkIndices(): readonly string[] {
+    const { tokens } = this;
+    if (tokens.accept(token.DEFAULT)) return ['default'];
+    const indices = [tokens.expect(token.NUM, ['DEFAULT'])];
+    while (tokens.accept(token.COMMA)) indices.push(tokens.expect(token.NUM));
+    return indices;
+  }
+
+  /** Callbacks are read and forgotten: a drawing runs nothing. */
+  private readClick(): void {
+    const { tokens, model } = this;
+    const ids = tokens.take();
+    if (tokens.accept(token.HREF) || tokens.kind === token.STR) {
+      this.readTarget(ids, tokens.expect(token.STR));
+      return;
+    }
+    if (tokens.accept(token.CALLBACKNAME)) tokens.accept(token.CALLBACKARGS);
+    else this.readName(nameTokens);
+    const tooltip = tokens.accept(token.SPACE) ? tokens.expect(token.STR) : undefined;
+    model.setClass(ids, 'clickable');
+    if (tooltip !== undefined) model.setTooltip(ids, tooltip);
+  }
+
+  private readTarget(ids: string, url: string): void {
+    const { tokens, model } = this;
+    let tooltip: string | undefined;
+    let target: string | undefined;
+    if (tokens.accept(token.SPACE)) {
+      if (tokens.kind === token.LINK_TARGET) {
+        target = tokens.take();
+      } else {
+        tooltip = tokens.expect(token.STR, ['LINK_TARGET']);
+        if (tokens.accept(token.SPACE)) target = tokens.expect(token.LINK_TARGET);
+      }
+    }
+    model.setLink(ids, url, target);
+    if (tooltip !== undefined) model.setTooltip(ids, tooltip);
+  }
+}

@@ -1,0 +1,52 @@
+import { labelInkAttr } from '../../engine/colours';
+import { svgNum } from '../../engine/svg-text';
+import type { IconHook } from '../../engine/type-module';
+import { drawBox } from '../../kit/box-drawing';
+import { drawLabel } from '../../kit/label-drawing';
+import { authorClasses, groupElement } from '../../kit/node-element';
+import { isHorizontalDir } from '../../kit/responsive-fitting';
+import type { CompoundNode, Direction } from '../../layout/records';
+import type { RendererVariant } from '../flowchart/draw';
+import type { NodeDrawing } from '../flowchart/sizes';
+import { layoutLanes } from './lane-layout';
+import { prepareLanes } from './layout-model';
+
+export const swimlaneVariant: RendererVariant = {
+  type: 'swimlane',
+  prepare: prepareLanes,
+  layout: (nodes, edges, direction, options, compact) =>
+    layoutLanes(nodes, edges, direction, options, compact ? 12 : 24),
+  drawGroup: drawLane,
+  filledBox(box, direction) {
+    const { left, top, width, height } = headerOf(box, direction);
+    return [left, top, left + width, top + height];
+  },
+};
+
+/** The band at the beginning of a lane; it carries the title and takes the author's fill. */
+function headerOf({ x, y, w, h, padTop }: CompoundNode, direction: Direction) {
+  const [width, height] = isHorizontalDir(direction) ? [padTop, h] : [w, padTop];
+  return { left: x - w / 2, top: y - h / 2, width, height };
+}
+
+/** A lane in rows has its title turned, to be read from below. */
+function drawLane(
+  { node, label, style, box }: NodeDrawing,
+  direction: Direction,
+  icons: IconHook | undefined,
+): string {
+  const { left, top, width, height } = headerOf(box, direction);
+  const x = left + width / 2;
+  const y = top + height / 2;
+  const attrs = ` class="dravik-cluster-label"${labelInkAttr(style, 'var(--_m)')}${style.text}`;
+  const title = drawLabel(label, x, y, attrs, icons);
+  const turn = isHorizontalDir(direction) && title ? `rotate(-90 ${svgNum(x)} ${svgNum(y)})` : '';
+  const border = ' stroke="var(--_b)"';
+  return groupElement(
+    ` dravik-lane${authorClasses(node.cssClasses)}`,
+    node.id,
+    drawBox(left, top, box.w, box.h, ` fill="none"${border}`) +
+      drawBox(left, top, width, height, ` fill="var(--_a)"${border}${style.shape}`) +
+      (turn ? `<g transform="${turn}">${title}</g>` : title),
+  );
+}

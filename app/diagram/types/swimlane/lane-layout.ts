@@ -1,0 +1,131 @@
+import { isHorizontalDir } from '../../kit/responsive-fitting';
+import type {
+  CompoundEdge,
+  CompoundNode,
+  Direction,
+  LayoutOptions,
+  LayoutSize,
+} from '../../layout/records';
+import { turnedBox, turnedPoint } from './columns';
+import {
+  mostRefinedWork,
+  routeAroundCorners,
+  type CornerRoutes,
+  type LaneBorders,
+} from './corner-routes';
+import { buildLaneGraph, type InnerGroup, type LaneGraph } from './lane-graph';
+import { connectBoxes, routeThroughRanks, type Placing } from './lane-routes';
+import { rankBands } from './rank-bands';
+import { laneWidths, orderSpots, placeSpots } from './spot-order';
+import { planSpots } from './spots';
+
+const leastHeader = 34;
+const extraPasses = 3;
+/** The least margin of a lane with edges along its border. */
+const widenedMargin = 20;
+
+/** What earlier passes found out. */
+type KnownCorners = Pick<CornerRoutes, 'bent' | 'widened'>;
+
+const noCorners: KnownCorners = { bent: new Set(), widened: new Set() };
+
+/**
+ * Lays out a graph whose outermost groups are lanes: side by side and all as long as the drawing, with common ranks. Writes
+ * into its records what `compoundLayout` writes, and the length of the lanes' headers as `padTop`.
+ */
+export function layoutLanes(
+  nodes: readonly CompoundNode[],
+  edges: readonly CompoundEdge[],
+  direction: Direction,
+  options: LayoutOptions,
+  margin = 24,
+): LayoutSize {
+  if (nodes.length === 0) return { width: 0, height: 0 };
+  const graph = buildLaneGraph(nodes, edges, isHorizontalDir(direction), margin);
+  const isUpward = direction === 'BT' || direction === 'RL';
+  const layOut = (known: KnownCorners) => runPass(graph, edges, isUpward, options, known);
+
+  // Edges around corners need no room in the ranks. Without them the ranks move together, which may open the way for
+  // further edges or close it for these.
+  let known = noCorners;
+  let result = layOut(known);
+  for (let pass = 0; pass < extraPasses && result.work <= mostRefinedWork; pass++) {
+    const bent = new Set([...result.bent].filter((link) => pass === 0 || known.bent.has(link)));
+    const widened = new Set([...known.widened, ...result.widened]);
+    if (bent.size === known.bent.size && widened.size === known.widened.size) break;
+    known = { bent, widened };
+    result = layOut(known);
+  }
+  if ([...known.bent].some((link) => !result.bent.has(link))) result = layOut(noCorners);
+  return result.size;
+}
+
+function runPass(
+  graph: LaneGraph,
+  edges: readonly CompoundEdge[],
+  isUpward: boolean,
+  options: LayoutOptions,
+  known: KnownCorners,
+): CornerRoutes & { readonly size: LayoutSize } {
+  const { lanes, items, groups, straightEdges, areRows } = graph;
+  const { ranks, spotOf, chains } = planSpots(graph, known.bent);
+  orderSpots(ranks);
+
+  const margins = lanes.map((lane) =>
+    known.widened.has(lane) ? Math.max(lane.margin, widenedMargin) : lane.margin,
+  );
+  const marginOf = (place: number) => margins[place] ?? 0;
+  const leastWidths = lanes.map(({ box }, place) => Math.max(0, box.minW - 2 * marginOf(place)));
+  const widths = laneWidths(ranks, leastWidths, options);
+  let width = 0;
+  const borders = lanes.map((lane, place): LaneBorders => {
+    const start = width;
+    width += (widths[place] ?? 0) + 2 * marginOf(place);
+    return { lane, start, end: width, margin: marginOf(place) };
+  });
+  const rooms = borders.map(({ start, end, margin }) => ({
+    start: start + margin,
+    end: end - margin,
+  }));
+  placeSpots(ranks, rooms, options);
+
+  const header = lanes.reduce((most, { box }) => Math.max(most, box.padTop), leastHeader);
+  const outerMargin = lanes.reduce((most, { margin }) => Math.max(most, margin), 0);
+  const top = header + outerMargin;
+  const bands = rankBands(ranks, chains, graph, options.rankSep, top, known.bent);
+  const last = bands.at(-1);
+  const height = (last ? last.start + last.length : top) + outerMargin;
+
+  for (const { lane, start, end } of borders) {
+    const box = { x: (start + end) / 2, y: height / 2, w: end - start, h: height };
+    Object.assign(lane.box, turnedBox(box, areRows), { padTop: header });
+  }
+  const middleOf = (rank: number) => {
+    const { start = 0, length = 0 } = bands[rank] ?? {};
+    return start + length / 2;
+  };
+  // Headers stay where they are when the flow runs towards them.
+  const place: Placing = (x, y) =>
+    turnedPoint({ x, y: isUpward ? header + height - y : y }, areRows);
+  for (const item of items) {
+    Object.assign(item.box, place(spotOf.get(item)?.x ?? 0, middleOf(item.rank)));
+  }
+  for (const group of groups) encloseMembers(group);
+  for (const edge of straightEdges) connectBoxes(edge);
+  for (const chain of chains) routeThroughRanks(chain, bands, place, areRows ? 1 : 0);
+  const upright = { width, height };
+  const routes = routeAroundCorners(graph, edges, borders, upright);
+  return { ...routes, size: areRows ? { width: height, height: width } : upright };
+}
+
+/** Draws a group around its members, which have their places. */
+function encloseMembers({ box, members }: InnerGroup) {
+  const left = Math.min(...members.map(({ x, w }) => x - w / 2));
+  const right = Math.max(...members.map(({ x, w }) => x + w / 2));
+  const top = Math.min(...members.map(({ y, h }) => y - h / 2)) - box.padTop;
+  const bottom = Math.max(...members.map(({ y, h }) => y + h / 2)) + box.padBottom;
+  box.w = Math.max(right - left + 2 * box.padX, box.minW);
+  box.h = bottom - top;
+  box.x = (left + right) / 2;
+  box.y = (top + bottom) / 2;
+}

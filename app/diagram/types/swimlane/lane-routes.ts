@@ -1,0 +1,59 @@
+import type { Box } from '../../layout/records';
+import type { Point } from '../../layout/route-points';
+import type { StraightEdge } from './lane-graph';
+import type { RankBand } from './rank-bands';
+import type { Chain } from './spots';
+
+/** Turns a place among columns into one in the drawing. */
+export type Placing = (x: number, y: number) => Point;
+
+/** Leads an edge from item to item, through the room that it has in the ranks between. */
+export function routeThroughRanks(
+  { link, spots, label }: Chain,
+  bands: readonly RankBand[],
+  place: Placing,
+  axis: 0 | 1,
+) {
+  const { edge, upper, lower, isReversed } = link;
+  const points = spots.flatMap(({ x, rank }, at) => {
+    const { start = 0, length = 0 } = bands[rank] ?? {};
+    if (at === 0) return [place(x, start + (length + upper.h) / 2)];
+    if (at === spots.length - 1) return [place(x, start + (length - lower.h) / 2)];
+    return length > 0 ? [place(x, start), place(x, start + length)] : [place(x, start)];
+  });
+  if (isReversed) points.reverse();
+  edge.route = points.flatMap(({ x, y }) => [x, y, axis]);
+  const { start = 0, length = 0 } = bands[label?.rank ?? -1] ?? {};
+  const middle = label ? place(label.x, start + length / 2) : between(points[0], points.at(-1));
+  edge.labelX = middle.x;
+  edge.labelY = middle.y;
+}
+
+/** Draws a straight line between what isn't in the ranks: lanes, and groups that hold something. */
+export function connectBoxes({ edge, from, to }: StraightEdge): void {
+  const start = boxBorderPoint(from, to);
+  const end = boxBorderPoint(to, from);
+  const axis = Math.abs(end.x - start.x) > Math.abs(end.y - start.y) ? 1 : 0;
+  edge.route = [start.x, start.y, axis, end.x, end.y, axis];
+  const middle = between(start, end);
+  edge.labelX = middle.x;
+  edge.labelY = middle.y;
+}
+
+const between = (one: Point = { x: 0, y: 0 }, other: Point = one): Point => ({
+  x: (one.x + other.x) / 2,
+  y: (one.y + other.y) / 2,
+});
+
+/** Where a line to the middle of another box leaves a box; the closest place of its border when that one lies inside. */
+function boxBorderPoint(box: Readonly<Box>, other: Readonly<Box>): Point {
+  const dx = other.x - box.x;
+  const dy = other.y - box.y;
+  const halfWidth = Math.max(box.w / 2, 0.5);
+  const halfHeight = Math.max(box.h / 2, 0.5);
+  const reach = Math.max(Math.abs(dx) / halfWidth, Math.abs(dy) / halfHeight);
+  if (reach >= 1) return { x: box.x + dx / reach, y: box.y + dy / reach };
+  return halfWidth - Math.abs(dx) < halfHeight - Math.abs(dy)
+    ? { x: box.x + (dx < 0 ? -halfWidth : halfWidth), y: other.y }
+    : { x: other.x, y: box.y + (dy < 0 ? -halfHeight : halfHeight) };
+}

@@ -1,0 +1,128 @@
+import type { LayoutOptions } from '../../layout/records';
+import type { Spot } from './spots';
+
+const orderingSweeps = 8;
+const placementSweeps = 4;
+
+/** The content of a lane, from border to border. */
+export interface LaneRoom {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Orders every rank, lane by lane, so that edges cross little. */
+export function orderSpots(ranks: readonly Spot[][]): void {
+  for (const rank of ranks) sortRank(rank, new Map(rank.map((spot, at) => [spot, at])));
+  sweep(ranks, orderingSweeps, (rank, neighbours) => {
+    const keys = rank.map((spot) => [spot, mean(neighbours(spot), 'order') ?? spot.order] as const);
+    sortRank(rank, new Map(keys));
+  });
+}
+
+function sortRank(rank: Spot[], keys: ReadonlyMap<Spot, number>) {
+  const keyOf = (spot: Spot) => keys.get(spot) ?? 0;
+  rank.sort(
+    (one, other) => one.lane - other.lane || keyOf(one) - keyOf(other) || one.index - other.index,
+  );
+  for (const [order, spot] of rank.entries()) spot.order = order;
+}
+
+/** How much room the content of each lane needs. */
+export function laneWidths(
+  ranks: readonly Spot[][],
+  leastWidths: readonly number[],
+  options: LayoutOptions,
+): readonly number[] {
+  const widths = [...leastWidths];
+  for (const run of runsOf(ranks).flat()) {
+    const [{ lane = 0 } = {}] = run;
+    widths[lane] = Math.max(widths[lane] ?? 0, runWidth(run, options));
+  }
+  return widths;
+}
+
+/** Places all spots across the lanes, close to what they are joined to in their own lane. */
+export function placeSpots(
+  ranks: readonly Spot[][],
+  rooms: readonly LaneRoom[],
+  options: LayoutOptions,
+): void {
+  const runs = runsOf(ranks);
+  const roomOf = ([spot]: readonly Spot[]) => rooms[spot?.lane ?? 0] ?? { start: 0, end: 0 };
+  for (const run of runs.flat()) {
+    const { start, end } = roomOf(run);
+    let at = (start + end - runWidth(run, options)) / 2;
+    for (const [place, spot] of run.entries()) {
+      at += separation(run[place - 1], spot, options);
+      spot.x = at + spot.w / 2;
+      at += spot.w;
+    }
+  }
+  sweep(runs, placementSweeps, (rankRuns, neighbours) => {
+    for (const run of rankRuns) {
+      const wishes = run.map((spot) => {
+        const ownLane = neighbours(spot).filter(({ lane }) => lane === spot.lane);
+        return mean(ownLane, 'x') ?? spot.x;
+      });
+      placeRun(run, wishes, roomOf(run), options);
+    }
+  });
+}
+
+/** Puts the spots of a run where they wish to be, as far as they and the borders leave room. */
+function placeRun(
+  run: readonly Spot[],
+  wishes: readonly number[],
+  { start, end }: LaneRoom,
+  options: LayoutOptions,
+) {
+  let edge = start;
+  for (const [at, spot] of run.entries()) {
+    const least = edge + separation(run[at - 1], spot, options) + spot.w / 2;
+    spot.x = Math.max(wishes[at] ?? 0, least);
+    edge = spot.x + spot.w / 2;
+  }
+  edge = end;
+  for (const [back, spot] of run.toReversed().entries()) {
+    const next = run[run.length - back];
+    const most = edge - separation(spot, next, options) - spot.w / 2;
+    spot.x = Math.min(spot.x, most);
+    edge = spot.x - spot.w / 2;
+  }
+}
+
+/** Walks down and up by turns; each rank follows the one that was walked before it. */
+function sweep<Rank>(
+  ranks: readonly Rank[],
+  times: number,
+  step: (rank: Rank, neighbours: (spot: Spot) => readonly Spot[]) => void,
+) {
+  for (let time = 0; time < times; time++) {
+    if (time % 2 === 0) for (const rank of ranks.slice(1)) step(rank, ({ above }) => above);
+    else for (const rank of ranks.slice(0, -1).toReversed()) step(rank, ({ below }) => below);
+  }
+}
+
+/** The spots of each rank, parted by lanes. */
+const runsOf = (ranks: readonly Spot[][]): readonly (readonly Spot[])[][] =>
+  ranks.map((rank) => {
+    const runs: Spot[][] = [];
+    for (const spot of rank) {
+      const run = runs.at(-1);
+      if (run?.[0]?.lane === spot.lane) run.push(spot);
+      else runs.push([spot]);
+    }
+    return runs;
+  });
+
+const runWidth = (run: readonly Spot[], options: LayoutOptions) =>
+  run.reduce((sum, spot, at) => sum + separation(run[at - 1], spot, options) + spot.w, 0);
+
+/** The space between neighbours; none at a border. */
+function separation(one: Spot | undefined, other: Spot | undefined, options: LayoutOptions) {
+  if (!one || !other) return 0;
+  return one.isPassage || other.isPassage ? options.edgeSep : options.nodeSep;
+}
+
+const mean = (spots: readonly Spot[], place: 'order' | 'x') =>
+  spots.length === 0 ? undefined : spots.reduce((sum, spot) => sum + spot[place], 0) / spots.length;

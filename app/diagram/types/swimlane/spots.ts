@@ -1,0 +1,83 @@
+import type { LaneGraph, LaneItem, LaneLink } from './lane-graph';
+
+/** What takes room in one rank of a lane: an item, or an edge that passes. */
+export interface Spot {
+  readonly lane: number;
+  readonly rank: number;
+  /** Its size, as in all of the layout: `w` across the lanes and `h` along them. */
+  readonly w: number;
+  readonly h: number;
+  readonly isPassage: boolean;
+  /** The spots in the next ranks that edges lead to. */
+  readonly above: Spot[];
+  readonly below: Spot[];
+  /** The order in which spots were made; it decides between equals. */
+  readonly index: number;
+  /** Its place in its rank. */
+  order: number;
+  /** Its middle across the lanes. */
+  x: number;
+}
+
+/** An edge's way from its upper end to its lower one. */
+export interface Chain {
+  readonly link: LaneLink;
+  readonly spots: readonly Spot[];
+  /** The spot that carries its label. */
+  readonly label: Spot | undefined;
+}
+
+export interface SpotPlan {
+  readonly ranks: readonly Spot[][];
+  readonly spotOf: ReadonlyMap<LaneItem, Spot>;
+  readonly chains: readonly Chain[];
+}
+
+/** Beyond this number of passages, edges run straight over whatever lies between their ends. */
+const mostPassages = 20_000;
+
+/** Finds room for all items, and for the edges between them but those that are `freed` from it. */
+export function planSpots(graph: LaneGraph, freed: ReadonlySet<LaneLink>): SpotPlan {
+  const ranks: Spot[][] = [];
+  let count = 0;
+  const addSpot = (place: Pick<Spot, 'lane' | 'rank' | 'w' | 'h'>, isPassage: boolean): Spot => {
+    const { lane, rank, w, h } = place;
+    const spot = { lane, rank, w, h, isPassage, above: [], below: [] };
+    const added = { ...spot, index: count++, order: 0, x: 0 };
+    (ranks[rank] ??= []).push(added);
+    return added;
+  };
+  const spotOf = new Map(graph.items.map((item) => [item, addSpot(item, false)]));
+
+  const spanOf = ({ upper, lower }: LaneLink) => lower.rank - upper.rank;
+  const passing = graph.links.filter((link) => !freed.has(link));
+  const needed = passing.reduce((sum, link) => sum + spanOf(link) - 1, 0);
+  const chains = graph.links.map((link): Chain => {
+    const { upper, lower } = link;
+    const span = spanOf(link);
+    const hasPassages = needed <= mostPassages && !freed.has(link);
+    const labelRank = link.labelW > 0 ? labelRankOf(upper.rank, span, graph.scale) : -1;
+    const passages = Array.from({ length: hasPassages ? span - 1 : 0 }, (_, at) => {
+      const rank = upper.rank + at + 1;
+      const lane = Math.round(upper.lane + ((lower.lane - upper.lane) * (at + 1)) / span);
+      const { labelW: w, labelH: h } = rank === labelRank ? link : { labelW: 0, labelH: 0 };
+      return addSpot({ lane, rank, w, h }, true);
+    });
+    const ends = [spotOf.get(upper), spotOf.get(lower)];
+    const spots = [ends[0], ...passages, ends[1]].filter((spot) => spot !== undefined);
+    for (const [at, spot] of spots.entries()) {
+      const next = spots[at + 1];
+      if (next?.rank !== spot.rank + 1) continue;
+      spot.below.push(next);
+      next.above.push(spot);
+    }
+    return { link, spots, label: passages.find(({ rank }) => rank === labelRank) };
+  });
+  return { ranks: Array.from(ranks, (rank) => rank ?? []), spotOf, chains };
+}
+
+/** The middle of the way; where ranks are doubled, one between the ranks of items. */
+function labelRankOf(upper: number, span: number, scale: number): number {
+  const middle = upper + Math.floor(span / 2);
+  return scale === 2 && middle % 2 === 0 ? middle - 1 : middle;
+}

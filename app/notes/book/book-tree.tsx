@@ -1,0 +1,154 @@
+import { useMemo, type PointerEvent } from 'react';
+
+import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
+import { LongList } from '~/ui/long-list';
+
+import { useProjectOrder, useProjectThreads } from '../project-threads';
+import { useQuests } from '../quests/placed-lines';
+import { useQuestActions } from '../quests/quest-actions';
+import { questChildrenMap } from '../quests/quest-order';
+import { dragProject, dragQuest } from './book-drag';
+import { chooseInBook, questBookView, toggleFold, type BookChoice } from './book-view';
+import { QuestFrame } from './quest-frame';
+import { sideRows, typeKey, type SideRow } from './side-rows';
+
+interface QuestTreeProps {
+  readonly search: string;
+  /** Shows what was put away. */
+  readonly archive: boolean;
+  readonly choice: BookChoice;
+  /** Carries out what a row was asked for, and tells the user when it fails. */
+  readonly run: (action: () => Promise<void>) => void;
+  readonly onRemove: (quest: PlacedQuest) => void;
+}
+
+const keyOf = ({ key }: SideRow): string => key;
+
+/** The quests of the side panel, under their projects and types. */
+export function QuestTree(props: QuestTreeProps) {
+  const { search, archive } = props;
+  const { projects, quests } = useQuests();
+  const ordered = useProjectOrder(projects);
+  const threads = useProjectThreads(ordered);
+  const folded = questBookView.use((view) => view.folded);
+  const rows = useMemo(() => {
+    const children = questChildrenMap(quests);
+    return sideRows({ projects: ordered, quests, children, threads, folded, search }, archive);
+  }, [ordered, quests, threads, folded, search, archive]);
+
+  const hint = rows.length === 0 ? (search === '' ? archiveHint : searchHint) : null;
+  return (
+    <>
+      <LongList
+        items={rows}
+        keyOf={keyOf}
+        arrowKeys
+        row={(row, { tabIndex }) => (
+          <div
+            className={`vk-bound${row.at === 0 ? ' is-first' : ''}${row.isLast ? ' is-last' : ''}`}
+            data-thread={row.thread}
+            style={{ '--at': row.at }}
+          >
+            <TreeRow {...props} {...row} {...{ quests, projects, tabIndex }} />
+          </div>
+        )}
+      />
+      {hint && <p className="vk-empty vk-side-note">{hint}</p>}
+      {!archive && projects.length === 0 && (
+        <p className="vk-empty vk-side-note">
+          + 로 프로젝트를 만들면 Project/이름/이름.md 가 생겨요. 하위 폴더가 타입이에요.
+        </p>
+      )}
+    </>
+  );
+}
+
+const archiveHint =
+  '보관한 것이 없어요. 끝낸 퀘스트는 오른쪽 끝 단추로, 프로젝트는 프로젝트 화면의 ⋯ 에서 보관해요.';
+const searchHint = '찾는 퀘스트가 없어요.';
+
+type TreeRowProps = Omit<QuestTreeProps, 'search'> &
+  SideRow & {
+    readonly quests: readonly PlacedQuest[];
+    readonly projects: readonly ProjectInfo[];
+    readonly tabIndex: 0 | -1;
+  };
+
+function TreeRow(props: TreeRowProps) {
+  const { shows, choice, archive, tabIndex, quests, projects, run, onRemove } = props;
+  if (shows.kind === 'quest') {
+    const { quest, depth } = shows;
+    return (
+      <QuestRow
+        quest={quest}
+        depth={depth}
+        tabIndex={tabIndex}
+        onDrag={(event) => dragQuest(event, quest, { quests, projects, run })}
+        onRemove={() => onRemove(quest)}
+      />
+    );
+  }
+  const { name, project } = shows;
+  if (shows.kind === 'type') {
+    return (
+      <button
+        type="button"
+        className="vk-row vk-side-type"
+        aria-label={`${name} 타입`}
+        aria-expanded={shows.isOpen}
+        data-tag={`${project}/${name}`}
+        tabIndex={tabIndex}
+        onClick={() => toggleFold(typeKey(project ?? '', name))}
+      >
+        {shows.isOpen ? name : `${name} ›`}
+      </button>
+    );
+  }
+  const view = archive ? 'archive' : project === null ? 'inbox' : 'all';
+  const isCurrent = choice.project === project && (project !== null || choice.view === view);
+  return (
+    <button
+      type="button"
+      className="vk-row vk-side-project"
+      aria-current={isCurrent ? 'page' : undefined}
+      data-tag={project ?? ''}
+      data-project={project ?? undefined}
+      tabIndex={tabIndex}
+      onClick={() => chooseInBook(view, project)}
+      onPointerDown={(event) => project !== null && dragProject(event, project, run)}
+    >
+      <span>{name}</span>
+    </button>
+  );
+}
+
+interface QuestRowProps {
+  readonly quest: PlacedQuest;
+  readonly depth: number;
+  readonly tabIndex: 0 | -1;
+  readonly onDrag: (event: PointerEvent) => void;
+  readonly onRemove: () => void;
+}
+
+/** A quest of the side panel. What is part of it follows in rows of its own. */
+function QuestRow({ quest, depth, tabIndex, onDrag, onRemove }: QuestRowProps) {
+  const actions = useQuestActions(quest);
+  return (
+    <>
+      <QuestFrame
+        quest={quest}
+        actions={actions}
+        className="vk-row vk-side-quest"
+        depth={depth}
+        tabIndex={tabIndex}
+        onRemove={onRemove}
+        onPointerDown={onDrag}
+      />
+      {actions.error && (
+        <p className="vk-error vk-side-error" role="alert">
+          {actions.error}
+        </p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import { createStore } from '~/base/store';
+import type { ProjectInfo } from '~/grammar/projects';
+
+/** The views that the side panel offers as tabs. */
+export const questBookViews = [
+  { id: 'today', name: '오늘' },
+  { id: 'upcoming', name: '다가오는' },
+  { id: 'all', name: '전체' },
+  { id: 'done', name: '완료' },
+] as const;
+
+const otherViews = ['archive', 'inbox'] as const;
+
+export type BookView = (typeof questBookViews)[number]['id'] | (typeof otherViews)[number];
+
+/** What the quest book shows. */
+export interface BookChoice {
+  readonly view: BookView;
+  /** When set, the book shows this project, whatever `view` says. */
+  readonly project: string | null;
+  readonly type: string | null;
+}
+
+export interface QuestBookView extends BookChoice {
+  /** The types that are folded in the side panel, as "p:<project>/<type>". */
+  readonly folded: readonly string[];
+}
+
+const initial: QuestBookView = { view: 'today', project: null, type: null, folded: [] };
+
+export const questBookView = createStore(initial, { key: 'vesk-book-v1', restore });
+
+function restore(saved: unknown): QuestBookView {
+  const record: { readonly [Field in keyof QuestBookView]?: unknown } =
+    typeof saved === 'object' && saved !== null ? saved : {};
+  const { view, project, type, folded } = record;
+  const views = [...questBookViews.map(({ id }) => id), ...otherViews];
+  return {
+    view: views.find((id) => id === view) ?? initial.view,
+    project: typeof project === 'string' ? project : null,
+    type: typeof type === 'string' ? type : null,
+    folded: Array.isArray(folded) ? folded.filter((key) => typeof key === 'string') : [],
+  };
+}
+
+/** For screens: what to show of this vault, where a project of another one counts as none. */
+export function useBookChoice(projects: readonly ProjectInfo[]): BookChoice {
+  const { view, project, type } = questBookView.use();
+  const isHere = projects.some(({ name }) => name === project);
+  return isHere ? { view, project, type } : { view, project: null, type: null };
+}
+
+/** The quest that was pressed last, or the id of a deleted one: what the Delete key means. */
+export const pickedQuestStore = createStore<string | null>(null);
+
+/** Shows something else in the book. */
+export function chooseInBook(
+  view: BookView,
+  project: string | null = null,
+  type: string | null = null,
+): void {
+  pickedQuestStore.set(null);
+  questBookView.set(({ folded }) => ({ view, project, type, folded }));
+}
+
+export function toggleFold(key: string): void {
+  questBookView.set((book) => ({
+    ...book,
+    folded: book.folded.includes(key)
+      ? book.folded.filter((other) => other !== key)
+      : [...book.folded, key],
+  }));
+}

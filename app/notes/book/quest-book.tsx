@@ -1,0 +1,152 @@
+import { useMemo, type ReactNode } from 'react';
+
+import { toDayKey } from '~/grammar/days';
+import { LongList } from '~/ui/long-list';
+import { useMinuteNow } from '~/ui/relative-time';
+
+import { useProjectOrder, useProjectThreads } from '../project-threads';
+import { useQuests } from '../quests/placed-lines';
+import { freshQuests } from '../quests/quest-actions';
+import { questChildrenMap } from '../quests/quest-order';
+import { bookRows, type BookRow } from './book-rows';
+import { questBookViews, useBookChoice, type BookChoice, type BookView } from './book-view';
+import { ProjectArchiveButton, ProjectMenu } from './project-menu';
+import { questGroups, type QuestGroup } from './quest-groups';
+import { QuestListItem } from './quest-item';
+import { QuestQuickAdd } from './quick-add';
+
+import '../planning.css';
+import './quest-book.css';
+
+/** The quests of the vault, as the chosen view or project has them. */
+export function QuestBook() {
+  const { projects, quests, ready } = useQuests();
+  const choice = useBookChoice(projects);
+  const today = toDayKey(useMinuteNow());
+  const project = projects.find(({ name }) => name === choice.project);
+  const isToday = choice.view === 'today' && !project;
+  const title = titleOf(choice);
+  const isClosed = project ? project.archived : ['done', 'archive'].includes(choice.view);
+  return (
+    <div className="vk-book">
+      <header className="vk-stage-head">
+        <h1>{title}</h1>
+        {isToday && <time>{today}</time>}
+        {project?.archived && <span className="vk-badge">보관됨</span>}
+        {project && <ProjectMenu project={project} />}
+      </header>
+      {!isClosed && (
+        <QuestQuickAdd
+          key={choice.project}
+          projects={projects}
+          project={project}
+          date={isToday ? today : null}
+          where={project ? title : isToday ? '오늘' : 'Inbox'}
+        />
+      )}
+      <div className="vk-book-view">
+        {ready && quests.length === 0 ? (
+          <EmptyBook />
+        ) : (
+          <QuestGroups choice={choice} today={today} />
+        )}
+      </div>
+    </div>
+  );
+}
+
+function titleOf({ view, project, type }: BookChoice): string {
+  if (project !== null) return type === null ? project : `${project} / ${type}`;
+  if (view === 'archive') return '보관함';
+  return questBookViews.find(({ id }) => id === view)?.name ?? 'Inbox';
+}
+
+interface QuestGroupsProps {
+  readonly choice: BookChoice;
+  readonly today: string;
+}
+
+const keyOf = ({ key }: BookRow): string => key;
+
+function QuestGroups({ choice, today }: QuestGroupsProps) {
+  const { projects, quests, ready } = useQuests();
+  const ordered = useProjectOrder(projects);
+  const threads = useProjectThreads(ordered);
+  const fresh = freshQuests.use();
+  const { view, project, type } = choice;
+  const children = useMemo(() => questChildrenMap(quests), [quests]);
+  const rows = useMemo(() => {
+    const book = { projects: ordered, quests, children, today, fresh };
+    return bookRows(questGroups({ view, project, type }, book), children);
+  }, [view, project, type, ordered, quests, children, today, fresh]);
+
+  if (rows.length === 0) {
+    return ready && <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
+  }
+  return (
+    <div className="vk-quests">
+      <LongList
+        items={rows}
+        keyOf={keyOf}
+        arrowKeys
+        row={(row, { tabIndex }) =>
+          'quest' in row ? (
+            <div className={row.isApart ? 'is-apart' : undefined}>
+              <QuestListItem
+                quest={row.quest}
+                kids={children}
+                depth={row.depth}
+                today={today}
+                showProject={row.depth === 0 && row.group.showProject === true}
+                thread={threads.get(row.quest.project)}
+                tabIndex={tabIndex}
+              />
+            </div>
+          ) : (
+            <GroupTitle {...row.group} />
+          )
+        }
+      />
+    </div>
+  );
+}
+
+const GroupTitle = ({ title, tone, archived }: QuestGroup) => (
+  <header className={tone ? `vk-group is-${tone}` : 'vk-group'}>
+    <h2>{title}</h2>
+    {archived && <ProjectArchiveButton project={archived} />}
+  </header>
+);
+
+const projectHint = '이 프로젝트에는 아직 퀘스트가 없어요. 위 칸에 첫 줄을 적어 보세요.';
+
+/** What is said where a view has nothing to show. */
+const hints: Readonly<Record<BookView, ReactNode>> = {
+  today: '오늘 할 일이 없어요.',
+  upcoming: '앞으로 이레 안에 날짜가 잡힌 퀘스트가 없어요.',
+  all: '열린 퀘스트가 없어요.',
+  done: '아직 끝낸 퀘스트가 없어요.',
+  inbox: (
+    <>
+      프로젝트 없이 적은 퀘스트가 여기 모여요. 줄에 <b>#프로젝트</b> 를 붙이면 그 프로젝트로 가요.
+    </>
+  ),
+  archive: (
+    <>
+      사이드바의 <b>완료 보관</b>이나 프로젝트의 <b>보관</b>을 쓰면 여기로 와요.
+    </>
+  ),
+};
+
+const EmptyBook = () => (
+  <div className="vk-empty">
+    <p>
+      위 칸에 적거나, 스크롤에서 <b>!</b> 로 퀘스트를 등록하면 여기에 모여요.
+    </p>
+    <pre>- [ ] 보스 패턴 짜기 #게임/던전 %10-28 14:00 !높음</pre>
+    <p>
+      <b>#프로젝트/타입</b> 으로 묶고, <b>%</b> 로 날짜(%10-28 · %매일), <b>!높음</b> 으로 중요도를
+      붙여요.
+    </p>
+  </div>
+);

@@ -1,0 +1,65 @@
+import type { KeyboardEvent, PointerEvent, ReactNode } from 'react';
+
+import type { PlacedQuest } from '~/grammar/projects';
+import { openScrollAtLine } from '~/workspace/line-jump';
+
+import { QuestCheck } from '../quest-check';
+import type { useQuestActions } from '../quests/quest-actions';
+import { pickedQuestStore } from './book-view';
+
+interface QuestFrameProps {
+  readonly quest: PlacedQuest;
+  readonly actions: ReturnType<typeof useQuestActions>;
+  readonly className: string;
+  /** How deep it lies in the quests that it is part of. */
+  readonly depth: number;
+  readonly tabIndex: 0 | -1;
+  readonly onRemove: () => void;
+  readonly onPointerDown?: (event: PointerEvent) => void;
+  readonly children?: ReactNode;
+}
+
+/** The row of a quest in any list: its box, its title, and the keys that mean it. */
+export function QuestFrame(props: QuestFrameProps) {
+  const { quest, actions, className, depth, tabIndex, onRemove, onPointerDown, children } = props;
+  const { key, path, line, raw, status, title } = quest;
+  const picked = pickedQuestStore.use((other) => other === key);
+  const name = title || '(제목 없음)';
+  const toggle = () => void actions.toggle();
+  const open = () => openScrollAtLine(path, line, raw);
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isOnRow = event.target === event.currentTarget;
+    if (event.key === 'Delete') {
+      pickedQuestStore.set(null);
+      onRemove();
+    } else if (isOnRow && event.key === ' ') toggle();
+    else if (isOnRow && event.key === 'Enter') open();
+    else return;
+    event.preventDefault();
+  };
+  return (
+    <div
+      className={`${className} is-${status}${picked ? ' is-picked' : ''}`}
+      style={{ '--d': depth }}
+      role="group"
+      aria-label={name}
+      data-quest={key}
+      tabIndex={tabIndex}
+      onClick={() => pickedQuestStore.set(key)}
+      onKeyDown={onKeyDown}
+      onPointerDown={onPointerDown}
+    >
+      <QuestCheck
+        status={status}
+        busy={actions.busy}
+        title="누르면 완료 · 오른쪽 누르면 진행 중"
+        onToggle={toggle}
+        onDoing={() => void actions.doing()}
+      />
+      <button type="button" className="vk-quest-title" title={`${path} 열기`} onClick={open}>
+        <span className={status === 'done' ? 'vk-done' : undefined}>{name}</span>
+      </button>
+      {children}
+    </div>
+  );
+}

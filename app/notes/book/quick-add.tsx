@@ -1,0 +1,101 @@
+import { useRef, useState, type KeyboardEvent } from 'react';
+
+import { errorText } from '~/base/error-text';
+import { scrollTitle } from '~/grammar/scroll-names';
+import type { ProjectInfo } from '~/grammar/projects';
+import { isComposing } from '~/ui/composition';
+
+import { addQuest } from '../quests/quest-writers';
+
+interface QuestQuickAddProps {
+  readonly projects: readonly ProjectInfo[];
+  /** The project that new quests belong to, where they name none. */
+  readonly project: ProjectInfo | undefined;
+  /** The day that they are due, where they name none. */
+  readonly date: string | null;
+  /** What the field says of their place. */
+  readonly where: string;
+}
+
+const nothing = { text: '', failed: false };
+
+/** The line on which new quests are written. */
+export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const [text, setText] = useState('');
+  const [type, setType] = useState<string | null>(null);
+  const [busy, setBusy] = useState(false);
+  const [feedback, setFeedback] = useState(nothing);
+  const label = `${where} · 퀘스트 추가`;
+
+  const add = async () => {
+    if (busy || text.trim() === '') return;
+    setBusy(true);
+    try {
+      const tag = project ? [project.name, type].filter((part) => part !== null).join('/') : null;
+      const path = await addQuest(text, { tag, date }, projects);
+      setText('');
+      setFeedback({ text: `${scrollTitle(path)} 의 할 일에 적었어요`, failed: false });
+    } catch (error) {
+      setFeedback({ text: errorText(error), failed: true });
+    }
+    setBusy(false);
+    field.current?.focus();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key === 'Enter') {
+      event.preventDefault();
+      void add();
+    } else if (event.key === 'Escape') {
+      setText('');
+      setFeedback(nothing);
+    }
+  };
+  return (
+    <div className="vk-quick">
+      <input
+        ref={field}
+        className="vk-input"
+        aria-label={label}
+        placeholder={`${label}  (#프로젝트 %날짜 !높음)`}
+        enterKeyHint="done"
+        autoComplete="off"
+        // Not disabled: the focus stays, and on a phone the keyboard.
+        readOnly={busy}
+        value={text}
+        onChange={(event) => {
+          setText(event.currentTarget.value);
+          if (!feedback.failed) setFeedback(nothing);
+        }}
+        onKeyDown={onKeyDown}
+      />
+      {project && project.types.length > 0 && (
+        <div className="vk-choice" role="radiogroup" aria-label="타입">
+          {[null, ...project.types].map((option) => (
+            <button
+              key={option}
+              type="button"
+              role="radio"
+              aria-checked={option === type}
+              onClick={() => {
+                setType(option);
+                field.current?.focus();
+              }}
+            >
+              {option ?? '타입 없음'}
+            </button>
+          ))}
+        </div>
+      )}
+      {feedback.text && (
+        <p
+          className={feedback.failed ? 'vk-error' : 'vk-quick-done'}
+          role={feedback.failed ? 'alert' : 'status'}
+        >
+          {feedback.text}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,94 @@
+import { parseDayKey, toDayKey } from '~/grammar/days';
+import { Icon } from '~/ui/icon';
+
+import { calendarView } from './calendar-choice';
+import type { CalendarHands } from './calendar-item';
+import { daysTitle, isSameMonth, shownDays, turnPage, type CalendarMode } from './shown-days';
+
+const modes = [
+  { id: 'week', name: '주' },
+  { id: 'month', name: '월' },
+] as const;
+
+interface CalendarBarProps {
+  readonly title: string;
+  readonly mode: CalendarMode;
+  readonly cursor: Date;
+  readonly hands: CalendarHands;
+  /** Why the last change was not made. */
+  readonly error: string;
+  /** Shows another day; null for today. */
+  readonly onDay: (day: string | null) => void;
+}
+
+/** What is shown, and the ways to other days. */
+export function CalendarBar({ title, mode, cursor, hands, error, onDay }: CalendarBarProps) {
+  const { today } = hands;
+  const showsToday =
+    mode === 'month'
+      ? isSameMonth(cursor, parseDayKey(today))
+      : shownDays(mode, cursor).some((date) => toDayKey(date) === today);
+  const turn = (way: -1 | 1) => () => onDay(toDayKey(turnPage(mode, cursor, way)));
+  return (
+    <header className="vk-stage-head">
+      <h1>{title}</h1>
+      <span className="vk-cal-step">
+        <button
+          type="button"
+          className="vk-button is-icon"
+          title="이전"
+          aria-label="이전"
+          onClick={turn(-1)}
+        >
+          <Icon id="chevronLeft" />
+        </button>
+        <button
+          type="button"
+          className="vk-button is-icon"
+          title="다음"
+          aria-label="다음"
+          onClick={turn(1)}
+        >
+          <Icon id="chevronRight" />
+        </button>
+      </span>
+      <h2 className="vk-cal-range" aria-live="polite">
+        {daysTitle(mode, cursor)}
+      </h2>
+      {!showsToday && (
+        <button type="button" className="vk-button" onClick={() => onDay(null)}>
+          오늘
+        </button>
+      )}
+      {error && (
+        <p className="vk-error" role="alert">
+          {error}
+        </p>
+      )}
+      {mode === 'agenda' ? (
+        <button
+          type="button"
+          className="vk-button is-icon"
+          aria-label="오늘에 일정 추가"
+          onClick={({ clientX, clientY }) => hands.compose(today, { x: clientX, y: clientY })}
+        >
+          <Icon id="plus" />
+        </button>
+      ) : (
+        <div className="vk-choice" role="tablist" aria-label="캘린더 보기">
+          {modes.map(({ id, name }) => (
+            <button
+              key={id}
+              type="button"
+              role="tab"
+              aria-selected={id === mode}
+              onClick={() => calendarView.set((view) => ({ ...view, mode: id }))}
+            >
+              {name}
+            </button>
+          ))}
+        </div>
+      )}
+    </header>
+  );
+}

@@ -1,0 +1,78 @@
+import { createStore } from '~/base/store';
+import type { ProjectInfo, QuestPlacement } from '~/grammar/projects';
+
+/** Which lines the calendar shows. */
+export type CalendarScope =
+  | { readonly kind: 'all' | 'inbox' | 'archive' }
+  | { readonly kind: 'project'; readonly project: string; readonly type: string | null };
+
+interface CalendarChoice {
+  readonly scope: CalendarScope;
+  readonly mode: 'week' | 'month';
+}
+
+const everything: CalendarScope = { kind: 'all' };
+
+/** How the user looks at the calendar on this device. */
+export const calendarView = createStore<CalendarChoice>(
+  { scope: everything, mode: 'week' },
+  { key: 'vesk-calendar-v1', restore: restoreChoice },
+);
+
+export function restoreChoice(saved: unknown): CalendarChoice {
+  const { scope, mode }: { readonly scope?: unknown; readonly mode?: unknown } =
+    typeof saved === 'object' && saved !== null ? saved : {};
+  return { scope: restoreScope(scope), mode: mode === 'month' ? mode : 'week' };
+}
+
+function restoreScope(saved: unknown): CalendarScope {
+  if (typeof saved !== 'object' || saved === null || !('kind' in saved)) return everything;
+  const { kind } = saved;
+  if (kind === 'inbox' || kind === 'archive') return { kind };
+  if (kind !== 'project' || !('project' in saved) || typeof saved.project !== 'string') {
+    return everything;
+  }
+  const type = 'type' in saved && typeof saved.type === 'string' ? saved.type : null;
+  return { kind, project: saved.project, type };
+}
+
+/** For screens: the chosen scope; all, when its project is not in this vault. */
+export function useCalendarScope(projects: readonly ProjectInfo[]): CalendarScope {
+  const scope = calendarView.use((view) => view.scope);
+  const isHere = scope.kind !== 'project' || projects.some(({ name }) => name === scope.project);
+  return isHere ? scope : everything;
+}
+
+export const scopeEquals = (a: CalendarScope, b: CalendarScope): boolean =>
+  a.kind === 'project' && b.kind === 'project'
+    ? a.project === b.project && a.type === b.type
+    : a.kind === b.kind;
+
+const scopeNames = { all: '전체', inbox: 'Inbox', archive: '보관함' } as const;
+
+export function scopeTitle(scope: CalendarScope): string {
+  if (scope.kind !== 'project') return scopeNames[scope.kind];
+  return scope.type === null ? scope.project : `${scope.project} / ${scope.type}`;
+}
+
+export function inCalendarScope(scope: CalendarScope, item: QuestPlacement): boolean {
+  if (scope.kind === 'archive' || item.archived) return scope.kind === 'archive' && item.archived;
+  if (scope.kind !== 'project') return scope.kind === 'all' || item.project === null;
+  return item.project === scope.project && (scope.type === null || item.type === scope.type);
+}
+
+interface CalendarJump {
+  /** Rises with each request. */
+  readonly n: number;
+  /** "YYYY-MM-DD", empty before the first request. */
+  readonly day: string;
+  /** Asks for the name of a new plan, too. */
+  readonly compose: boolean;
+}
+
+export const calendarJump = createStore<CalendarJump>({ n: 0, day: '', compose: false });
+
+/** Shows a day in the calendar, now or when it is next opened. */
+export function openCalendarDay(day: string, compose = false): void {
+  calendarJump.set(({ n }) => ({ n: n + 1, day, compose }));
+}

@@ -1,0 +1,97 @@
+import { useEffect, useRef, type PointerEvent as ReactPointerEvent } from 'react';
+
+import { createStore } from '~/base/store';
+import { useBackHandler } from '~/ui/back-button';
+import { findScrollParent } from '~/ui/scroll-parent';
+
+import type { CalendarDrag, CalendarHold, DragTarget } from './drag-edit';
+import { dayLength } from './occurrences';
+import { followPointer, type PointerPlace } from './pointer-follow';
+
+/** What is dragged in the calendar. After the drop it stays until its line is written. */
+export const calendarDrag = createStore<CalendarDrag | null>(null);
+
+/** The day of the calendar under a point of the window. */
+export function pointTarget(x: number, y: number): DragTarget | null {
+  const cell = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-cal-day]');
+  return cell ? targetIn(cell, y) : null;
+}
+
+function targetIn(cell: HTMLElement, y: number): DragTarget {
+  const { calDay: day = '', zone } = cell.dataset;
+  if (zone !== 'grid') return { day, zone: zone === 'month' ? zone : 'allday', min: null };
+  const { top, height } = cell.getBoundingClientRect();
+  return { day, zone, min: Math.max(0, Math.min(((y - top) / height) * dayLength, dayLength)) };
+}
+
+/** For the calendar's view: takes hold of what is pressed. Escape lets go of it. */
+export function useCalendarDrag(onDrop: (drag: CalendarDrag, at: PointerPlace) => unknown) {
+  const letGo = useRef<() => void>(undefined);
+  const isDragging = calendarDrag.use((drag) => drag !== null);
+  useBackHandler(() => letGo.current?.(), isDragging);
+  useEffect(() => () => letGo.current?.(), []);
+  return (event: ReactPointerEvent<HTMLElement>, hold: CalendarHold): void => {
+    if (event.button !== 0 || !event.isPrimary) return;
+    event.stopPropagation();
+    // A mouse would select text; a finger may still want to scroll.
+    if (event.pointerType === 'mouse') event.preventDefault();
+    letGo.current = startDrag(event, hold, onDrop);
+  };
+}
+
+function startDrag(
+  event: ReactPointerEvent<HTMLElement>,
+  hold: CalendarHold,
+  onDrop: (drag: CalendarDrag, at: PointerPlace) => unknown,
+): () => void {
+  // An end is moved within its own day, wherever the pointer strays.
+  const column =
+    hold.kind === 'resize' ? event.currentTarget.closest<HTMLElement>('[data-cal-day]') : null;
+  const targetAt = ({ x, y }: PointerPlace) => (column ? targetIn(column, y) : pointTarget(x, y));
+  const target = targetAt({ x: event.clientX, y: event.clientY });
+  const min = target?.min ?? null;
+  let drag: CalendarDrag = {
+    ...hold,
+    grab: min === null ? 0 : min - (hold.from?.start ?? min),
+    anchor: hold.kind === 'create' ? min : null,
+    target,
+  };
+  const label = document.createElement('div');
+  label.className = 'vk-drag-ghost';
+  label.textContent = hold.item?.title || '(제목 없음)';
+
+  const follow = (at: PointerPlace) => {
+    drag = { ...drag, target: targetAt(at) ?? drag.target };
+    calendarDrag.set(drag);
+    if (hold.kind !== 'move') return;
+    label.style.left = `${at.x + 14}px`;
+    label.style.top = `${at.y + 10}px`;
+    if (!label.isConnected) document.body.append(label);
+  };
+  const forget = () => {
+    label.remove();
+    calendarDrag.set((current) => (current === drag ? null : current));
+  };
+  return followPointer(event, {
+    onMove: follow,
+    onFrame: (at) => scrollAtEdge(at) && follow(at),
+    onRelease(at) {
+      label.remove();
+      void Promise.resolve(onDrop(drag, at)).finally(forget);
+    },
+    onCancel: forget,
+  });
+}
+
+const edge = 36;
+
+/** Scrolls the hours while the pointer is near their edge, the faster the nearer. */
+function scrollAtEdge({ x, y }: PointerPlace): boolean {
+  const column = document.elementFromPoint(x, y)?.closest('[data-zone="grid"]');
+  const frame = column && findScrollParent(column);
+  if (!frame) return false;
+  const { top, bottom } = frame.getBoundingClientRect();
+  const before = frame.scrollTop;
+  frame.scrollTop += (Math.max(0, y - bottom + edge) - Math.max(0, top + edge - y)) / 4;
+  return frame.scrollTop !== before;
+}

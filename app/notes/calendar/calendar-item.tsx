@@ -1,0 +1,152 @@
+import type { KeyboardEvent, MouseEvent, PointerEvent } from 'react';
+
+import { minutesToClock, minutesToEndClock } from '~/grammar/days';
+import type { PlacedQuest } from '~/grammar/projects';
+import { openScrollAtLine } from '~/workspace/line-jump';
+
+import type { ProjectThreads } from '../project-threads';
+import { QuestCheck } from '../quest-check';
+import { calendarDrag } from './calendar-drag';
+import type { CalendarHold } from './drag-edit';
+import { isQuest, type CalendarLine, type CalendarOccurrence } from './occurrences';
+import type { BlockPlace } from './overlap-columns';
+import type { PointerPlace } from './pointer-follow';
+
+import './calendar-item.css';
+
+/** What can be done in the calendar, for everything that is drawn there. */
+export interface CalendarHands {
+  /** "YYYY-MM-DD" */
+  readonly today: string;
+  readonly threads: ProjectThreads;
+  /** Takes hold of something; null where nothing can be dragged. */
+  readonly hold: ((event: PointerEvent<HTMLElement>, hold: CalendarHold) => void) | null;
+  readonly toggle: (quest: PlacedQuest) => void;
+  /** Asks when a line is to take place. */
+  readonly askTime: (item: CalendarLine, at: PointerPlace) => void;
+  /** Asks for the name of a new plan. Without a minute it takes the whole day. */
+  readonly compose: (day: string, at: PointerPlace, min?: number | null) => void;
+}
+
+interface CalendarItemProps {
+  readonly one: CalendarOccurrence;
+  readonly hands: CalendarHands;
+  /** Shows when it begins. */
+  readonly timed?: boolean;
+  /** Makes it a block in the column of its day. */
+  readonly place?: BlockPlace;
+}
+
+/** A quest or plan on one of its days. */
+export function CalendarItem({ one, hands, timed = false, place }: CalendarItemProps) {
+  const { source, status, continues, start, end } = one;
+  const isLate =
+    status === 'todo' && source.repeat === null && (source.end ?? source.date ?? '') < hands.today;
+  const shape = place ? 'vk-cal-block' : 'vk-cal-chip';
+  const state = status === null ? 'is-plan' : `is-quest is-${status}`;
+  const places = place && {
+    '--from': place.item.start,
+    '--to': place.item.end,
+    '--col': place.col,
+    '--cols': place.cols,
+  };
+  return (
+    <div
+      className={`${shape} ${state}${isLate ? ' is-late' : ''}${useIsDragged(source)}`}
+      style={places}
+      title={`${source.title} — ${source.path}`}
+      {...lineHandles(source, one, hands)}
+    >
+      {isQuest(source) && (
+        <QuestCheck status={source.status} onToggle={() => hands.toggle(source)} />
+      )}
+      <LineName item={source} continues={continues} />
+      {start !== null && (timed || place) && (
+        <time>
+          {minutesToClock(start)}
+          {place && end !== null && <span> – {minutesToEndClock(end)}</span>}
+        </time>
+      )}
+      {place && hands.hold && (
+        <i
+          className="vk-cal-resize"
+          onPointerDown={(event) =>
+            hands.hold?.(event, { kind: 'resize', item: source, from: one })
+          }
+        />
+      )}
+    </div>
+  );
+}
+
+interface CalendarTrayProps {
+  readonly quests: readonly PlacedQuest[];
+  readonly hands: CalendarHands;
+}
+
+/** The quests that wait for a day. */
+export function CalendarTray({ quests, hands }: CalendarTrayProps) {
+  return (
+    <aside className="vk-cal-tray" aria-label="날짜 없는 퀘스트">
+      <h2>
+        날짜 없음 <span className="vk-n">{quests.length}</span>
+      </h2>
+      {quests.map((quest) => (
+        <TrayQuest key={quest.key} quest={quest} hands={hands} />
+      ))}
+      {quests.length === 0 && <p className="vk-empty">날짜 없는 퀘스트가 없어요.</p>}
+    </aside>
+  );
+}
+
+function TrayQuest({ quest, hands }: { quest: PlacedQuest; hands: CalendarHands }) {
+  const { project, type } = quest;
+  return (
+    <div
+      className={`vk-cal-chip is-quest is-${quest.status}${useIsDragged(quest)}`}
+      title="끌어서 캘린더에 놓으면 날짜 · 시각이 붙어요"
+      {...lineHandles(quest, null, hands)}
+    >
+      <LineName item={quest} />
+      {project !== null && <small>{type === null ? project : `${project} / ${type}`}</small>}
+    </div>
+  );
+}
+
+function LineName({ item, continues = false }: { item: CalendarLine; continues?: boolean }) {
+  const isDone = isQuest(item) && item.status === 'done';
+  return (
+    <button type="button" className="vk-cal-name" aria-keyshortcuts="F2">
+      <span>
+        <span className={isDone ? 'vk-done' : undefined}>
+          {continues && '… '}
+          {item.title || '(제목 없음)'}
+        </span>
+      </span>
+    </button>
+  );
+}
+
+const useIsDragged = ({ key }: CalendarLine): string =>
+  calendarDrag.use((drag) => (drag?.item?.key === key ? ' is-drag-source' : ''));
+
+/** How a line answers hands and keys: a press opens it, a drag moves it, F2 asks for its time. */
+function lineHandles(item: CalendarLine, from: CalendarOccurrence | null, hands: CalendarHands) {
+  const askTime = (event: KeyboardEvent<HTMLElement> | MouseEvent<HTMLElement>) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const { left, bottom } = event.currentTarget.getBoundingClientRect();
+    hands.askTime(item, { x: left, y: bottom + 4 });
+  };
+  return {
+    'data-thread': hands.threads.get(item.project),
+    onPointerDown: (event: PointerEvent<HTMLElement>) =>
+      hands.hold?.(event, { kind: 'move', item, from }),
+    onClick(event: MouseEvent) {
+      event.stopPropagation();
+      openScrollAtLine(item.path, item.line, item.raw);
+    },
+    onContextMenu: askTime,
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => event.key === 'F2' && askTime(event),
+  };
+}

@@ -1,0 +1,42 @@
+import { useLayoutEffect, useRef, type ReactNode } from 'react';
+
+import { Backdrop } from '~/ui/backdrop';
+
+import type { PointerPlace } from './pointer-follow';
+
+import './calendar-popup.css';
+
+interface CalendarPopupProps {
+  readonly label: string;
+  readonly at: PointerPlace;
+  readonly onClose: () => void;
+  readonly children: ReactNode;
+}
+
+/** A small question where the pointer is. It stays within the window when it grows. */
+export function CalendarPopup({ label, at, onClose, children }: CalendarPopupProps) {
+  const popup = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = popup.current;
+    if (!element) return undefined;
+    const put = () => {
+      const { offsetWidth: width, offsetHeight: height } = element;
+      element.style.left = `${Math.max(edge, Math.min(at.x, innerWidth - width - edge))}px`;
+      element.style.top = `${Math.max(edge, Math.min(at.y, innerHeight - height - edge))}px`;
+    };
+    const sizes = new ResizeObserver(put);
+    sizes.observe(element);
+    sizes.observe(document.documentElement);
+    put();
+    return () => sizes.disconnect();
+  }, [at]);
+  return (
+    <Backdrop clear onClose={onClose}>
+      <div ref={popup} className="vk-pop vk-cal-popup" role="dialog" aria-label={label}>
+        {children}
+      </div>
+    </Backdrop>
+  );
+}
+
+const edge = 12;

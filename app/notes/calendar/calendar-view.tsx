@@ -1,0 +1,139 @@
+import { useEffect, useState } from 'react';
+
+import { errorText } from '~/base/error-text';
+import { parseDayKey, toDayKey } from '~/grammar/days';
+import type { PlacedQuest } from '~/grammar/projects';
+import { useIsPhone } from '~/ui/phone-width';
+import { useMinuteNow } from '~/ui/relative-time';
+
+import type { ProjectThreads } from '../project-threads';
+import { addSchedule, rescheduleQuest, setQuestStatus } from '../quests/quest-writers';
+import { Agenda } from './agenda';
+import { CalendarBar } from './calendar-bar';
+import { calendarJump, calendarView } from './calendar-choice';
+import { useCalendarDrag } from './calendar-drag';
+import { CalendarTray, type CalendarHands } from './calendar-item';
+import { CalendarCompose, type ComposePlace } from './compose';
+import { dragEdit, drawnSpan, isSamePlace, pressedSpan, type CalendarDrag } from './drag-edit';
+import { Month } from './month';
+import { dayOccurrences, type CalendarLine, type DaySpan } from './occurrences';
+import type { PointerPlace } from './pointer-follow';
+import { CalendarReschedule } from './reschedule';
+import { shownDays } from './shown-days';
+import { Week } from './week';
+
+import './calendar-view.css';
+
+interface CalendarViewProps {
+  readonly title: string;
+  readonly items: readonly CalendarLine[];
+  /** Quests without a day. */
+  readonly tray: readonly PlacedQuest[];
+  readonly threads: ProjectThreads;
+}
+
+/** The days with what falls on them, and everything that can be done there. */
+export function CalendarView({ title, items, tray, threads }: CalendarViewProps) {
+  const isPhone = useIsPhone();
+  const chosenMode = calendarView.use((view) => view.mode);
+  const mode = isPhone ? 'agenda' : chosenMode;
+  const today = toDayKey(useMinuteNow());
+  // Nothing chosen means today, also after midnight.
+  const [chosenDay, setChosenDay] = useState<string | null>(null);
+  const [composed, setComposed] = useState<ComposePlace | null>(null);
+  const [asked, setAsked] = useState<{ item: CalendarLine; at: PointerPlace } | null>(null);
+  const [error, setError] = useState('');
+
+  const write = async (change: () => Promise<unknown>) => {
+    setError('');
+    try {
+      await change();
+    } catch (failure) {
+      setError(errorText(failure));
+    }
+  };
+  const compose = (day: string, { x, y }: PointerPlace, span: DaySpan | null = null) =>
+    setComposed({ day, start: span?.start ?? null, end: span?.end ?? null, left: x, top: y });
+  const drop = (drag: CalendarDrag, at: PointerPlace) => {
+    const { kind, item, target } = drag;
+    if (kind === 'create') return target && compose(target.day, at, drawnSpan(drag));
+    const change = dragEdit(drag);
+    if (!item || !change || isSamePlace(item, change)) return undefined;
+    return write(() => rescheduleQuest(item, change));
+  };
+  const hold = useCalendarDrag(drop);
+
+  const jump = calendarJump.use();
+  const [followed, setFollowed] = useState(0);
+  if (jump.n !== followed) {
+    setFollowed(jump.n);
+    setChosenDay(jump.day);
+    if (jump.compose) compose(jump.day, { x: 16, y: 96 });
+    else setComposed(null);
+  }
+  useEffect(() => {
+    // The day is shown again whenever the calendar opens; the name of a plan is asked for once.
+    if (jump.compose) calendarJump.set((last) => ({ ...last, compose: false }));
+  }, [jump]);
+
+  const hands: CalendarHands = {
+    today,
+    threads,
+    hold: mode === 'agenda' ? null : hold,
+    toggle: (quest) =>
+      void write(() => setQuestStatus(quest, quest.status === 'done' ? 'todo' : 'done')),
+    askTime: (item, at) => setAsked({ item, at }),
+    compose: (day, at, min = null) => compose(day, at, min === null ? null : pressedSpan(min)),
+  };
+  const cursor = parseDayKey(chosenDay ?? today);
+  const days = shownDays(mode, cursor).map((date) => ({
+    date,
+    day: toDayKey(date),
+    occurrences: dayOccurrences(items, date),
+  }));
+  const openWeek = (day: string) => {
+    setChosenDay(day);
+    calendarView.set((view) => ({ ...view, mode: 'week' }));
+  };
+  return (
+    <div className="vk-cal-page">
+      <div className="vk-cal-view">
+        <CalendarBar
+          title={title}
+          mode={mode}
+          cursor={cursor}
+          hands={hands}
+          error={error}
+          onDay={setChosenDay}
+        />
+        {mode === 'week' && (
+          <Week days={days} hands={hands} planned={composed} onDay={setChosenDay} />
+        )}
+        {mode === 'month' && <Month days={days} hands={hands} cursor={cursor} onDay={openWeek} />}
+        {mode === 'agenda' && <Agenda days={days} hands={hands} />}
+      </div>
+      {mode !== 'agenda' && <CalendarTray quests={tray} hands={hands} />}
+      {composed && (
+        <CalendarCompose
+          at={composed}
+          onClose={() => setComposed(null)}
+          onSave={(name, { date, time, endTime }) => {
+            setComposed(null);
+            void write(() => addSchedule(date, name, time, endTime));
+          }}
+        />
+      )}
+      {asked && (
+        <CalendarReschedule
+          {...asked}
+          today={today}
+          onClose={() => setAsked(null)}
+          onSave={(change) => {
+            setAsked(null);
+            void write(() => rescheduleQuest(asked.item, change));
+          }}
+        />
+      )}
+    </div>
+  );
+}

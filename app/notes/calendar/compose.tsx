@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+
+import { dayName, minutesToClock, minutesToEndClock, parseDayKey } from '~/grammar/days';
+import { LineField } from '~/ui/line-field';
+
+import { CalendarPopup } from './calendar-popup';
+import { readWhen, WhenFields, type When } from './when-fields';
+
+/** The time of a plan that has no name yet, and where its name is asked for. */
+export interface ComposePlace {
+  /** "YYYY-MM-DD" */
+  readonly day: string;
+  /** Minutes since midnight; null for the whole day. */
+  readonly start: number | null;
+  readonly end: number | null;
+  readonly left: number;
+  readonly top: number;
+}
+
+interface CalendarComposeProps {
+  readonly at: ComposePlace;
+  readonly onClose: () => void;
+  readonly onSave: (title: string, when: When) => void;
+}
+
+/** Asks for the name of a new plan. */
+export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
+  const { day, start, end } = at;
+  const form = useRef<HTMLFormElement>(null);
+  const [choosing, setChoosing] = useState(false);
+  const [place] = useState({ x: at.left, y: at.top });
+  const given: When = {
+    date: day,
+    time: start === null ? null : minutesToClock(start),
+    endTime: end === null ? null : minutesToEndClock(end),
+  };
+  const span = given.time === null ? '종일' : `${given.time} – ${given.endTime}`;
+  const save = (title: string) => {
+    if (title.trim() === '') return;
+    onSave(title, choosing && form.current ? readWhen(form.current, given) : given);
+  };
+  return (
+    <CalendarPopup label="새 일정" at={place} onClose={onClose}>
+      <form ref={form} onSubmit={(event) => event.preventDefault()}>
+        <small>
+          {choosing ? (
+            '새 일정'
+          ) : (
+            <button type="button" title="날짜 · 시각 고르기" onClick={() => setChoosing(true)}>
+              {dayName(parseDayKey(day))} {span}
+            </button>
+          )}{' '}
+          · 그날 일지에 적어요
+        </small>
+        {choosing && <WhenFields when={given} />}
+        <LineField label="일정 이름" placeholder="일정 이름" focused onSubmit={save} />
+      </form>
+    </CalendarPopup>
+  );
+}

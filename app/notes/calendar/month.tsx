@@ -1,0 +1,59 @@
+import { weekdayLetters } from '~/grammar/days';
+
+import { AddPlan } from './add-plan';
+import { CalendarItem, type CalendarHands } from './calendar-item';
+import { DayCell } from './day-cell';
+import { isSameMonth, type ShownDay } from './shown-days';
+
+import './month.css';
+
+/** As many as a day has room for. */
+const shownItems = 4;
+
+interface MonthProps {
+  readonly days: readonly ShownDay[];
+  readonly hands: CalendarHands;
+  readonly cursor: Date;
+  readonly onDay: (day: string) => void;
+}
+
+/** Six weeks below each other. */
+export function Month({ days, hands, cursor, onDay }: MonthProps) {
+  return (
+    <div className="vk-cal-month">
+      {weekdayLetters.map((letter) => (
+        <small key={letter}>{letter}</small>
+      ))}
+      {days.map((shown) => {
+        const { date, day, occurrences } = shown;
+        const hidden = occurrences.length - shownItems;
+        return (
+          <DayCell
+            key={day}
+            shown={shown}
+            zone="month"
+            hands={hands}
+            className={`vk-cal-cell${isSameMonth(date, cursor) ? '' : ' is-outside'}`}
+          >
+            <button
+              type="button"
+              aria-current={day === hands.today ? 'date' : undefined}
+              onPointerDown={(event) => event.stopPropagation()}
+              onClick={(event) => {
+                event.stopPropagation();
+                onDay(day);
+              }}
+            >
+              {date.getDate()}
+            </button>
+            {occurrences.slice(0, shownItems).map((one) => (
+              <CalendarItem key={one.key} one={one} hands={hands} timed />
+            ))}
+            {hidden > 0 && <small>+{hidden}</small>}
+            <AddPlan to={shown} hands={hands} quiet />
+          </DayCell>
+        );
+      })}
+    </div>
+  );
+}

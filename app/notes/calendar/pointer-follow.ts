@@ -1,0 +1,97 @@
+import type { PointerEvent as ReactPointerEvent } from 'react';
+
+export interface PointerPlace {
+  readonly x: number;
+  readonly y: number;
+}
+
+interface PointerFollower {
+  /** Called once the pointer has really moved, and then with each move. */
+  readonly onMove: (at: PointerPlace) => void;
+  /** Called for each picture that the page draws from the first move on. */
+  readonly onFrame: (at: PointerPlace) => void;
+  readonly onRelease: (at: PointerPlace) => void;
+  readonly onCancel: () => void;
+}
+
+const mouseSlack = 4;
+const touchSlack = 8;
+const longPress = 350;
+
+/**
+ * Follows a pressed pointer over the whole page and returns how to let go of it. A press that never
+ * becomes a drag stays a click or a scroll, and the follower hears nothing of it.
+ */
+export function followPointer(
+  { pointerId, pointerType, clientX, clientY }: ReactPointerEvent,
+  { onMove, onFrame, onRelease, onCancel }: PointerFollower,
+): () => void {
+  // A finger that moves at once wants to scroll. It takes hold of something by resting on it.
+  const isTouch = pointerType !== 'mouse';
+  const listening = new AbortController();
+  const { signal } = listening;
+  let at: PointerPlace = { x: clientX, y: clientY };
+  let frame = 0;
+
+  const begin = () => {
+    document.body.classList.add('vk-dragging');
+    swallowClick();
+    const nextFrame = () => {
+      frame = requestAnimationFrame(nextFrame);
+      onFrame(at);
+    };
+    frame = requestAnimationFrame(nextFrame);
+    onMove(at);
+  };
+  const end = () => {
+    clearTimeout(timer);
+    cancelAnimationFrame(frame);
+    listening.abort();
+    document.body.classList.remove('vk-dragging');
+  };
+  const cancel = () => {
+    if (signal.aborted) return;
+    end();
+    if (frame) onCancel();
+  };
+  const timer = isTouch ? setTimeout(begin, longPress) : undefined;
+
+  const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', run: () => void) => {
+    const hear = (event: PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
+      at = { x: event.clientX, y: event.clientY };
+      run();
+    };
+    window.addEventListener(type, hear, { signal });
+  };
+  listen('pointermove', () => {
+    if (frame) return onMove(at);
+    const way = Math.hypot(at.x - clientX, at.y - clientY);
+    if (way <= (isTouch ? touchSlack : mouseSlack)) return undefined;
+    return isTouch ? cancel() : begin();
+  });
+  listen('pointerup', () => {
+    end();
+    if (frame) onRelease(at);
+  });
+  listen('pointercancel', cancel);
+  if (isTouch) {
+    const keepHold = (event: Event) => frame && event.preventDefault();
+    document.addEventListener('touchmove', keepHold, { passive: false, signal });
+    document.addEventListener('contextmenu', keepHold, { capture: true, signal });
+  }
+  return cancel;
+}
+
+/** The release after a drag, given up or not, is no press of what lies there. */
+function swallowClick(): void {
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  const swallow = (click: Event) => {
+    click.preventDefault();
+    click.stopPropagation();
+  };
+  window.addEventListener('click', swallow, options);
+  window.addEventListener('pointerup', () => setTimeout(() => listening.abort()), options);
+  window.addEventListener('pointercancel', () => listening.abort(), options);
+}

@@ -1,0 +1,59 @@
+import { useState, type SyntheticEvent } from 'react';
+
+import { errorText } from '~/base/error-text';
+import { addDays, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
+
+import type { DateChange } from '../quests/line-dates';
+import { CalendarPopup } from './calendar-popup';
+import type { CalendarLine } from './occurrences';
+import type { PointerPlace } from './pointer-follow';
+import { readWhen, WhenFields, type When } from './when-fields';
+
+interface CalendarRescheduleProps {
+  readonly item: CalendarLine;
+  readonly at: PointerPlace;
+  /** The day for what has none yet. */
+  readonly today: string;
+  readonly onClose: () => void;
+  readonly onSave: (change: DateChange) => void;
+}
+
+/** Asks when a quest or plan is to take place: what dragging does, without dragging. */
+export function CalendarReschedule(props: CalendarRescheduleProps) {
+  const { item, at, today, onClose, onSave } = props;
+  const { title, date, time, endTime, repeat } = item;
+  const [error, setError] = useState('');
+  const when: When = { date: date ?? today, time, endTime };
+  const submit = (event: SyntheticEvent<HTMLFormElement>) => {
+    event.preventDefault();
+    try {
+      onSave(changeTo(item, readWhen(event.currentTarget, when)));
+    } catch (failure) {
+      setError(errorText(failure));
+    }
+  };
+  return (
+    <CalendarPopup label="날짜 · 시각" at={at} onClose={onClose}>
+      <form onSubmit={submit}>
+        <b>{title || '(제목 없음)'}</b>
+        {repeat !== null && <small>{repeat}</small>}
+        <WhenFields when={when} repeats={repeat !== null} />
+        {error && (
+          <p className="vk-error" role="alert">
+            {error}
+          </p>
+        )}
+        <button className="vk-button is-primary">바꾸기</button>
+      </form>
+    </CalendarPopup>
+  );
+}
+
+/** A range keeps its length. */
+function changeTo({ date: first, end }: CalendarLine, { date, time, endTime }: When): DateChange {
+  const until =
+    first === null || end === null
+      ? null
+      : toDayKey(addDays(parseDayKey(end), daysBetween(first, date)));
+  return { date, until, time, endTime };
+}

@@ -1,0 +1,54 @@
+/** When something takes place. */
+export interface When {
+  /** "YYYY-MM-DD" */
+  readonly date: string;
+  /** "HH:MM"; null for the whole day. */
+  readonly time: string | null;
+  readonly endTime: string | null;
+}
+
+interface WhenFieldsProps {
+  /** What the fields start with. */
+  readonly when: When;
+  /** What repeats has no day to choose. */
+  readonly repeats?: boolean;
+}
+
+/** The day, and the time from which and until which: fields of a form for `readWhen`. */
+export function WhenFields({ when, repeats = false }: WhenFieldsProps) {
+  return (
+    <div className="vk-cal-when">
+      {!repeats && (
+        <label className="is-day">
+          <small>날짜</small>
+          <input className="vk-input" type="date" name="date" required defaultValue={when.date} />
+        </label>
+      )}
+      <label>
+        <small>시작</small>
+        <input className="vk-input" type="time" name="time" defaultValue={when.time ?? ''} />
+      </label>
+      <label>
+        <small>끝</small>
+        <input className="vk-input" type="time" name="endTime" defaultValue={when.endTime ?? ''} />
+      </label>
+    </div>
+  );
+}
+
+/** What the fields of the form say now. Fails when the end comes before the beginning. */
+export function readWhen(form: HTMLFormElement, { date }: When): When {
+  const fields = new FormData(form);
+  const read = (name: string) => {
+    const value = fields.get(name);
+    return typeof value === 'string' && value !== '' ? value : null;
+  };
+  const time = read('time');
+  const end = read('endTime');
+  // Midnight as an end is that of the same day.
+  const endTime = time === null || end === null ? null : end === '00:00' ? '23:59' : end;
+  if (time !== null && endTime !== null && endTime <= time) {
+    throw new Error('끝나는 시각이 시작보다 늦어야 해요.');
+  }
+  return { date: read('date') ?? date, time, endTime };
+}

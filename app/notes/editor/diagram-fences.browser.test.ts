@@ -1,0 +1,93 @@
+import { EditorView } from '@codemirror/view';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { diagramFences } from './diagram-fences';
+import { livePreview } from './live-preview';
+import { scrollMarkdown } from './markdown';
+
+const openLink = vi.fn<(target: string, external: boolean) => void>();
+const host = { imageUrl: async () => null, openLink };
+let view: EditorView;
+
+function open(...lines: string[]): void {
+  view = new EditorView({
+    doc: lines.join('\n'),
+    parent: document.body,
+    extensions: [scrollMarkdown, livePreview(host), diagramFences(host)],
+  });
+}
+
+const diagrams = () => [...view.contentDOM.querySelectorAll<HTMLElement>('.vk-diagram')];
+const drawnTexts = () =>
+  diagrams().map((diagram) => diagram.querySelector('svg')?.textContent ?? '');
+
+beforeEach(() => openLink.mockClear());
+afterEach(() => view.destroy());
+
+it('draws the closed fences of diagrams that have a text', async () => {
+  open(
+    '글',
+    ...['``` Mermaid ', 'info', 'title 하나', '```'],
+    ...['> ```mermaid', '> info', '> title 둘', '> ```'],
+    ...['- ~~~mermaid', '  info', '  title 셋', '  ~~~'],
+    ...['```mermaid', ' ', '```'],
+    ...['```mermaid2', 'info', '```'],
+    ...['```mermaid', 'info'],
+  );
+  const version = 'Dravik v1.13.0';
+  await expect.poll(drawnTexts).toEqual(['하나', '둘', '셋'].map((title) => title + version));
+  expect(view.contentDOM.textContent).toContain('```mermaid2');
+});
+
+it('shows the source while the user is in it', async () => {
+  open('글', '```mermaid', 'info', '```', '끝');
+  await expect.poll(drawnTexts).toHaveLength(1);
+  const [diagram] = diagrams();
+  diagram?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await expect.poll(drawnTexts).toEqual([]);
+  expect(view.hasFocus).toBe(true);
+  expect(view.state.selection.main.head).toBe(2);
+
+  view.dispatch({ selection: { anchor: 0 } });
+  await expect.poll(drawnTexts).toHaveLength(1);
+  const [again] = diagrams();
+  view.dispatch({ changes: { from: 0, insert: '새 ' } });
+  expect(diagrams()).toEqual([again]);
+});
+
+it('says in place what is wrong', async () => {
+  open('```mermaid', 'pie', '"가" 3', '```', '```mermaid', 'gantt', '```');
+  const message =
+    'Parse error on line 2:\n"가" 3\n----^\nExpecting token of type \':\' but found `3`.';
+  await expect
+    .poll(() => diagrams().map(({ textContent }) => textContent))
+    .toEqual([
+      `그림을 그리지 못했어요 — ${message}`,
+      '그림을 그리지 못했어요 — Diagram type "gantt" is not supported yet.',
+    ]);
+  expect(diagrams().every((diagram) => diagram.classList.contains('is-error'))).toBe(true);
+});
+
+it('opens the links of a drawing, and leaves the page alone', async () => {
+  open('```mermaid', 'info', '```');
+  await expect.poll(drawnTexts).toHaveLength(1);
+  const [diagram] = diagrams();
+  const press = (attrs: string) => {
+    diagram?.insertAdjacentHTML('beforeend', `<svg><a ${attrs}><text y="9">x</text></a></svg>`);
+    const text = diagram?.lastElementChild?.querySelector('text');
+    return text?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  };
+  for (const attrs of [
+    'data-href="노트 A" href="노트 A"',
+    'href="https://a.b/"',
+    'href="/settings"',
+    'href="javascript:alert(1)"',
+  ]) {
+    expect(press(attrs)).toBe(false);
+  }
+  expect(openLink.mock.calls).toEqual([
+    ['노트 A', false],
+    ['https://a.b/', true],
+  ]);
+  expect(diagrams()).toHaveLength(1);
+});

@@ -1,0 +1,92 @@
+import { shortId } from '~/base/ids';
+import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
+import type { PlacedQuest } from '~/grammar/projects';
+import { vaultJsonStore } from '~/vault/files/json-file';
+import { readVaultText } from '~/vault/files/files';
+import { openSession } from '~/vault/session';
+
+import type { QuestBlock } from './block-edits';
+import { insertLinesAt } from './line-edits';
+import { copyQuests, removeQuests } from './quest-copies';
+import { editOrCreateScroll, lineMoved, scrollUnread } from './quest-writers';
+
+/** A quest that was deleted, with all that it takes to put it back. */
+export interface QuestTrashEntry {
+  readonly path: string;
+  readonly line: number;
+  readonly block: QuestBlock;
+  readonly title: string;
+  /** In ms. */
+  readonly deletedAt: number;
+}
+
+/** Ids → entries. */
+export type QuestTrash = ReadonlyMap<string, QuestTrashEntry>;
+
+const trashFile = vaultJsonStore<QuestTrash>('.vesk/data/quest-trash.json', parseTrash, new Map());
+
+export const questTrashStore = trashFile.store;
+
+function parseTrash(json: unknown): QuestTrash {
+  if (typeof json !== 'object' || json === null) return new Map();
+  return new Map(
+    Object.entries(json).flatMap(([id, value]: [string, unknown]) => {
+      const entry = parseEntry(value);
+      return entry ? [[id, entry] as const] : [];
+    }),
+  );
+}
+
+function parseEntry(value: unknown): QuestTrashEntry | null {
+  if (typeof value !== 'object' || value === null) return null;
+  const { path, line, block, title, deletedAt }: { [Field in keyof QuestTrashEntry]?: unknown } =
+    value;
+  if (typeof path !== 'string' || !Array.isArray(block)) return null;
+  return {
+    path,
+    line: typeof line === 'number' ? line : 0,
+    block: block.map(String),
+    title: typeof title === 'string' ? title : '',
+    deletedAt: typeof deletedAt === 'number' ? deletedAt : 0,
+  };
+}
+
+/** Moves a quest with its parts into the trash. */
+export async function trashQuest(quest: PlacedQuest): Promise<void> {
+  const { path, line, title } = quest;
+  const session = openSession();
+  const copies = await copyQuests(path, [quest], session);
+  const [copy] = copies;
+  if (!copy || !session.isOpen) throw new Error(lineMoved);
+
+  const deletedAt = Date.now();
+  const id = `${deletedAt.toString(36)}-${shortId().slice(0, 5)}`;
+  const entry = { path, line, block: copy.block, title, deletedAt };
+  await trashFile.update((trash) => new Map(trash).set(id, entry));
+  try {
+    await removeQuests(path, copies, lineMoved, session);
+  } catch (error) {
+    // A write that seemed to fail may have reached the scroll. Then the trash has the only copy.
+    const text = (await readVaultText(path, session).catch(() => null))?.text;
+    if (text?.includes(quest.raw) && session.isOpen) await purgeTrashedQuest(id);
+    throw error;
+  }
+}
+
+/** Puts a quest back where it was. */
+export async function restoreQuest(id: string): Promise<void> {
+  const entry = questTrashStore.get().get(id);
+  if (!entry) return;
+  const { path, line, block } = entry;
+  const session = openSession();
+  const putBack = (text: string) => {
+    const firstLine = frontLineCount(parseFrontMatter(text).front);
+    return insertLinesAt(text, Math.max(line, firstLine), block);
+  };
+  await editOrCreateScroll(path, `${block.join('\n')}\n`, putBack, scrollUnread, session);
+  if (session.isOpen) await purgeTrashedQuest(id);
+}
+
+/** Deletes a quest for good. */
+export const purgeTrashedQuest = (id: string): Promise<void> =>
+  trashFile.update((trash) => new Map([...trash].filter(([other]) => other !== id)));
