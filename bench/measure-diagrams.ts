@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import type { Browser } from '@playwright/test';
 
+import type * as engineModule from '../app/diagram/engine/diagram-engine';
 import { seededFlowchart } from './seeded-flowchart';
 
 const sizes = [
@@ -39,9 +40,7 @@ export async function measureDiagrams(
 
 /** Runs in the page. The middle one of several runs counts. */
 async function measure([engine, source, runs]: readonly [string, string, number]) {
-  const { diagramEngine }: typeof import('../app/diagram/engine/diagram-engine') = await import(
-    engine
-  );
+  const { diagramEngine }: typeof engineModule = await import(engine);
   const limits = { limit: Infinity, outputLimit: Infinity };
   const middle = async (step: () => unknown) => {
     const times: number[] = [];

@@ -38,6 +38,6 @@ test('scrolls are found, one is written, and all is there after loading again', 
   await expect.poll(() => folder.read('봄 소풍.md')).toBe(text);
 
   await page.reload();
-  await expect(page.getByRole('tab')).toHaveText(['Inbox', '봄 소풍']);
+  await expect(page.getByRole('main').getByRole('tab')).toHaveText(['Inbox', '봄 소풍']);
   await expect(editor(page)).toContainText('날씨 보기');
 });

@@ -30,7 +30,7 @@ export function run(command) {
 
 /** Installs the packages that the lock file names, unless they are there. Ends the program when it can't. */
 export function installPackages() {
-  if (packagesAreInstalled() || run('npm ci')) return;
+  if (packagesAreInstalled() || run('npm ci --include=dev')) return;
   console.error('The packages could not be installed: see the lines above.');
   process.exit(1);
 }

@@ -1,9 +1,11 @@
 const bridgePrefix = /^Error invoking remote method '[^']*': (?:Error: )?/;
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+const messageOf = (error: unknown): string =>
+  error instanceof Error ? error.message : String(error);
 
 /** True for the failure of a write whose file was changed by somebody else since it was read. */
-export const isFileChanged = (error: unknown): boolean => messageOf(error).startsWith('FILE_CHANGED');
+export const isFileChanged = (error: unknown): boolean =>
+  messageOf(error).startsWith('FILE_CHANGED');
 
 /** The same failure without what the desktop shell's bridge puts in front of its message. */
 export function bridgeErrorText(error: unknown): unknown {

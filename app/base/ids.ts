@@ -1,6 +1,7 @@
 const randomText = (length: number): string => {
   let text = '';
-  for (const value of crypto.getRandomValues(new Uint8Array(length))) text += (value % 36).toString(36);
+  for (const value of crypto.getRandomValues(new Uint8Array(length)))
+    text += (value % 36).toString(36);
   return text;
 };
 
@@ -8,4 +9,5 @@ const randomText = (length: number): string => {
 export const shortId = (): string => randomText(8);
 
 /** The kind, the time and five random characters, such as "memory_mb1x2k3f0a9zq": sorts by creation. */
-export const timeId = (kind: string): string => `${kind}_${Date.now().toString(36)}${randomText(5)}`;
+export const timeId = (kind: string): string =>
+  `${kind}_${Date.now().toString(36)}${randomText(5)}`;

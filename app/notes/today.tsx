@@ -56,13 +56,15 @@ export function TodayView() {
 
   if (ready && groups.length === 0) {
     return (
-      <p className="vk-empty">
-        오늘은 비어 있어요. 스크롤의 줄에{' '}
-        <b>
-          %{now.getMonth() + 1}-{now.getDate()}
-        </b>{' '}
-        처럼 날짜를 붙이면 여기 모여요.
-      </p>
+      <div className="vk-today-list">
+        <p className="vk-empty">
+          오늘은 비어 있어요. 스크롤의 줄에{' '}
+          <b>
+            %{now.getMonth() + 1}-{now.getDate()}
+          </b>{' '}
+          처럼 날짜를 붙이면 여기 모여요.
+        </p>
+      </div>
     );
   }
   return (

@@ -5,6 +5,7 @@ import { fontStack } from './fonts';
 import { visibleRail } from './rail-order';
 import { restoreSettings } from './settings';
 import { restoreShell } from './shell-state';
+import { stageList } from './stages';
 
 const rail = Array.from({ length: 70 }, (_, index) => ({ id: `sep:${index}`, on: true }));
 
@@ -48,11 +49,18 @@ test('editor preferences stay in their ranges', () => {
 
 test('the rail holds each stage once, and separators only between stages', () => {
   const stage = { id: 'scroll', on: true };
-  expect(visibleRail([])).toEqual([stage]);
+  const others = stageList.flatMap(({ id }) => (id === stage.id ? [] : { id, on: false }));
+  expect(visibleRail([...others, stage])).toEqual([stage]);
   expect(
-    visibleRail([...rail.slice(0, 2), stage, stage, { id: 'inbox', on: true }, ...rail]),
+    visibleRail([...rail.slice(0, 2), ...others, stage, stage, { id: 'inbox', on: true }, ...rail]),
   ).toEqual([stage]);
-  expect(visibleRail([{ id: 'scroll', on: false }])).toEqual([]);
+  expect(visibleRail([...others, { id: 'scroll', on: false }])).toEqual([]);
+});
+
+test('a stage that is new to the rail stands beside its neighbour', () => {
+  const saved = ['scroll', 'book'].map((id) => ({ id, on: true }));
+  const ids = visibleRail(saved).map(({ id }) => id);
+  expect(ids.slice(0, 3)).toEqual(['scroll', 'book', 'calendar']);
 });
 
 test('a font without Korean letters brings its companion', () => {

@@ -37,18 +37,18 @@ interface Engine {
 
 /** What the drawing was made for. */
 interface Fit {
-  readonly fonts: DiagramFonts;
+  fonts: DiagramFonts;
   /** The drawing without a limit to its width. */
-  readonly natural?: RenderResult;
+  natural?: RenderResult;
   /** Whether a limit changes the drawing; unknown until it was tried. */
-  readonly adapts?: boolean | undefined;
-  readonly width: number;
+  adapts?: boolean | undefined;
+  width: number;
   /** The whole drawing is due again. */
-  readonly stale: boolean;
+  stale: boolean;
 }
 
 interface FittedDrawing {
-  readonly fit: Fit;
+  readonly fit: Readonly<Fit>;
   readonly result: RenderResult;
 }
 
@@ -89,7 +89,7 @@ class MountedDiagram implements MountController {
   /** The model of the drawing that is shown. */
   #committedModel: object | undefined;
   #drawing: SVGElement | null = null;
-  #fit: Fit = { fonts: {}, width: -1, stale: false };
+  #fit: Readonly<Fit> = { fonts: {}, width: -1, stale: false };
 
   #zoomSetting: MountOptions['zoom'] = false;
   #awaitsFonts = false;
@@ -174,13 +174,14 @@ class MountedDiagram implements MountController {
     return this.#parsed;
   }
 
-  /** Draws the model of a new source. What fails after the drawing was shown, is the caller's. */
+  /** Draws the model of a new source. A failure that comes after the drawing was shown is the caller's. */
   #drawSource(): void {
     const shown = this.result;
     try {
       this.#draw(true, false);
     } catch (failure) {
       if (this.result !== shown) throw failure;
+      this.#parsed = false;
       this.#fallBack(failure, failure);
     }
   }
@@ -201,7 +202,9 @@ class MountedDiagram implements MountController {
   }
 
   /** The drawing, unless the host put something else into the element. */
-  #drawingInPlace = () => (this.#drawing?.parentNode === this.#element ? this.#drawing : undefined);
+  #drawingInPlace(): SVGElement | undefined {
+    return this.#drawing?.parentNode === this.#element ? this.#drawing : undefined;
+  }
 
   /** Draws again when size, fonts or the host's doings ask for it. */
   #redraw(): void {
@@ -218,16 +221,12 @@ class MountedDiagram implements MountController {
   /** `whole` begins with the natural drawing; `compare` leaves the element alone when nothing changed. */
   #draw(whole: boolean, compare: boolean): void {
     const inPlace = this.#drawingInPlace();
-    let drawn = this.#fitted(
-      whole
-        ? {
-            ...this.#fit,
-            fonts: readFonts(inPlace ?? this.#element),
-            stale: !this.#element.isConnected,
-          }
-        : this.#fit,
-      whole,
-    );
+    const fit = { ...this.#fit };
+    if (whole) {
+      fit.fonts = readFonts(inPlace ?? this.#element);
+      fit.stale = !this.#element.isConnected;
+    }
+    let drawn = this.#fitted(fit, whole);
     if (compare && inPlace && drawn.result.svg === this.result?.svg) {
       this.#commit(drawn.fit, whole);
       this.#showError(this.error, inPlace);
@@ -243,7 +242,7 @@ class MountedDiagram implements MountController {
     this.#options.onRender?.(drawn.result);
   }
 
-  #commit(fit: Fit, whole: boolean): void {
+  #commit(fit: Readonly<Fit>, whole: boolean): void {
     this.#fit = fit;
     if (whole) this.#committedModel = this.#model;
     if (this.#parsed) this.error = undefined;
@@ -271,7 +270,7 @@ class MountedDiagram implements MountController {
   }
 
   /** Renders for the width at hand: the natural drawing, unless it is too wide and its type can adapt. */
-  #fitted(before: Fit, whole: boolean): FittedDrawing {
+  #fitted(before: Readonly<Fit>, whole: boolean): FittedDrawing {
     const natural = (!whole && before.natural) || this.#render(before, undefined);
     const width = this.#options.maxWidth ?? contentWidth(this.#element);
     let adapts = whole ? undefined : before.adapts;
@@ -283,7 +282,7 @@ class MountedDiagram implements MountController {
     return { fit: { ...before, natural, adapts, width }, result };
   }
 
-  #render({ fonts }: Fit, maxWidth: number | undefined): RenderResult {
+  #render({ fonts }: Readonly<Fit>, maxWidth: number | undefined): RenderResult {
     if (!this.#model) throw new Error('There is no diagram to draw.');
     const options = this.#options;
     return this.#engine.render(this.#model, {

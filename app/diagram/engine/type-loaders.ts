@@ -5,4 +5,5 @@ export const typeLoaders: TypeLoaders = new Map<string, TypeLoader>([
   ['flowchart', () => import('../types/flowchart')],
   ['info', () => import('../types/info')],
   ['pie', () => import('../types/pie')],
+  ['swimlane', () => import('../types/swimlane')],
 ]);

@@ -15,7 +15,7 @@ import type {
   Route,
 } from './records';
 import { countRouteCrossings } from './route-crossings';
-import { isSame, pointsOf } from './route-points';
+import { isSame } from './route-points';
 
 /** Larger drawings are laid out once, without a second thought. */
 const mostRefinedHops = 400;
@@ -80,14 +80,11 @@ export function translateLayout(
     node.y += dy;
   }
   for (const edge of edges) {
-    edge.route = movedRoute(edge.route, dx, dy);
+    edge.route = edge.route.map((value, at) => value + ([dx, dy][at % 3] ?? 0));
     edge.labelX += dx;
     edge.labelY += dy;
   }
 }
-
-const movedRoute = (route: Route, dx: number, dy: number): Route =>
-  route.map((value, at) => value + (at % 3 === 0 ? dx : at % 3 === 1 ? dy : 0));
 
 /** Lays out all levels from the innermost outward, then brings nodes and edges to their places in the drawing. */
 function layOutLevels(
@@ -110,11 +107,10 @@ function layOutLevels(
   }
   for (const level of levels) {
     for (const { edge, tailPort, headPort, route, labelX, labelY } of level.edges) {
-      edge.route = joined([
-        ...piecesFrom(tailPort).reverse(),
-        movedRoute(route, level.x, level.y),
-        ...piecesFrom(headPort),
-      ]);
+      edge.route = [];
+      for (const port of portsFrom(tailPort).reverse()) append(edge.route, port.route, port.level);
+      append(edge.route, route, level);
+      for (const port of portsFrom(headPort)) append(edge.route, port.route, port.level);
       edge.labelX = labelX + level.x;
       edge.labelY = labelY + level.y;
     }
@@ -122,22 +118,20 @@ function layOutLevels(
   return size;
 }
 
-/** The pieces of an edge inside the groups that it passes, from the outermost port inward. */
-function piecesFrom(outermost: Port | undefined): Route[] {
-  const pieces: Route[] = [];
-  for (let port = outermost; port; port = port.innerPort) {
-    pieces.push(movedRoute(port.route, port.level.x, port.level.y));
-  }
-  return pieces;
+/** The ports where an edge passes the borders of groups, from the outermost inward. */
+function portsFrom(outermost: Port | undefined): Port[] {
+  const ports: Port[] = [];
+  for (let port = outermost; port; port = port.innerPort) ports.push(port);
+  return ports;
 }
 
-/** The pieces as one route, without the points that two of them share. */
-function joined(pieces: readonly Route[]): Route {
-  const points = pieces.flatMap(pointsOf);
-  return points.flatMap((point, at) => {
-    const previous = points[at - 1];
-    return previous && isSame(previous, point) ? [] : [point.x, point.y, point.axis];
-  });
+/** Continues a route with a piece from one of the levels, without the point that they share. */
+function append(route: Route, piece: Route, level: Level) {
+  for (let at = 0; at + 2 < piece.length; at += 3) {
+    const point = { x: (piece[at] ?? 0) + level.x, y: (piece[at + 1] ?? 0) + level.y };
+    const last = { x: route.at(-3) ?? NaN, y: route.at(-2) ?? NaN };
+    if (!isSame(point, last)) route.push(point.x, point.y, piece[at + 2] ?? 0);
+  }
 }
 
 /** Notes the layout; calling the result brings it back. */

@@ -133,20 +133,21 @@ function pack(
     const reference = way[at - 1];
     if (!reference) continue;
     let bound = fromLeft ? -1 : reference.length;
+    const joins = (member: Member, end: PieceEnd | undefined) => {
+      if (!end || crossers.has(fromAbove ? end : end.other)) return false;
+      const { place } = end.other.node;
+      const neighbour = reference[place];
+      if (!neighbour || (fromLeft ? place <= bound : place >= bound)) return false;
+      member.join(neighbour, end);
+      bound = place;
+      return true;
+    };
     for (const member of fromLeft ? rank : rank.toReversed()) {
       const { ends } = fromAbove ? member.node.above : member.node.below;
       const middle = (ends.length - 1) / 2;
-      const medians = [ends[Math.floor(middle)], ends[Math.ceil(middle)]];
-      for (const end of fromLeft ? medians : medians.reverse()) {
-        if (!end) continue;
-        const { place } = end.other.node;
-        const neighbour = reference[place];
-        const isBeyond = fromLeft ? place > bound : place < bound;
-        if (!neighbour || !isBeyond || crossers.has(fromAbove ? end : end.other)) continue;
-        member.join(neighbour, end);
-        bound = place;
-        break;
-      }
+      const left = ends[Math.floor(middle)];
+      const right = ends[Math.ceil(middle)];
+      if (!joins(member, fromLeft ? left : right)) joins(member, fromLeft ? right : left);
     }
   }
 
@@ -157,7 +158,8 @@ function pack(
     const room = roomBeside(member.node, options) + roomBeside(next.node, options);
     return room + (fromLeft ? member.shift - next.shift : next.shift - member.shift);
   };
-  const members = grid.flat();
+  const members: Member[] = [];
+  for (const rank of grid) members.push(...rank);
   packBlocks(members, neighbourOf, distance);
   return members;
 }

@@ -11,7 +11,7 @@ export function crossingCounter(ranks: readonly (readonly LayerNode[])[]): () =>
     for (const { above, below } of rank) {
       sortIntoPlaces(above);
       sortIntoPlaces(below);
-      places += above.places.length;
+      places += placesOn(above);
     }
     mostPlaces = Math.max(mostPlaces, places);
   }
@@ -50,20 +50,26 @@ function crossingsBetween(
   let places = 0;
   for (const { above } of lower) {
     above.firstPlace = places;
-    places += above.places.length;
+    places += placesOn(above);
   }
   if (upper.length === 0 || places < 2) return 0;
 
   tally.clear(places);
   let crossings = 0;
   for (const { below } of upper) {
-    for (const ends of below.places) {
-      for (const { other } of ends) {
-        crossings += tally.countBeyond(other.side.firstPlace + other.place);
-      }
-      for (const { other } of ends) tally.add(other.side.firstPlace + other.place);
-    }
+    if (!below.places) crossings += crossingsOf(below.ends, tally);
+    else for (const ends of below.places) crossings += crossingsOf(ends, tally);
   }
+  return crossings;
+}
+
+const placesOn = ({ places }: NodeSide) => places?.length ?? 1;
+
+/** How often edges from one place cross those tallied so far; tallies them too. */
+function crossingsOf(ends: readonly PieceEnd[], tally: Tally): number {
+  let crossings = 0;
+  for (const { other } of ends) crossings += tally.countBeyond(other.side.firstPlace + other.place);
+  for (const { other } of ends) tally.add(other.side.firstPlace + other.place);
   return crossings;
 }
 

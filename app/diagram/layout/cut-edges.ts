@@ -1,7 +1,7 @@
 import { firstOrder } from './first-order';
-import { PieceEnd, newSide } from './layer-graph';
-import type { Chain, EndSetting, LayerGraph, LayerNode } from './layer-graph';
-import { NodeKind } from './records';
+import { LayerNode, PieceEnd } from './layer-graph';
+import type { Chain, EndSetting, LayerGraph } from './layer-graph';
+import { NodeKind, newLayoutNode } from './records';
 import type { LayoutEdge, LayoutGroups, LayoutNode } from './records';
 
 /** Beyond this, the longest edges take no part in the layout and are drawn straight. */
@@ -27,7 +27,7 @@ export function cutEdges(
   spreads: boolean,
   groups?: LayoutGroups,
 ): LayerGraph {
-  const all = nodes.map((node, index) => realNode(node, index, groups?.of[index] ?? -1));
+  const all = nodes.map((node, index) => new LayerNode(index, node, groups?.of[index] ?? -1, true));
   const courses: Course[] = [];
   for (const edge of affordableEdges(nodes, edges)) {
     const upper = all[edge.reversed ? edge.head : edge.tail];
@@ -77,30 +77,6 @@ function labelRankOf(edge: LayoutEdge, upper: number, lower: number, scale: 1 | 
   return edge.reversed ? Math.min(middle + 1, lower - 1) : Math.max(middle - 1, upper + 1);
 }
 
-function realNode(node: LayoutNode, index: number, group: number): LayerNode {
-  const { w, h, kind, rank, pin, hint, key } = node;
-  const span = kind === NodeKind.real ? Math.max(0, Math.min(node.span, w)) : 0;
-  const sides = { above: newSide(), below: newSide() };
-  return {
-    index,
-    kind,
-    w,
-    h,
-    rank,
-    pin,
-    hint,
-    key,
-    span,
-    group,
-    isStation: true,
-    ...sides,
-    place: 0,
-    wish: 0,
-    x: 0,
-    y: 0,
-  };
-}
-
 function newDummies(
   { edge, upper, lower, labelRank }: Course,
   firstIndex: number,
@@ -109,29 +85,17 @@ function newDummies(
 ): LayerNode[] {
   const group = groups ? sharedGroup(upper.group, lower.group, groups.parent) : -1;
   const span = lower.rank - upper.rank;
-  return Array.from({ length: span - 1 }, (_, at): LayerNode => {
-    const rank = upper.rank + at + 1;
-    const hasLabel = rank === labelRank;
-    return {
-      index: firstIndex + at,
-      kind: hasLabel ? NodeKind.label : NodeKind.dummy,
-      w: hasLabel ? edge.labelW : 0,
-      h: hasLabel ? edge.labelH : 0,
-      rank,
-      pin: 0,
-      hint: NaN,
-      key: upper.key + ((lower.key - upper.key) * (at + 1)) / span,
-      span: 0,
-      group,
-      isStation: stops.has(rank),
-      above: newSide(),
-      below: newSide(),
-      place: 0,
-      wish: 0,
-      x: 0,
-      y: 0,
-    };
-  });
+  const dummies: LayerNode[] = [];
+  for (let rank = upper.rank + 1; rank < lower.rank; rank++) {
+    const dummy =
+      rank === labelRank
+        ? newLayoutNode(edge.labelW, edge.labelH, NodeKind.label)
+        : newLayoutNode(0, 0, NodeKind.dummy);
+    dummy.rank = rank;
+    dummy.key = upper.key + ((lower.key - upper.key) * (rank - upper.rank)) / span;
+    dummies.push(new LayerNode(firstIndex + dummies.length, dummy, group, stops.has(rank)));
+  }
+  return dummies;
 }
 
 /** The innermost group that holds both. */

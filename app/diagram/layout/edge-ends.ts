@@ -53,35 +53,49 @@ export function spreadEdgeEnds({ nodes }: LayerGraph): void {
 /** Movable ends between two fixed ones, or between one and the corner. */
 interface Run {
   readonly node: LayerNode;
-  readonly ends: SpreadEnd[];
+  readonly ends: RunEnd[];
   readonly before: PieceEnd | undefined;
   after: PieceEnd | undefined;
 }
 
-/** Moves the ends towards where their edges lead; `nodes` have their places by now. */
+interface RunEnd {
+  readonly end: PieceEnd;
+  /** How far it lies right of the first end of the run. */
+  readonly lead: number;
+  /** It shares the place of the end before it. */
+  readonly isBound: boolean;
+}
+
+/** Moves the ends towards where their edges lead; the nodes have their places by now. */
 export function refineEdgeEnds({ nodes }: LayerGraph): void {
-  const runs = nodes.flatMap((node) =>
-    node.span > 0 ? [...runsOf(node, node.above), ...runsOf(node, node.below)] : [],
-  );
+  const runs: Run[] = [];
+  for (const { span, above, below } of nodes) {
+    if (span > 0) runs.push(...runsOf(above), ...runsOf(below));
+  }
   for (let pass = 0, moved = true; moved && pass < mostPasses; pass++) {
     moved = false;
     for (const run of runs) if (settle(run, pass > 0)) moved = true;
   }
 }
 
-function runsOf(node: LayerNode, side: NodeSide): readonly Run[] {
-  if (side.movable === 0) return [];
-  const gaps = new Map(spreadEnds(side, node.span).map((spread) => [spread.end, spread]));
+function runsOf(side: NodeSide): readonly Run[] {
+  const [first] = side.ends;
+  const isAlone = side.ends.length === 1;
+  if (!first || side.movable === 0 || isAlone) return [];
+  const { node } = first;
+  const gaps = new Map(spreadEnds(side, node.span).map(({ end, gap }) => [end, gap]));
   let run: Run = { node, ends: [], before: undefined, after: undefined };
   const runs = [run];
   for (const end of side.ends.toSorted(byOtherEnd)) {
-    const spread = gaps.get(end);
-    if (spread) {
-      run.ends.push(spread);
-    } else {
+    const gap = gaps.get(end);
+    if (gap === undefined) {
       run.after = end;
       run = { node, ends: [], before: end, after: undefined };
       runs.push(run);
+    } else {
+      const previous = run.ends.at(-1);
+      const lead = previous ? previous.lead + gap : 0;
+      run.ends.push({ end, lead, isBound: previous !== undefined && gap === 0 });
     }
   }
   return runs.filter(({ ends }) => ends.length > 0);
@@ -98,36 +112,32 @@ const meanOf = ({ wish, count }: Pool) => wish / count;
 
 /** Brings the ends as near to their wishes as their order and distances allow; tells whether one moved. */
 function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boolean {
-  const half = node.span / 2;
   const pools: Pool[] = [];
-  let lead = 0;
-  for (const [at, { end, gap }] of ends.entries()) {
-    if (at > 0) lead += gap;
+  for (const { end, lead, isBound } of ends) {
     const pool = { count: 1, wish: wishOf(end, aimsUpright) - lead };
-    let isBound = at > 0 && gap === 0;
+    let mustJoin = isBound;
     for (let last = pools.at(-1); last; last = pools.at(-1)) {
-      if (!isBound && meanOf(last) <= meanOf(pool)) break;
+      if (!mustJoin && meanOf(last) <= meanOf(pool)) break;
       pool.count += last.count;
       pool.wish += last.wish;
       pools.pop();
-      isBound = false;
+      mustJoin = false;
     }
     pools.push(pool);
   }
 
+  const half = node.span / 2;
   const low = before ? before.offset + wantedStep : -half;
-  const high = (after ? after.offset - wantedStep : half) - lead;
-  const places = pools.flatMap((pool) => {
-    const place = low > high ? (low + high) / 2 : clamp(meanOf(pool), low, high);
-    return Array.from({ length: pool.count }, () => place);
-  });
+  const high = (after ? after.offset - wantedStep : half) - (ends.at(-1)?.lead ?? 0);
   let moved = false;
-  lead = 0;
-  for (const [at, { end, gap }] of ends.entries()) {
-    if (at > 0) lead += gap;
-    const offset = clamp((places[at] ?? 0) + lead, -half, half);
-    if (Math.abs(offset - end.offset) > 0.01) moved = true;
-    end.offset = offset;
+  let next = 0;
+  for (const pool of pools) {
+    const place = low > high ? (low + high) / 2 : clamp(meanOf(pool), low, high);
+    for (const { end, lead } of ends.slice(next, (next += pool.count))) {
+      const offset = clamp(place + lead, -half, half);
+      if (Math.abs(offset - end.offset) > 0.01) moved = true;
+      end.offset = offset;
+    }
   }
   return moved;
 }

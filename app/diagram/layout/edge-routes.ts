@@ -43,9 +43,12 @@ export function writeRoute(
   const headY = head.y + (reversed ? head.h : -head.h) / 2;
   const start = [tail.x + tailDx, tailY] as const;
   const end = [head.x + headDx, headY] as const;
-  const bends = chain ? bendsOf(chain, ground) : [];
-  if (reversed) bends.reverse();
-  edge.points = [start, ...bends, end].flat();
+  const points: Point[] = [reversed ? end : start];
+  if (chain) addBends(points, chain, ground);
+  points.push(reversed ? start : end);
+  if (reversed) points.reverse();
+  edge.points = [];
+  for (const point of points) edge.points.push(...point);
 
   const label = chain?.label;
   edge.labelX = label ? label.x : (start[0] + end[0]) / 2;
@@ -54,36 +57,37 @@ export function writeRoute(
 
 type Point = readonly [x: number, y: number];
 
-/** The points between the ends, from above. */
-function bendsOf(chain: Chain, ground: Ground): Point[] {
+/** Adds the points between the ends, from above. */
+function addBends(points: Point[], chain: Chain, ground: Ground) {
   const jogs = ground.jogs.get(chain);
-  if (jogs)
-    return jogs.flatMap((jog) => [
-      ...levelOf(jog, ground),
-      ...pastRank(jog.start.far.node, ground),
-    ]);
-  return chain.dummies.flatMap((dummy) =>
-    ground.passed.has(dummy) ? [] : pastRank(dummy, ground),
-  );
+  if (jogs) {
+    for (const jog of jogs) {
+      addLevel(points, jog, ground);
+      addPassage(points, jog.start.far.node, ground);
+    }
+    return;
+  }
+  for (const dummy of chain.dummies) {
+    if (!ground.passed.has(dummy)) addPassage(points, dummy, ground);
+  }
 }
 
-function levelOf(jog: Jog, { bands, isStep }: Ground): readonly Point[] {
-  if (jog.track >= 0 && (isStep || jog.isWide)) {
-    const y = trackY(bands, jog, jog.track, isStep);
-    return [
-      [jog.from, y],
-      [jog.to, y],
-    ];
+function addLevel(points: Point[], jog: Jog, { bands, isStep }: Ground) {
+  const { from, to, track, isWide } = jog;
+  if (track >= 0 && (isStep || isWide)) {
+    const y = trackY(bands, jog, track, isStep);
+    points.push([from, y], [to, y]);
+  } else if (track > 0) {
+    points.push([from, trackY(bands, jog, track - 1, isStep)]);
   }
-  return jog.track > 0 ? [[jog.from, trackY(bands, jog, jog.track - 1, isStep)]] : [];
 }
 
 /** Leads an edge upright past the nodes and labels of a rank; between labels alone it may begin to bend earlier. */
-function pastRank(dummy: LayerNode, { bands, isStep }: Ground): readonly Point[] {
+function addPassage(points: Point[], dummy: LayerNode, { bands, isStep }: Ground) {
   const band = bands[dummy.rank];
-  if (!band || !isDummy(dummy)) return [];
-  const mayBend = !isStep && dummy.kind === NodeKind.dummy && band.nodes.every(isDummy);
+  if (!band || !isDummy(dummy)) return;
+  const mayBend = !isStep && !band.hasNodes && dummy.kind === NodeKind.dummy;
   const inset = mayBend ? band.height / 4 : 0;
-  const top: Point = [dummy.x, band.top + inset];
-  return band.height > 0 ? [top, [dummy.x, band.top + band.height - inset]] : [top];
+  points.push([dummy.x, band.top + inset]);
+  if (band.height > 0) points.push([dummy.x, band.top + band.height - inset]);
 }

@@ -28,14 +28,17 @@ const isHintedPort = ({ kind, hint }: LayerNode) =>
 function searchFromAbove(nodes: readonly LayerNode[]): readonly LayerNode[][] {
   const lastRank = nodes.reduce((last, { rank }) => Math.max(last, rank), 0);
   const ranks = Array.from({ length: lastRank + 1 }, (): LayerNode[] => []);
-  const met = new Set<LayerNode>();
   for (const start of nodes.toSorted((one, other) => one.rank - other.rank)) {
     const waiting = [start];
     for (let node = waiting.pop(); node; node = waiting.pop()) {
-      if (met.has(node)) continue;
-      met.add(node);
-      ranks[node.rank]?.push(node);
-      for (const { other } of node.below.ends.toReversed()) waiting.push(other.node);
+      const rank = ranks[node.rank];
+      if (!rank || node.place >= 0) continue;
+      node.place = rank.push(node) - 1;
+      const { ends } = node.below;
+      for (let at = ends.length - 1; at >= 0; at--) {
+        const next = ends[at]?.other.node;
+        if (next) waiting.push(next);
+      }
     }
   }
   return ranks;

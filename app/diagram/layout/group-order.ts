@@ -2,7 +2,6 @@ import type { LayerNode } from './layer-graph';
 
 /** A node or a group in one rank; a group stands for the mean of its nodes and begins with the first of them. */
 interface Member {
-  readonly node?: LayerNode;
   readonly group: Member | undefined;
   readonly depth: number;
   wish: number;
@@ -27,7 +26,7 @@ export function sortedByGroup(
     return member;
   };
 
-  const members = rank.map((node): Member => {
+  const members = rank.map((node) => {
     const group = groupAt(node.group);
     const wish = wishOf(node);
     for (let around = group; around; around = around.group) {
@@ -38,7 +37,7 @@ export function sortedByGroup(
     return { node, group, depth: depthIn(group), wish, place: node.place, size: 1 };
   });
   for (const group of groups.values()) group.wish /= group.size;
-  return members.sort(compareMembers).flatMap(({ node }) => node ?? []);
+  return members.sort(compareMembers).map(({ node }) => node);
 }
 
 const depthIn = (group: Member | undefined) => (group ? group.depth + 1 : 0);

@@ -1,5 +1,5 @@
 import { NodeKind } from './records';
-import type { LayoutEdge } from './records';
+import type { LayoutEdge, LayoutNode } from './records';
 
 /**
  * The graph as the steps of the layered layout work on it: every edge is cut into pieces from rank to rank, joined at
@@ -16,8 +16,8 @@ export interface LayerGraph {
   readonly chains: readonly Chain[];
 }
 
-export interface LayerNode {
-  readonly index: number;
+/** One of the caller's nodes, or a dummy where an edge passes a rank. */
+export class LayerNode {
   readonly kind: NodeKind;
   readonly w: number;
   readonly h: number;
@@ -27,35 +27,51 @@ export interface LayerNode {
   readonly key: number;
   /** The width over which ends of edges may spread; 0 for all but real nodes. */
   readonly span: number;
-  readonly group: number;
-  /** False for a dummy on a rank of nothing but plain dummies: edges pass it without a stop. */
-  readonly isStation: boolean;
   /** Where edges arrive from the rank above, and where they leave for the rank below. */
-  readonly above: NodeSide;
-  readonly below: NodeSide;
-  /** Its place in its rank, counted from the left. */
-  place: number;
+  readonly above = newSide();
+  readonly below = newSide();
+  /** Its place in its rank, counted from the left; -1 before it has one. */
+  place = -1;
   /** Where it would like to stand among its rank, while ranks are ordered. */
-  wish: number;
+  wish = 0;
   /** Its centre. */
-  x: number;
-  y: number;
+  x = 0;
+  y = 0;
+
+  constructor(
+    readonly index: number,
+    node: LayoutNode,
+    readonly group: number,
+    /** False for a dummy on a rank of nothing but plain dummies: edges pass it without a stop. */
+    readonly isStation: boolean,
+  ) {
+    this.kind = node.kind;
+    this.w = node.w;
+    this.h = node.h;
+    this.rank = node.rank;
+    this.pin = node.pin;
+    this.hint = node.hint;
+    this.key = node.key;
+    this.span = node.kind === NodeKind.real ? Math.max(0, Math.min(node.span, node.w)) : 0;
+  }
 }
 
 export interface NodeSide {
   readonly ends: PieceEnd[];
   /** How many of the ends may be moved along the side. */
   movable: number;
-  /** The ends by the places where they meet the side, from the left, as long as crossings are counted. */
-  places: readonly (readonly PieceEnd[])[];
+  /** The ends by the places where they meet the side, from the left, when crossings are counted and places differ. */
+  places: readonly (readonly PieceEnd[])[] | undefined;
   /** How many places lie left of it in its rank. */
   firstPlace: number;
 }
 
-export function newSide(): NodeSide {
-  const ends: PieceEnd[] = [];
-  return { ends, movable: 0, places: [ends], firstPlace: 0 };
-}
+const newSide = (): NodeSide => ({
+  ends: [],
+  movable: 0,
+  places: undefined,
+  firstPlace: 0,
+});
 
 /** Where an end of an edge begins, and what it is to the edge if it may be moved from there. */
 export interface EndSetting {

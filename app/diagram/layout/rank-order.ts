@@ -143,7 +143,6 @@ function sortByWishes(
     node.wish = wish;
     movers.push(node);
   }
-  if (movers.every((node, at) => at === 0 || node.wish > (movers[at - 1]?.wish ?? 0))) return;
   const places = movers.length < rank.length ? movers.map(({ place }) => place) : undefined;
   if (lastFirst) movers.reverse();
   movers.sort((one, other) => one.wish - other.wish);

@@ -9,6 +9,8 @@ import { assignCurveTracks, assignStepTracks } from './tracks';
 export interface Band {
   readonly nodes: readonly LayerNode[];
   readonly height: number;
+  /** Set when not only edges and their labels pass. */
+  readonly hasNodes: boolean;
   top: number;
   /** The distance to the rank below. */
   gap: number;
@@ -41,7 +43,8 @@ export function spaceRanks(
   const { rankSep, portSep, tracks } = options;
   const bands = graph.ranks.map((nodes): Band => {
     const height = nodes.reduce((highest, { h }) => Math.max(highest, h), 0);
-    return { nodes, height, top: 0, gap: rankSep / scale };
+    const hasNodes = !nodes.every(isDummy);
+    return { nodes, height, hasNodes, top: 0, gap: rankSep / scale };
   });
   if (isPortRank(bands[0], NodeKind.topPort)) {
     for (const band of bands.slice(0, scale)) band.gap = portSep / scale;
@@ -87,7 +90,7 @@ function makeHeadRoom({ chains }: LayerGraph, bands: readonly Band[], room: numb
   for (const [rank, reversed] of ways) {
     const above = bands[rank - 1];
     const band = bands[rank];
-    if (!above || !band || reversed.size > 1 || !band.nodes.every(isDummy)) continue;
+    if (!above || !band || reversed.size > 1 || band.hasNodes) continue;
     const [from, to] = reversed.has(true) ? [band, above] : [above, band];
     const move = Math.min(room, from.gap / 2);
     from.gap -= move;

@@ -2,6 +2,7 @@ import { useMemo, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { isArchivedPath } from '~/grammar/places';
+import type { PlacedQuest } from '~/grammar/projects';
 import { checkScrollName } from '~/grammar/scroll-names';
 import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
@@ -29,19 +30,45 @@ interface Message {
   readonly failed: boolean;
 }
 
+/** What the panel lists, with the words for it. */
+const modes = {
+  tree: { title: '퀘스트', find: '퀘스트 · 프로젝트 찾기', remove: '삭제' },
+  archive: {
+    title: '퀘스트 · 보관함',
+    find: '보관함에서 찾기',
+    remove: '삭제',
+    putBack: '보관 해제',
+    nothing: '보관 해제할 줄을 고르세요',
+  },
+  trash: {
+    title: '퀘스트 · 삭제함',
+    find: '삭제함에서 찾기',
+    remove: '영구 삭제',
+    putBack: '되살리기',
+    nothing: '되살릴 줄을 고르세요',
+  },
+} as const;
+
+/** The row that was picked, and what the buttons of the panel can do with it. */
+interface PickedRow {
+  readonly title: string;
+  readonly remove: () => Promise<void>;
+  readonly putBack?: (() => Promise<void>) | false;
+}
+
 /** The quests by project, what was put away and what was deleted. */
 export function QuestBookSidebar() {
   const { projects, quests } = useQuests();
   const choice = useBookChoice(projects);
-  const isArchivedProject = projects.find(({ name }) => name === choice.project)?.archived === true;
-  const archive = isArchivedProject || choice.view === 'archive';
-  const trash = questTrashStore.use();
-  const picked = pickedQuestStore.use();
+  const project = projects.find(({ name }) => name === choice.project);
+  const archive = project?.archived === true || choice.view === 'archive';
   const [inTrash, setInTrash] = useState(false);
   const [search, setSearch] = useState<string | null>(null);
   const [naming, setNaming] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
   const mode = inTrash ? 'trash' : archive ? 'archive' : 'tree';
+  const words = modes[mode];
+  const picked = usePickedRow(quests, inTrash);
 
   /** Carries out an action. What it answers, or why it failed, is told at the lower end. */
   const run = async (action: () => Promise<string | void>) => {
@@ -53,55 +80,42 @@ export function QuestBookSidebar() {
       setMessage({ text: errorText(error), failed: true });
     }
   };
-  const runPicked = (action: () => Promise<void>) => {
-    pickedQuestStore.set(null);
-    void run(action);
-  };
+  const forPicked = (verb: string, action: () => Promise<void>): SideAction => ({
+    label: `"${picked?.title || '제목 없음'}" ${verb}`,
+    run() {
+      pickedQuestStore.set(null);
+      void run(action);
+    },
+  });
   const showTrash = (shown: boolean) => {
     setInTrash(shown);
     setSearch(null);
     pickedQuestStore.set(null);
   };
 
-  const quest = quests.find(({ key }) => key === picked);
-  const deleted = inTrash && picked !== null ? trash.get(picked) : undefined;
-  const done = useMemo(() => archivableQuests(quests), [quests]);
-  const putAway = (): SideAction => {
-    if (inTrash) {
-      if (!deleted || picked === null) return { label: '되살릴 줄을 고르세요', disabled: true };
-      const restore = () => runPicked(() => restoreQuest(picked));
-      return { label: `${quoted(deleted)} 되살리기`, run: restore };
-    }
-    if (archive) {
-      if (!quest || !isArchivedPath(quest.path)) {
-        return { label: '보관 해제할 줄을 고르세요', disabled: true };
-      }
-      const unarchive = () => runPicked(() => unarchiveQuest(quest));
-      return { label: `${quoted(quest)} 보관 해제`, run: unarchive };
-    }
-    if (done.length === 0) return { label: '보관함에 넣을 완료 항목이 없어요', disabled: true };
-    const archiveDone = async () => {
-      const count = await archiveDoneQuests(quests);
-      return count > 0 ? `${count}개를 Archive/ 로 옮겼어요` : '';
-    };
-    return { label: `완료한 ${done.length}개 보관함에 넣기`, run: () => void run(archiveDone) };
+  const done = useMemo(() => archivableQuests(quests).length, [quests]);
+  const archiveDone: SideAction = {
+    label: done > 0 ? `완료한 ${done}개 보관함에 넣기` : '보관함에 넣을 완료 항목이 없어요',
+    disabled: done === 0,
+    run: () =>
+      void run(async () => {
+        const count = await archiveDoneQuests(quests);
+        return count > 0 ? `${count}개를 Archive/ 로 옮겼어요` : '';
+      }),
   };
-  const remove = (): SideAction => {
-    if (inTrash) {
-      if (!deleted || picked === null) {
-        return { label: '삭제함 닫기', pressed: true, run: () => showTrash(false) };
-      }
-      const purge = () => runPicked(() => purgeTrashedQuest(picked));
-      return { label: `${quoted(deleted)} 영구 삭제`, run: purge };
-    }
-    if (!quest) return { label: '삭제함 열기', run: () => showTrash(true) };
-    return { label: `${quoted(quest)} 삭제`, run: () => runPicked(() => trashQuest(quest)) };
+  const putBack = (): SideAction => {
+    if (!('putBack' in words)) return archiveDone;
+    if (!picked?.putBack) return { label: words.nothing, disabled: true };
+    return forPicked(words.putBack, picked.putBack);
   };
-
-  const views = { trash: '삭제함', archive: '보관함', tree: '' };
+  const toggleTrash: SideAction = {
+    label: inTrash ? '삭제함 닫기' : '삭제함 열기',
+    pressed: inTrash,
+    run: () => showTrash(!inTrash),
+  };
   return (
     <SidePanel
-      title={['퀘스트', views[mode]].filter(Boolean).join(' · ')}
+      title={words.title}
       tools={
         <>
           <SideButton
@@ -119,16 +133,16 @@ export function QuestBookSidebar() {
               chooseInBook(archive ? 'all' : 'archive');
             }}
           />
-          <SideButton icon={mode === 'tree' ? 'archiveIn' : 'undo'} {...putAway()} />
+          <SideButton icon={mode === 'tree' ? 'archiveIn' : 'undo'} {...putBack()} />
         </>
       }
       add={{ label: '새 프로젝트', expanded: naming, run: () => setNaming(!naming) }}
-      remove={remove()}
+      remove={picked ? forPicked(words.remove, picked.remove) : toggleTrash}
       below={
         <>
           {search !== null && (
             <SearchField
-              placeholder={searchHints[mode]}
+              placeholder={words.find}
               text={search}
               onType={setSearch}
               onClose={() => {
@@ -147,7 +161,7 @@ export function QuestBookSidebar() {
         chooseInBook(view);
       }}
     >
-      <div className="vk-side-projects vk-book-side">
+      <div className={`vk-side-projects vk-book-side is-${mode}`}>
         {inTrash ? (
           <QuestTrashList search={search ?? ''} />
         ) : (
@@ -156,7 +170,6 @@ export function QuestBookSidebar() {
             archive={archive}
             choice={choice}
             run={(action) => void run(action)}
-            onRemove={(removed) => runPicked(() => trashQuest(removed))}
           />
         )}
       </div>
@@ -172,15 +185,31 @@ export function QuestBookSidebar() {
   );
 }
 
+function usePickedRow(quests: readonly PlacedQuest[], inTrash: boolean): PickedRow | undefined {
+  const trash = questTrashStore.use();
+  const key = pickedQuestStore.use();
+  if (key === null) return undefined;
+  if (inTrash) {
+    const entry = trash.get(key);
+    return (
+      entry && {
+        title: entry.title,
+        remove: () => purgeTrashedQuest(key),
+        putBack: () => restoreQuest(key),
+      }
+    );
+  }
+  const quest = quests.find((other) => other.key === key);
+  return (
+    quest && {
+      title: quest.title,
+      remove: () => trashQuest(quest),
+      putBack: isArchivedPath(quest.path) && (() => unarchiveQuest(quest)),
+    }
+  );
+}
+
 const tabs = questBookViews.map(({ id, name }) => ({ id, label: name }));
-
-const searchHints = {
-  trash: '삭제함에서 찾기',
-  archive: '보관함에서 찾기',
-  tree: '퀘스트 · 프로젝트 찾기',
-} as const;
-
-const quoted = ({ title }: { readonly title: string }): string => `"${title || '제목 없음'}"`;
 
 interface SearchFieldProps {
   readonly placeholder: string;

@@ -7,6 +7,7 @@ import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useQuests } from '../quests/placed-lines';
 import { useQuestActions } from '../quests/quest-actions';
 import { questChildrenMap } from '../quests/quest-order';
+import { trashQuest } from '../quests/quest-trash';
 import { dragProject, dragQuest } from './book-drag';
 import { chooseInBook, questBookView, toggleFold, type BookChoice } from './book-view';
 import { QuestFrame } from './quest-frame';
@@ -19,7 +20,6 @@ interface QuestTreeProps {
   readonly choice: BookChoice;
   /** Carries out what a row was asked for, and tells the user when it fails. */
   readonly run: (action: () => Promise<void>) => void;
-  readonly onRemove: (quest: PlacedQuest) => void;
 }
 
 const keyOf = ({ key }: SideRow): string => key;
@@ -49,7 +49,7 @@ export function QuestTree(props: QuestTreeProps) {
             data-thread={row.thread}
             style={{ '--at': row.at }}
           >
-            <TreeRow {...props} {...row} {...{ quests, projects, tabIndex }} />
+            <TreeRow {...props} {...{ row, quests, projects, tabIndex }} />
           </div>
         )}
       />
@@ -67,15 +67,16 @@ const archiveHint =
   '보관한 것이 없어요. 끝낸 퀘스트는 오른쪽 끝 단추로, 프로젝트는 프로젝트 화면의 ⋯ 에서 보관해요.';
 const searchHint = '찾는 퀘스트가 없어요.';
 
-type TreeRowProps = Omit<QuestTreeProps, 'search'> &
-  SideRow & {
-    readonly quests: readonly PlacedQuest[];
-    readonly projects: readonly ProjectInfo[];
-    readonly tabIndex: 0 | -1;
-  };
+interface TreeRowProps extends QuestTreeProps {
+  readonly row: SideRow;
+  readonly quests: readonly PlacedQuest[];
+  readonly projects: readonly ProjectInfo[];
+  readonly tabIndex: 0 | -1;
+}
 
 function TreeRow(props: TreeRowProps) {
-  const { shows, choice, archive, tabIndex, quests, projects, run, onRemove } = props;
+  const { choice, archive, tabIndex, quests, projects, run } = props;
+  const { shows } = props.row;
   if (shows.kind === 'quest') {
     const { quest, depth } = shows;
     return (
@@ -84,7 +85,7 @@ function TreeRow(props: TreeRowProps) {
         depth={depth}
         tabIndex={tabIndex}
         onDrag={(event) => dragQuest(event, quest, { quests, projects, run })}
-        onRemove={() => onRemove(quest)}
+        onRemove={() => run(() => trashQuest(quest))}
       />
     );
   }

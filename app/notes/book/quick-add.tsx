@@ -58,7 +58,7 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
         ref={field}
         className="vk-input"
         aria-label={label}
-        placeholder={`${label}  (#프로젝트 %날짜 !높음)`}
+        placeholder={feedback.failed || !feedback.text ? `${label}  (#프로젝트 %날짜 !높음)` : ''}
         enterKeyHint="done"
         autoComplete="off"
         // Not disabled: the focus stays, and on a phone the keyboard.
@@ -69,6 +69,9 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
           if (!feedback.failed) setFeedback(nothing);
         }}
         onKeyDown={onKeyDown}
+        onBlur={() => {
+          if (!feedback.failed) setFeedback(nothing);
+        }}
       />
       {project && project.types.length > 0 && (
         <div className="vk-choice" role="radiogroup" aria-label="타입">

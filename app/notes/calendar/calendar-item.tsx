@@ -64,7 +64,7 @@ export function CalendarItem({ one, hands, timed = false, place }: CalendarItemP
       {start !== null && (timed || place) && (
         <time>
           {minutesToClock(start)}
-          {place && end !== null && <span> – {minutesToEndClock(end)}</span>}
+          {place && end !== null && <span> – {source.endTime ?? minutesToEndClock(end)}</span>}
         </time>
       )}
       {place && hands.hold && (

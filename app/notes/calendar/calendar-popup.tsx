@@ -4,6 +4,7 @@ import { Backdrop } from '~/ui/backdrop';
 
 import type { PointerPlace } from './pointer-follow';
 
+import '~/ui/popover.css';
 import './calendar-popup.css';
 
 interface CalendarPopupProps {

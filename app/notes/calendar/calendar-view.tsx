@@ -16,6 +16,7 @@ import { CalendarTray, type CalendarHands } from './calendar-item';
 import { CalendarCompose, type ComposePlace } from './compose';
 import { dragEdit, drawnSpan, isSamePlace, pressedSpan, type CalendarDrag } from './drag-edit';
 import { Month } from './month';
+import { moveLine } from './moved-line';
 import { dayOccurrences, type CalendarLine, type DaySpan } from './occurrences';
 import type { PointerPlace } from './pointer-follow';
 import { CalendarReschedule } from './reschedule';
@@ -59,7 +60,7 @@ export function CalendarView({ title, items, tray, threads }: CalendarViewProps)
     if (kind === 'create') return target && compose(target.day, at, drawnSpan(drag));
     const change = dragEdit(drag);
     if (!item || !change || isSamePlace(item, change)) return undefined;
-    return write(() => rescheduleQuest(item, change));
+    return write(() => moveLine(item, change));
   };
   const hold = useCalendarDrag(drop);
 

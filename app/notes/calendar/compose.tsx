@@ -52,7 +52,7 @@ export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
           )}{' '}
           · 그날 일지에 적어요
         </small>
-        {choosing && <WhenFields when={given} />}
+        {choosing && <WhenFields when={given} focused />}
         <LineField label="일정 이름" placeholder="일정 이름" focused onSubmit={save} />
       </form>
     </CalendarPopup>

@@ -1,5 +1,6 @@
 import {
   addDays,
+  clockToMinutes,
   daysBetween,
   minutesToClock,
   minutesToEndClock,
@@ -72,11 +73,17 @@ function newTime(item: CalendarLine, { day, min }: DragTarget, grab: number): Da
   const length = span && item.endTime !== null ? span.end - span.start : usualLength;
   const latest = dayLength - Math.max(length, quarter);
   const start = Math.max(0, Math.min(snapQuarter((min ?? 0) - grab), latest));
+  // An end on the next day moves along, though the calendar shows only the beginning.
+  const written = clockToMinutes(item.endTime);
+  const end =
+    span && written !== null && written <= span.start
+      ? (written + start - span.start + dayLength) % dayLength || dayLength
+      : start + length;
   return {
     date: day,
     until: null,
     time: minutesToClock(start),
-    endTime: minutesToEndClock(start + length),
+    endTime: minutesToEndClock(end),
   };
 }
 

@@ -12,10 +12,12 @@ interface WhenFieldsProps {
   readonly when: When;
   /** What repeats has no day to choose. */
   readonly repeats?: boolean;
+  /** The time takes the focus when the fields appear. */
+  readonly focused?: boolean;
 }
 
 /** The day, and the time from which and until which: fields of a form for `readWhen`. */
-export function WhenFields({ when, repeats = false }: WhenFieldsProps) {
+export function WhenFields({ when, repeats = false, focused = false }: WhenFieldsProps) {
   return (
     <div className="vk-cal-when">
       {!repeats && (
@@ -26,7 +28,13 @@ export function WhenFields({ when, repeats = false }: WhenFieldsProps) {
       )}
       <label>
         <small>시작</small>
-        <input className="vk-input" type="time" name="time" defaultValue={when.time ?? ''} />
+        <input
+          className="vk-input"
+          type="time"
+          name="time"
+          autoFocus={focused}
+          defaultValue={when.time ?? ''}
+        />
       </label>
       <label>
         <small>끝</small>

@@ -68,6 +68,29 @@ it('says in place what is wrong', async () => {
   expect(diagrams().every((diagram) => diagram.classList.contains('is-error'))).toBe(true);
 });
 
+it('draws what could be code as text', async () => {
+  open(
+    '```mermaid',
+    ...['---', 'title: <script>a()</script>', 'config: {__proto__: {leaked: 1}}', '---'],
+    '%%{init: {"constructor": {"prototype": {"leaked": 1}}}}%%',
+    'flowchart LR',
+    'accDescr: </desc></svg><img src=x onerror=a()>',
+    '__proto__["<script>a()</script><img src=x onerror=a()>"] -- "<svg onload=a()>" --> constructor',
+    'constructor["#lt;img src=x onerror=a()#gt;"] --> b["</g></svg><script>a()</script>"]',
+    'click __proto__ "javascript:a()" "<script>"',
+    'click b "data:text/html,<script>a()</script>"',
+    '```',
+  );
+  const drawn = () => [...view.contentDOM.querySelectorAll('.vk-diagram *')];
+  const isNode = (element: Element) => element.matches('.dravik-node');
+  await expect.poll(() => drawn().filter(isNode)).toHaveLength(3);
+  const isCode = (element: Element) =>
+    element.matches('script, img, a, :not(svg, svg *)') ||
+    element.getAttributeNames().some((name) => name.startsWith('on'));
+  expect(drawn().filter(isCode)).toEqual([]);
+  expect('leaked' in {}).toBe(false);
+});
+
 it('opens the links of a drawing, and leaves the page alone', async () => {
   open('```mermaid', 'info', '```');
   await expect.poll(drawnTexts).toHaveLength(1);

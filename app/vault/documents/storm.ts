@@ -240,6 +240,8 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     note(`weather ${JSON.stringify(weather)}`);
   };
   const switchVault = async (letter = luck.pick<Letter>(['a', 'b']) ?? 'a') => {
+    // A vault that is left in the middle of a move finishes it unheard.
+    if (isFair && moves > 0) return;
     note(`open ${letter}`);
     await openVault(vaultInWeather(storages[letter], weather, luck, note));
     // Both vaults have tabs of the same paths.

@@ -141,11 +141,12 @@ function parseJson<Value>(
 const encodeJson = (value: unknown): Uint8Array =>
   encodeUtf8(`${JSON.stringify(value, mapToObject, 2)}\n`);
 
-const mapToObject = (_key: string, value: unknown): unknown =>
+/** For `JSON.stringify`: writes maps as objects. */
+export const mapToObject = (_key: string, value: unknown): unknown =>
   value instanceof Map ? Object.fromEntries(value) : value;
 
 /** Copies a file that can't be read into the trash, before another one takes its place. */
-async function keepBroken(path: string, session: VaultSession): Promise<void> {
+export async function keepBroken(path: string, session: VaultSession): Promise<void> {
   const bytes = await readVaultBytes(path, session);
   if (!bytes) return;
   const copy = await freePath(

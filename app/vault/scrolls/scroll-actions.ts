@@ -68,7 +68,8 @@ export async function moveScrollInto(path: string, folder: string): Promise<stri
   return moveScroll(path, joinPath(folder, fileNameOf(path)), '그 폴더에 같은 이름이 있어요');
 }
 
-async function moveScroll(path: string, next: string, taken: string): Promise<string> {
+/** Moves a scroll to a path and returns it. When something stands there, it fails with `taken`. */
+export async function moveScroll(path: string, next: string, taken: string): Promise<string> {
   if (next === path) return path;
   return inOrder(async (session) => {
     if (isTaken(next)) throw new Error(taken);

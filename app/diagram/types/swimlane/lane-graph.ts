@@ -14,11 +14,25 @@ export interface Lane {
   margin: number;
 }
 
-/** What stands in a lane by itself: everything but groups that hold something. */
-export interface LaneItem {
+/** A group inside a lane that holds something. */
+export interface InnerGroup {
   readonly box: CompoundNode;
+  /** What lies directly in it. */
+  readonly members: readonly CompoundNode[];
   /** The place of its lane among all. */
   readonly lane: number;
+  /** The group around it, when that isn't the lane. */
+  readonly around: InnerGroup | undefined;
+  /** The ranks of its first and its last item. */
+  first: number;
+  last: number;
+}
+
+/** What stands in a lane by itself: vertices, collapsed groups, empty groups. */
+export interface LaneItem {
+  readonly box: CompoundNode;
+  readonly lane: number;
+  readonly group: InnerGroup | undefined;
   readonly w: number;
   readonly h: number;
   rank: number;
@@ -33,12 +47,6 @@ export interface LaneLink {
   readonly isReversed: boolean;
   readonly labelW: number;
   readonly labelH: number;
-}
-
-/** A group inside a lane, with what lies directly in it. */
-export interface InnerGroup {
-  readonly box: CompoundNode;
-  readonly members: readonly CompoundNode[];
 }
 
 /** An edge that touches a lane, or a group that holds something. */
@@ -61,94 +69,103 @@ export interface LaneGraph {
   readonly scale: 1 | 2;
 }
 
-/** Sorts nodes and edges into lanes and ranks. */
+/** Sorts nodes, which all lie in lanes, and the edges between them into lanes and ranks. */
 export function buildLaneGraph(
   nodes: readonly CompoundNode[],
   edges: readonly CompoundEdge[],
   areRows: boolean,
   margin: number,
 ): LaneGraph {
-  const lanes = nodes
-    .filter(isLane)
-    .map((box): Lane => ({ box, margin }))
-    .toReversed();
-  const laneOf = new Map(lanes.map(({ box }, place) => [box, place]));
-  const membersOf = nodes.map((): CompoundNode[] => []);
-  for (const box of nodes) membersOf[box.parent]?.push(box);
-
-  const groups: (InnerGroup & { readonly depth: number })[] = [];
-  const items = new Map<number, LaneItem>();
-  for (const [place, box] of nodes.entries()) {
-    if (isLane(box)) continue;
-    let depth = 0;
-    let insets = 0;
-    let group = nodes[box.parent];
-    for (; group && !isLane(group); group = nodes[group.parent]) {
-      insets += Math.max(group.padX, group.padTop, group.padBottom);
-      depth++;
-    }
-    const members = membersOf[place] ?? [];
-    if (members.length > 0) {
-      groups.push({ box, members, depth });
-      continue;
-    }
-    if (box.isGroup) sizeEmptyGroup(box);
-    const lane = (group && laneOf.get(group)) ?? 0;
-    const around = lanes[lane];
-    if (around) around.margin = Math.max(around.margin, margin + insets);
-    const { w, h } = turnedBox(box, areRows);
-    items.set(place, { box, lane, w, h, rank: 0 });
+  const membersOf = new Map<CompoundNode | undefined, CompoundNode[]>();
+  for (const box of nodes) {
+    const around = nodes[box.parent];
+    const siblings = membersOf.get(around);
+    if (siblings) siblings.push(box);
+    else membersOf.set(around, [box]);
   }
-  groups.sort((one, other) => other.depth - one.depth);
-  const straightEdges = edges.flatMap((edge): StraightEdge[] => {
-    const { src, dst } = edge;
-    const from = nodes[src];
-    const to = nodes[dst];
-    return !from || !to || src === dst || (items.has(src) && items.has(dst))
-      ? []
-      : [{ edge, from, to }];
+
+  const groups: InnerGroup[] = [];
+  const items = new Map<CompoundNode, LaneItem>();
+  const lanes = (membersOf.get(undefined) ?? []).toReversed().map((laneBox, lane): Lane => {
+    let widest = margin;
+    const sort = (around: CompoundNode, group: InnerGroup | undefined, inset: number) => {
+      for (const box of membersOf.get(around) ?? []) {
+        const members = membersOf.get(box);
+        if (members) {
+          const inner = { box, members, lane, around: group, first: Infinity, last: -Infinity };
+          sort(box, inner, inset + Math.max(box.padX, box.padTop, box.padBottom));
+          groups.push(inner);
+        } else {
+          if (box.isGroup) sizeEmptyGroup(box);
+          const { w, h } = turnedBox(box, areRows);
+          items.set(box, { box, lane, group, w, h, rank: 0 });
+          widest = Math.max(widest, inset);
+        }
+      }
+    };
+    sort(laneBox, undefined, margin);
+    return { box: laneBox, margin: widest };
   });
-  const ranked = rankItems(items, edges, areRows);
-  return { areRows, lanes, groups, items: [...items.values()], straightEdges, ...ranked };
+
+  // What was declared first stands first.
+  const ordered = nodes.flatMap((box) => items.get(box) ?? []);
+  const joined: JoinedEdge[] = [];
+  const straightEdges: StraightEdge[] = [];
+  for (const edge of edges) {
+    const from = nodes[edge.src];
+    const to = nodes[edge.dst];
+    if (!from || !to || from === to) continue;
+    const tail = items.get(from);
+    const head = items.get(to);
+    if (tail && head) joined.push({ edge, tail, head });
+    else straightEdges.push({ edge, from, to });
+  }
+  const ranked = rankItems(ordered, joined, areRows);
+  for (const { group, rank } of ordered) {
+    for (let around = group; around; around = around.around) {
+      around.first = Math.min(around.first, rank);
+      around.last = Math.max(around.last, rank);
+    }
+  }
+  return { areRows, lanes, groups, items: ordered, straightEdges, ...ranked };
 }
 
-const isLane = ({ isGroup, parent }: CompoundNode) => isGroup && parent === -1;
+interface JoinedEdge {
+  readonly edge: CompoundEdge;
+  readonly tail: LaneItem;
+  readonly head: LaneItem;
+}
 
 function sizeEmptyGroup(box: CompoundNode) {
   box.w = Math.max(2 * box.padX, box.minW);
   box.h = box.padTop + box.padBottom;
 }
 
-/** Gives the items their ranks and returns the edges that join them. */
+/** Gives the items their ranks. */
 function rankItems(
-  items: ReadonlyMap<number, LaneItem>,
-  edges: readonly CompoundEdge[],
+  items: readonly LaneItem[],
+  edges: readonly JoinedEdge[],
   areRows: boolean,
 ): Pick<LaneGraph, 'links' | 'scale'> {
-  const all = [...items.values()];
-  const places = new Map(all.map((item, place) => [item, place]));
-  const joined = edges.flatMap((edge) => {
-    const tail = items.get(edge.src);
-    const head = items.get(edge.dst);
-    if (!tail || !head || tail === head) return [];
-    const ends = [places.get(tail) ?? 0, places.get(head) ?? 0] as const;
-    return [{ edge, tail, head, line: newLayoutEdge(...ends, edge.minlen) }];
-  });
-  const lines = joined.map(({ line }) => line);
+  const places = new Map(items.map((item, place) => [item, place]));
+  const lines = edges.map(({ edge, tail, head }) =>
+    newLayoutEdge(places.get(tail) ?? 0, places.get(head) ?? 0, edge.minlen),
+  );
   const pairs = new Set(
     lines.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`),
   );
-  const hasLabels = joined.some(({ edge }) => edge.labelW > 0);
+  const hasLabels = edges.some(({ edge }) => edge.labelW > 0);
   const scale = hasLabels || pairs.size < lines.length ? 2 : 1;
-  const nodes = all.map(({ w, h }) => newLayoutNode(w, h));
+  const nodes = items.map(({ w, h }) => newLayoutNode(w, h));
   breakCycles(nodes, lines);
   assignRanks(nodes, lines, scale);
-  for (const [place, item] of all.entries()) item.rank = nodes[place]?.rank ?? 0;
+  for (const [place, item] of items.entries()) item.rank = nodes[place]?.rank ?? 0;
 
-  const links = joined.map(({ edge, tail, head, line }): LaneLink => {
+  const links = edges.map(({ edge, tail, head }, place): LaneLink => {
+    const isReversed = lines[place]?.reversed ?? false;
+    const [upper, lower] = isReversed ? [head, tail] : [tail, head];
     const { w: labelW, h: labelH } = turnedLabel(edge, areRows);
-    const [upper, lower] = line.reversed ? [head, tail] : [tail, head];
-    return { edge, upper, lower, isReversed: line.reversed, labelW, labelH };
+    return { edge, upper, lower, isReversed, labelW, labelH };
   });
   return { links, scale };
 }

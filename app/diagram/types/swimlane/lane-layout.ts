@@ -16,7 +16,8 @@ import {
 import { buildLaneGraph, type InnerGroup, type LaneGraph } from './lane-graph';
 import { connectBoxes, routeThroughRanks, type Placing } from './lane-routes';
 import { rankBands } from './rank-bands';
-import { laneWidths, orderSpots, placeSpots } from './spot-order';
+import { divideLanes, type Region } from './rooms';
+import { orderSpots, placeSpots, roomWidths } from './spot-order';
 import { planSpots } from './spots';
 
 const leastHeader = 34;
@@ -68,26 +69,27 @@ function runPass(
   known: KnownCorners,
 ): CornerRoutes & { readonly size: LayoutSize } {
   const { lanes, items, groups, straightEdges, areRows } = graph;
-  const { ranks, spotOf, chains } = planSpots(graph, known.bent);
+  const plan = planSpots(graph, known.bent);
+  const { ranks, spotOf, chains } = plan;
   orderSpots(ranks);
+  const regions = divideLanes(graph, plan);
+  if (groups.length > 0) orderSpots(ranks);
 
-  const margins = lanes.map((lane) =>
-    known.widened.has(lane) ? Math.max(lane.margin, widenedMargin) : lane.margin,
-  );
-  const marginOf = (place: number) => margins[place] ?? 0;
-  const leastWidths = lanes.map(({ box }, place) => Math.max(0, box.minW - 2 * marginOf(place)));
-  const widths = laneWidths(ranks, leastWidths, options);
+  const widths = roomWidths(ranks, options);
+  for (const region of regions.groups.values()) region.measure(widths, options.nodeSep);
   let width = 0;
   const borders = lanes.map((lane, place): LaneBorders => {
+    const margin = known.widened.has(lane) ? Math.max(lane.margin, widenedMargin) : lane.margin;
+    const region = regions.lanes[place];
     const start = width;
-    width += (widths[place] ?? 0) + 2 * marginOf(place);
-    return { lane, start, end: width, margin: marginOf(place) };
+    if (region) {
+      region.measure(widths, options.nodeSep);
+      width += Math.max(region.width + 2 * margin, lane.box.minW);
+      region.place(start + margin, width - margin, options.nodeSep);
+    }
+    return { lane, start, end: width, margin };
   });
-  const rooms = borders.map(({ start, end, margin }) => ({
-    start: start + margin,
-    end: end - margin,
-  }));
-  placeSpots(ranks, rooms, options);
+  placeSpots(ranks, options);
 
   const header = lanes.reduce((most, { box }) => Math.max(most, box.padTop), leastHeader);
   const outerMargin = lanes.reduce((most, { margin }) => Math.max(most, margin), 0);
@@ -105,27 +107,43 @@ function runPass(
     return start + length / 2;
   };
   // Headers stay where they are when the flow runs towards them.
-  const place: Placing = (x, y) =>
-    turnedPoint({ x, y: isUpward ? header + height - y : y }, areRows);
+  const turnFlow = (y: number) => (isUpward ? header + height - y : y);
+  const place: Placing = (x, y) => turnedPoint({ x, y: turnFlow(y) }, areRows);
   for (const item of items) {
     Object.assign(item.box, place(spotOf.get(item)?.x ?? 0, middleOf(item.rank)));
   }
-  for (const group of groups) encloseMembers(group);
+  for (const [group, region] of regions.groups) encloseMembers(group, region, areRows);
   for (const edge of straightEdges) connectBoxes(edge);
-  for (const chain of chains) routeThroughRanks(chain, bands, place, areRows ? 1 : 0);
+
+  const bordersOf = ({ box }: InnerGroup) => {
+    const { y, h } = turnedBox(box, areRows);
+    return { entry: turnFlow(y) - h / 2, exit: turnFlow(y) + h / 2 };
+  };
+  for (const chain of chains) {
+    routeThroughRanks(chain, bands, bordersOf, place, areRows ? 1 : 0);
+  }
   const upright = { width, height };
   const routes = routeAroundCorners(graph, edges, borders, upright);
   return { ...routes, size: areRows ? { width: height, height: width } : upright };
 }
 
 /** Draws a group around its members, which have their places. */
-function encloseMembers({ box, members }: InnerGroup) {
+function encloseMembers({ box, members }: InnerGroup, region: Region, areRows: boolean) {
   const left = Math.min(...members.map(({ x, w }) => x - w / 2));
   const right = Math.max(...members.map(({ x, w }) => x + w / 2));
   const top = Math.min(...members.map(({ y, h }) => y - h / 2)) - box.padTop;
   const bottom = Math.max(...members.map(({ y, h }) => y + h / 2)) + box.padBottom;
-  box.w = Math.max(right - left + 2 * box.padX, box.minW);
+  const width = Math.max(right - left + 2 * box.padX, box.minW);
+  box.w = width;
   box.h = bottom - top;
   box.x = (left + right) / 2;
   box.y = (top + bottom) / 2;
+  if (areRows) return;
+  // A title that is wider than the members may reach over the room of others on one side, but not on both.
+  const { start, end, inset } = region;
+  const inRoom = clamp(box.x, start - inset + width / 2, end + inset - width / 2);
+  box.x = clamp(inRoom, right + box.padX - width / 2, left - box.padX + width / 2);
 }
+
+const clamp = (value: number, least: number, most: number) =>
+  Math.max(least, Math.min(value, most));

@@ -1,32 +1,57 @@
 import type { Box } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
-import type { StraightEdge } from './lane-graph';
+import type { InnerGroup, StraightEdge } from './lane-graph';
 import type { RankBand } from './rank-bands';
 import type { Chain } from './spots';
 
 /** Turns a place among columns into one in the drawing. */
 export type Placing = (x: number, y: number) => Point;
 
-/** Leads an edge from item to item, through the room that it has in the ranks between. */
+/**
+ * Leads an edge from item to item, through the room that it has in the ranks between. It crosses the borders of groups
+ * straight on.
+ */
 export function routeThroughRanks(
   { link, spots, label }: Chain,
   bands: readonly RankBand[],
+  bordersOf: (group: InnerGroup) => { readonly entry: number; readonly exit: number },
   place: Placing,
   axis: 0 | 1,
 ) {
   const { edge, upper, lower, isReversed } = link;
-  const points = spots.flatMap(({ x, rank }, at) => {
+  const points: Point[] = [];
+  for (const [at, { x, rank, room }] of spots.entries()) {
     const { start = 0, length = 0 } = bands[rank] ?? {};
-    if (at === 0) return [place(x, start + (length + upper.h) / 2)];
-    if (at === spots.length - 1) return [place(x, start + (length - lower.h) / 2)];
-    return length > 0 ? [place(x, start), place(x, start + length)] : [place(x, start)];
-  });
+    const next = spots[at + 1];
+    const previous = spots[at - 1];
+    for (const group of groupsAround(room.group, previous?.room.group).toReversed()) {
+      if (previous && group.first === rank) points.push(place(x, bordersOf(group).entry));
+    }
+    if (!previous) points.push(place(x, start + (length + upper.h) / 2));
+    else if (!next) points.push(place(x, start + (length - lower.h) / 2));
+    else if (length > 0) points.push(place(x, start), place(x, start + length));
+    else points.push(place(x, start));
+    for (const group of groupsAround(room.group, next?.room.group)) {
+      if (next && group.last === rank) points.push(place(x, bordersOf(group).exit));
+    }
+  }
   if (isReversed) points.reverse();
   edge.route = points.flatMap(({ x, y }) => [x, y, axis]);
   const { start = 0, length = 0 } = bands[label?.rank ?? -1] ?? {};
   const middle = label ? place(label.x, start + length / 2) : between(points[0], points.at(-1));
   edge.labelX = middle.x;
   edge.labelY = middle.y;
+}
+
+/** The groups around one spot but not around another one, from the inside out. */
+function groupsAround(group: InnerGroup | undefined, other: InnerGroup | undefined) {
+  const shared = new Set<InnerGroup>();
+  for (let around = other; around; around = around.around) shared.add(around);
+  const groups: InnerGroup[] = [];
+  for (let around = group; around && !shared.has(around); around = around.around) {
+    groups.push(around);
+  }
+  return groups;
 }
 
 /** Draws a straight line between what isn't in the ranks: lanes, and groups that hold something. */

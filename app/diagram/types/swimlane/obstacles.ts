@@ -18,32 +18,35 @@ interface Line {
   readonly label: Readonly<Box> | undefined;
 }
 
-/** The straight pieces of a way. */
-const piecesOf = (points: readonly Point[]): readonly Readonly<Box>[] =>
-  points.slice(1).map((point, at) => boxBetween(points[at] ?? point, point));
-
 /** Everything that a new way for an edge has to respect. */
 export class Obstacles {
-  private readonly items: ReadonlyMap<LaneItem, Readonly<Box>>;
-  private readonly lines: Map<CompoundEdge, Line>;
+  private readonly boxes: ReadonlyMap<LaneItem, Readonly<Box>>;
+  /** What no label may cover: items, and the places where the titles of inner groups stand. */
+  private readonly covered: readonly Readonly<Box>[];
+  private readonly lines: Line[];
 
   constructor(
     private readonly graph: LaneGraph,
-    edges: readonly CompoundEdge[],
+    private readonly edges: readonly CompoundEdge[],
     private readonly size: LayoutSize,
   ) {
-    this.items = new Map(graph.items.map((item) => [item, turnedBox(item.box, graph.areRows)]));
-    this.lines = new Map(edges.map((edge) => [edge, this.lineOf(edge)]));
+    const { areRows, items, groups } = graph;
+    this.boxes = new Map(items.map((item) => [item, turnedBox(item.box, areRows)]));
+    const titles = groups.map(({ box: { x, y, w, h, padTop } }) =>
+      turnedBox({ x, y: y - (h - padTop) / 2, w, h: padTop }, areRows),
+    );
+    this.covered = [...this.boxes.values(), ...titles];
+    this.lines = edges.map((edge) => this.lineOf(edge));
   }
 
   /** The box of an item as it stands among the columns. */
   boxOf(item: LaneItem): Readonly<Box> {
-    return this.items.get(item) ?? item.box;
+    return this.boxes.get(item) ?? item.box;
   }
 
   /** Notes the new way of an edge. */
   update(edge: CompoundEdge): void {
-    this.lines.set(edge, this.lineOf(edge));
+    this.lines[this.edges.indexOf(edge)] = this.lineOf(edge);
   }
 
   private lineOf(edge: CompoundEdge): Line {
@@ -58,76 +61,79 @@ export class Obstacles {
     };
   }
 
-  private othersOf({ edge }: LaneLink): readonly Line[] {
-    return [...this.lines.values()].filter((line) => line.edge !== edge);
-  }
-
-  /** Whether the way stays clear of all items, labels and other edges that it would run along. */
-  isFree(points: readonly Point[], link: LaneLink, clearance: number): boolean {
-    const { upper, lower, edge } = link;
-    const others = this.othersOf(link);
-    const strangers = others.filter(
-      (line) => line.edge.src !== edge.src && line.edge.dst !== edge.dst,
-    );
+  /** Whether the way stays clear of all items and labels and doesn't run along other edges. */
+  isFree(points: readonly Point[], { edge, upper, lower }: LaneLink, clearance: number): boolean {
     return piecesOf(points).every((piece) => {
-      for (const [item, box] of this.items) {
+      for (const [item, box] of this.boxes) {
         const isEnd = item === upper || item === lower;
         if (!isEnd && overlap(piece, box, clearance + itemMargin)) return false;
       }
-      return (
-        !others.some(({ label }) => label && overlap(piece, label, clearance)) &&
-        !strangers.some(({ pieces }) => pieces.some((other) => runsAlong(piece, other)))
-      );
+      return !this.lines.some((line) => {
+        if (line.edge === edge) return false;
+        if (line.label && overlap(piece, line.label, clearance)) return true;
+        const sharesEnd = line.edge.src === edge.src || line.edge.dst === edge.dst;
+        return !sharesEnd && line.pieces.some((other) => runsAlong(piece, other));
+      });
     });
   }
 
   /** The middle of the longest piece that has room for the edge's label. */
   labelPlace(points: readonly Point[], link: LaneLink): Point | undefined {
-    const { labelW: w, labelH: h } = link;
-    const others = this.othersOf(link);
-    let best: Readonly<Box> | undefined;
-    for (const piece of piecesOf(points)) {
-      const { x, y } = piece;
+    const { edge, labelW: w, labelH: h } = link;
+    const { width, height } = this.size;
+    const isFree = ({ x, y }: Point) => {
       const label = { x, y, w, h };
-      const length = piece.w + piece.h;
-      if (length < (piece.w > 0 ? w : h) + labelMargin) continue;
-      if (best && length <= best.w + best.h) continue;
-      const isInside =
-        x >= w / 2 && y >= h / 2 && x + w / 2 <= this.size.width && y + h / 2 <= this.size.height;
-      const isFree =
+      const isInside = Math.min(x, width - x) >= w / 2 && Math.min(y, height - y) >= h / 2;
+      return (
         isInside &&
-        ![...this.items.values()].some((box) => overlap(label, box)) &&
-        !others.some((line) => line.label && overlap(label, line.label)) &&
-        !others.some(({ pieces }) => pieces.some((other) => overlap(label, other)));
-      if (isFree) best = piece;
-    }
-    return best;
+        !this.covered.some((box) => overlap(label, box)) &&
+        !this.lines.some(
+          (line) =>
+            line.edge !== edge &&
+            (line.pieces.some((piece) => overlap(label, piece)) ||
+              (line.label && overlap(label, line.label))),
+        )
+      );
+    };
+    return piecesOf(points)
+      .filter((piece) => lengthOf(piece) >= (piece.w > 0 ? w : h) + labelMargin)
+      .toSorted((one, other) => lengthOf(other) - lengthOf(one))
+      .find(isFree);
   }
 
   /** How little a way is wanted: crossings and shared ends count before its length. */
-  costOf(points: readonly Point[], link: LaneLink): number {
-    const others = this.othersOf(link);
-    const meets = (end: Point | undefined, { ends }: Line) =>
-      end && ends.some(({ x, y }) => Math.hypot(x - end.x, y - end.y) <= 1);
-    const sharedEnds = [points[0], points.at(-1)].flatMap((end) =>
-      others.filter((line) => meets(end, line)),
-    );
-    let cost = sharedEnds.length * crossingCost;
-    for (const piece of piecesOf(points)) {
-      const crossed = others.filter(({ pieces }) => pieces.some((other) => overlap(piece, other)));
-      cost += crossed.length * crossingCost + piece.w + piece.h;
+  costOf(points: readonly Point[], { edge }: LaneLink): number {
+    const pieces = piecesOf(points);
+    const tips = [...points.slice(0, 1), ...points.slice(-1)];
+    let crossings = 0;
+    for (const line of this.lines) {
+      if (line.edge === edge) continue;
+      const isMet = (tip: Point) =>
+        line.ends.some(({ x, y }) => Math.hypot(x - tip.x, y - tip.y) <= 1);
+      const isCrossed = (piece: Readonly<Box>) =>
+        line.pieces.some((other) => overlap(piece, other));
+      crossings += tips.filter(isMet).length + pieces.filter(isCrossed).length;
     }
-    return cost;
+    return crossings * crossingCost + pieces.reduce((sum, piece) => sum + lengthOf(piece), 0);
   }
 }
 
+/** The straight pieces of a way. */
+const piecesOf = (points: readonly Point[]): readonly Readonly<Box>[] =>
+  points.slice(1).map((point, at) => boxBetween(points[at] ?? point, point));
+
+/** The length of a piece along an axis. */
+const lengthOf = ({ w, h }: Readonly<Box>) => w + h;
+
 /** Whether a piece lies on one that runs along an axis. */
 function runsAlong(piece: Readonly<Box>, other: Readonly<Box>): boolean {
-  const shared = (one: number, oneSize: number, two: number, twoSize: number) =>
-    Math.min(one + oneSize / 2, two + twoSize / 2) - Math.max(one - oneSize / 2, two - twoSize / 2);
-  return piece.w > 0
-    ? Math.abs(other.y - piece.y) + other.h / 2 <= sameLine &&
-        shared(piece.x, piece.w, other.x, other.w) > leastRun
-    : Math.abs(other.x - piece.x) + other.w / 2 <= sameLine &&
-        shared(piece.y, piece.h, other.y, other.h) > leastRun;
+  const isAcross = piece.w > 0;
+  const [offset, thickness] = isAcross
+    ? [other.y - piece.y, other.h]
+    : [other.x - piece.x, other.w];
+  if (Math.abs(offset) + thickness / 2 > sameLine) return false;
+  const shared = isAcross
+    ? (piece.w + other.w) / 2 - Math.abs(other.x - piece.x)
+    : (piece.h + other.h) / 2 - Math.abs(other.y - piece.y);
+  return Math.min(shared, lengthOf(piece), isAcross ? other.w : other.h) > leastRun;
 }

@@ -1,4 +1,4 @@
-import type { LaneGraph, LaneLink } from './lane-graph';
+import type { InnerGroup, LaneGraph, LaneLink } from './lane-graph';
 import type { Chain, Spot } from './spots';
 
 /** The room that a rank takes along the lanes. */
@@ -18,7 +18,7 @@ const cornerRoom = 40;
 export function rankBands(
   ranks: readonly Spot[][],
   chains: readonly Chain[],
-  { scale }: LaneGraph,
+  { scale, groups, areRows }: LaneGraph,
   rankSep: number,
   start: number,
   freed: ReadonlySet<LaneLink>,
@@ -32,6 +32,11 @@ export function rankBands(
   };
   if (freed.size > 0) for (const chain of chains) keepRoom(chain, scale, freed, widen);
 
+  const { heads, feet } = groupBorders(groups, areRows);
+  for (const [rank, gap] of gaps.entries()) {
+    gaps[rank] = gap + (feet.get(rank) ?? 0) + (heads.get(rank + 1) ?? 0);
+  }
+
   let at = start;
   return ranks.map((rank, place) => {
     const length = rank.reduce((most, { h }) => Math.max(most, h), 0);
@@ -39,6 +44,24 @@ export function rankBands(
     at += length + (gaps[place] ?? 0);
     return band;
   });
+}
+
+/** How far groups reach beyond their first and their last rank. */
+function groupBorders(groups: readonly InnerGroup[], areRows: boolean) {
+  const heads = new Map<number, number>();
+  const feet = new Map<number, number>();
+  for (const group of groups) {
+    let head = 0;
+    let foot = 0;
+    for (let around: InnerGroup | undefined = group; around; around = around.around) {
+      const { padX, padTop, padBottom } = around.box;
+      if (around.first === group.first) head += areRows ? padX : padTop;
+      if (around.last === group.last) foot += areRows ? padX : padBottom;
+    }
+    heads.set(group.first, Math.max(heads.get(group.first) ?? 0, head));
+    feet.set(group.last, Math.max(feet.get(group.last) ?? 0, foot));
+  }
+  return { heads, feet };
 }
 
 function keepRoom(

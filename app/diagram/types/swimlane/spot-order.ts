@@ -1,16 +1,10 @@
 import type { LayoutOptions } from '../../layout/records';
-import type { Spot } from './spots';
+import type { Room, Spot } from './spots';
 
 const orderingSweeps = 8;
 const placementSweeps = 4;
 
-/** The content of a lane, from border to border. */
-export interface LaneRoom {
-  readonly start: number;
-  readonly end: number;
-}
-
-/** Orders every rank, lane by lane, so that edges cross little. */
+/** Orders every rank, room by room, so that edges cross little. */
 export function orderSpots(ranks: readonly Spot[][]): void {
   for (const rank of ranks) sortRank(rank, new Map(rank.map((spot, at) => [spot, at])));
   sweep(ranks, orderingSweeps, (rank, neighbours) => {
@@ -22,35 +16,32 @@ export function orderSpots(ranks: readonly Spot[][]): void {
 function sortRank(rank: Spot[], keys: ReadonlyMap<Spot, number>) {
   const keyOf = (spot: Spot) => keys.get(spot) ?? 0;
   rank.sort(
-    (one, other) => one.lane - other.lane || keyOf(one) - keyOf(other) || one.index - other.index,
+    (one, other) =>
+      one.room.sequence - other.room.sequence ||
+      keyOf(one) - keyOf(other) ||
+      one.index - other.index,
   );
   for (const [order, spot] of rank.entries()) spot.order = order;
 }
 
-/** How much room the content of each lane needs. */
-export function laneWidths(
+/** How wide each room has to be for what stands in it. */
+export function roomWidths(
   ranks: readonly Spot[][],
-  leastWidths: readonly number[],
   options: LayoutOptions,
-): readonly number[] {
-  const widths = [...leastWidths];
+): ReadonlyMap<Room, number> {
+  const widths = new Map<Room, number>();
   for (const run of runsOf(ranks).flat()) {
-    const [{ lane = 0 } = {}] = run;
-    widths[lane] = Math.max(widths[lane] ?? 0, runWidth(run, options));
+    const room = run[0]?.room;
+    if (room) widths.set(room, Math.max(widths.get(room) ?? 0, runWidth(run, options)));
   }
   return widths;
 }
 
-/** Places all spots across the lanes, close to what they are joined to in their own lane. */
-export function placeSpots(
-  ranks: readonly Spot[][],
-  rooms: readonly LaneRoom[],
-  options: LayoutOptions,
-): void {
+/** Places all spots in their rooms, close to what they are joined to in their own lane. */
+export function placeSpots(ranks: readonly Spot[][], options: LayoutOptions): void {
   const runs = runsOf(ranks);
-  const roomOf = ([spot]: readonly Spot[]) => rooms[spot?.lane ?? 0] ?? { start: 0, end: 0 };
   for (const run of runs.flat()) {
-    const { start, end } = roomOf(run);
+    const { start = 0, end = 0 } = run[0]?.room ?? {};
     let at = (start + end - runWidth(run, options)) / 2;
     for (const [place, spot] of run.entries()) {
       at += separation(run[place - 1], spot, options);
@@ -64,18 +55,14 @@ export function placeSpots(
         const ownLane = neighbours(spot).filter(({ lane }) => lane === spot.lane);
         return mean(ownLane, 'x') ?? spot.x;
       });
-      placeRun(run, wishes, roomOf(run), options);
+      placeRun(run, wishes, options);
     }
   });
 }
 
 /** Puts the spots of a run where they wish to be, as far as they and the borders leave room. */
-function placeRun(
-  run: readonly Spot[],
-  wishes: readonly number[],
-  { start, end }: LaneRoom,
-  options: LayoutOptions,
-) {
+function placeRun(run: readonly Spot[], wishes: readonly number[], options: LayoutOptions) {
+  const { start = 0, end = 0 } = run[0]?.room ?? {};
   let edge = start;
   for (const [at, spot] of run.entries()) {
     const least = edge + separation(run[at - 1], spot, options) + spot.w / 2;
@@ -103,13 +90,13 @@ function sweep<Rank>(
   }
 }
 
-/** The spots of each rank, parted by lanes. */
+/** The spots of each rank, parted by rooms. */
 const runsOf = (ranks: readonly Spot[][]): readonly (readonly Spot[])[][] =>
   ranks.map((rank) => {
     const runs: Spot[][] = [];
     for (const spot of rank) {
       const run = runs.at(-1);
-      if (run?.[0]?.lane === spot.lane) run.push(spot);
+      if (run?.[0]?.room === spot.room) run.push(spot);
       else runs.push([spot]);
     }
     return runs;

@@ -1,4 +1,20 @@
-import type { LaneGraph, LaneItem, LaneLink } from './lane-graph';
+import type { InnerGroup, LaneGraph, LaneItem, LaneLink } from './lane-graph';
+
+/** From where to where the spots of one lane, or of one group in it, may stand. */
+export interface Room {
+  readonly group: InnerGroup | undefined;
+  /** Rooms with smaller numbers lie further left. */
+  sequence: number;
+  start: number;
+  end: number;
+}
+
+export const newRoom = (sequence: number, group?: InnerGroup): Room => ({
+  group,
+  sequence,
+  start: 0,
+  end: 0,
+});
 
 /** What takes room in one rank of a lane: an item, or an edge that passes. */
 export interface Spot {
@@ -17,6 +33,7 @@ export interface Spot {
   order: number;
   /** Its middle across the lanes. */
   x: number;
+  room: Room;
 }
 
 /** An edge's way from its upper end to its lower one. */
@@ -39,13 +56,17 @@ const mostPassages = 20_000;
 /** Finds room for all items, and for the edges between them but those that are `freed` from it. */
 export function planSpots(graph: LaneGraph, freed: ReadonlySet<LaneLink>): SpotPlan {
   const ranks: Spot[][] = [];
+  const rooms = graph.lanes.map((_, lane) => newRoom(lane));
   let count = 0;
-  const addSpot = (place: Pick<Spot, 'lane' | 'rank' | 'w' | 'h'>, isPassage: boolean): Spot => {
-    const { lane, rank, w, h } = place;
-    const spot = { lane, rank, w, h, isPassage, above: [], below: [] };
-    const added = { ...spot, index: count++, order: 0, x: 0 };
-    (ranks[rank] ??= []).push(added);
-    return added;
+  const addSpot = (
+    { lane, rank, w, h }: Pick<Spot, 'lane' | 'rank' | 'w' | 'h'>,
+    isPassage: boolean,
+  ): Spot => {
+    const room = rooms[lane] ?? newRoom(lane);
+    const links = { above: [], below: [] };
+    const spot = { lane, rank, w, h, isPassage, ...links, index: count++, order: 0, x: 0, room };
+    (ranks[rank] ??= []).push(spot);
+    return spot;
   };
   const spotOf = new Map(graph.items.map((item) => [item, addSpot(item, false)]));
 

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+
+import { clearPage, drawPage } from '~/ui/test-page';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startDocuments } from '~/vault/documents/documents';
+import { showFileList } from '~/vault/files/file-list';
+import { noteIndexState } from '~/vault/note-index/note-index';
+import { startNoteIndex } from '~/vault/note-index/note-indexing';
+import { beginSession, endSession } from '~/vault/session';
+import { currentLayout, tabLayoutStore } from '~/workspace/tabs';
+
+import { calendarView, openCalendarDay } from './calendar-choice';
+import { CalendarPage } from './calendar-page';
+
+const path = 'Area/작업.md';
+const journal = 'Archive/Journal/2025/10/2025-10-29.md';
+let vault: MemoryVault;
+let stops: (() => void)[];
+
+beforeEach(async () => {
+  await page.viewport(1200, 800);
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 29, 12) });
+  stops = [startDocuments(), startNoteIndex()];
+  const text = '- 회의 %10-28 14:00-15:30\n- [ ] 운동 %매일 13:00\n- [ ] 나사 사기\n';
+  vault = makeMemoryVault({ key: 'calendar', files: { [path]: text } });
+  showFileList(beginSession(vault), await vault.list());
+  await vi.waitFor(() => expect(noteIndexState.get().ready).toBe(true));
+  drawPage(
+    <div style={{ display: 'flex', height: 700, width: 1100 }}>
+      <CalendarPage />
+    </div>,
+  );
+});
+afterEach(() => {
+  clearPage();
+  for (const stop of stops) stop();
+  endSession();
+  tabLayoutStore.set({ byVault: {} });
+  calendarView.set({ scope: { kind: 'all' }, mode: 'week' });
+  vi.useRealTimers();
+});
+
+const block = (title: string) => page.getByTitle(`${title} — ${path}`).first().element();
+
+function fire(element: Element, type: string, clientX: number, clientY: number): void {
+  const init = { pointerId: 1, pointerType: 'mouse', isPrimary: true, bubbles: true };
+  element.dispatchEvent(new PointerEvent(type, { ...init, clientX, clientY }));
+}
+
+const ghost = () => document.querySelector('.vk-cal-ghost')?.textContent;
+
+/** Takes a block at its upper edge and draws it to a time of a day. */
+async function drag(title: string, day: string, hour: number, minute: number): Promise<Element> {
+  const element = block(title);
+  const { left, top } = element.getBoundingClientRect();
+  const column = document.querySelector(`[data-cal-day="${day}"][data-zone="grid"]`);
+  if (!column) throw new Error(`${day} is not shown.`);
+  const to = column.getBoundingClientRect();
+  fire(element, 'pointerdown', left + 5, top);
+  fire(element, 'pointermove', to.left + 20, to.top + (hour * 60 + minute) * 0.8);
+  await expect.poll(ghost).toBeDefined();
+  return element;
+}
+
+test('a block is dragged to another day, the file says so, and the calendar shows it', async () => {
+  const element = await drag('회의', '2025-10-29', 10, 7);
+  expect(ghost()).toBe('10:00 – 11:30');
+  expect(element.classList).toContain('is-drag-source');
+  fire(element, 'pointerup', 0, 0);
+  await expect.poll(() => vault.text(path)).toContain('- 회의 %10-29 10:00-11:30\n');
+  await expect.poll(() => block('회의').textContent).toContain('10:00 – 11:30');
+  await expect.poll(ghost).toBeUndefined();
+});
+
+test('Escape lets go of what is dragged, and its release opens nothing', async () => {
+  const before = vault.text(path);
+  const element = await drag('회의', '2025-10-29', 10, 7);
+  await userEvent.keyboard('{Escape}');
+  expect(document.querySelector('.vk-cal-ghost, .vk-drag-ghost, .is-drag-source')).toBeNull();
+  fire(element, 'pointerup', 0, 0);
+  element.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(vault.text(path)).toBe(before);
+  expect(currentLayout().recent).toEqual([]);
+});
+
+test('what a drag does, the keyboard does too', async () => {
+  page.getByRole('button', { name: '나사 사기' }).element().focus();
+  await userEvent.keyboard('{F2}');
+  await page.getByRole('textbox', { name: '날짜' }).fill('2025-10-30');
+  await page.getByLabelText('시작').fill('09:00');
+  await page.getByLabelText('끝').fill('08:00');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('끝나는 시각이');
+  await page.getByLabelText('끝').fill('09:40');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => vault.text(path)).toContain('- [ ] 나사 사기 %10-30 09:00-09:40\n');
+});
+
+test('a plan is named where the day was pressed, and once where another screen asked for it', async () => {
+  openCalendarDay('2025-10-29', true);
+  await expect.element(page.getByText('10월 29일 종일')).toBeVisible();
+  await page.getByRole('textbox', { name: '일정 이름' }).fill('치과');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => vault.text(journal)).toBe('## 일정\n- 치과 %10-29\n');
+
+  clearPage();
+  drawPage(<CalendarPage />);
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+});
+
+test('a line that has changed meanwhile is left alone, and the calendar says why', async () => {
+  vault.outside(path, '- 다른 줄\n');
+  await page.getByRole('checkbox', { name: '완료' }).first().click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('그 줄이 그 사이 바뀌었어요');
+  expect(vault.text(path)).toBe('- 다른 줄\n');
+});

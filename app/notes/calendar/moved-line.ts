@@ -1,0 +1,31 @@
+import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';
+
+import type { DateChange } from '../quests/line-dates';
+import { rescheduleQuest } from '../quests/quest-writers';
+import type { CalendarLine } from './occurrences';
+
+/** How long the index may take to read a changed scroll. */
+const patience = 2_000;
+
+/**
+ * Gives a line other days and times, and resolves when the lists know them: what was dropped stays
+ * where it is until then, and doesn't jump back.
+ */
+export async function moveLine(item: CalendarLine, change: DateChange): Promise<void> {
+  const { path } = item;
+  const before = indexEntry(path);
+  await rescheduleQuest(item, change);
+  await new Promise<void>((resolve) => {
+    const timer = setTimeout(end, patience);
+    const stop = noteIndexState.subscribe(check);
+    function end() {
+      clearTimeout(timer);
+      stop();
+      resolve();
+    }
+    function check() {
+      if (indexEntry(path) !== before) end();
+    }
+    check();
+  });
+}

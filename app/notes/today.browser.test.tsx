@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+
+import { clearPage, drawPage } from '~/ui/test-page';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startDocuments } from '~/vault/documents/documents';
+import { showFileList } from '~/vault/files/file-list';
+import { startNoteIndex } from '~/vault/note-index/note-indexing';
+import { beginSession, endSession } from '~/vault/session';
+import { shellStore } from '~/workspace/shell-state';
+import { tabLayoutStore } from '~/workspace/tabs';
+
+import { questBookView } from './book/book-view';
+import { TodayView } from './today';
+
+const path = '일.md';
+const shell = shellStore.get();
+const book = questBookView.get();
+let stops: (() => void)[];
+
+beforeEach(() => {
+  // A Tuesday.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 28, 9) });
+  stops = [startDocuments(), startNoteIndex()];
+});
+afterEach(() => {
+  clearPage();
+  for (const stop of stops) stop();
+  endSession();
+  tabLayoutStore.set({ byVault: {} });
+  shellStore.set(shell);
+  questBookView.set(book);
+  vi.useRealTimers();
+});
+
+async function show(key: string, text: string): Promise<MemoryVault> {
+  const vault = makeMemoryVault({ key, files: { [path]: text } });
+  showFileList(beginSession(vault), await vault.list());
+  drawPage(<TodayView />);
+  return vault;
+}
+
+/** Each group with its rows, as they are read. */
+const groups = () =>
+  [...document.querySelectorAll('section')].map((group) =>
+    [group, ...group.querySelectorAll('.vk-item')]
+      .map((element) => element.getAttribute('aria-label') ?? element.textContent)
+      .join(' · '),
+  );
+
+test('each thing of today stands where it belongs', async () => {
+  const vault = await show(
+    'today',
+    [
+      '- [/] 하는 일 %10-28 14:00',
+      '- [ ] 늦은 일 %10-27',
+      '- [x] 끝낸 어제 일 %10-27',
+      '- [ ] 늘 하는 일 %매주 화 %10-21',
+      '- [ ] 긴 일 %10-26~10-30',
+      '- 약속 %10-28 9:30',
+      '- [ ] 내일 일 %10-29',
+    ].join('\n'),
+  );
+  await expect
+    .poll(groups)
+    .toEqual([
+      '진행 중 · 하는 일14:00',
+      '기한 지남 · 늦은 일10-27 · 긴 일10-26',
+      '오늘 · 긴 일 · 늘 하는 일 · 약속09:30',
+    ]);
+
+  await page.getByRole('checkbox', { name: '완료' }).nth(1).click();
+  await expect.poll(() => vault.text(path)).toContain('- [x] 늦은 일 %10-27');
+  await page.getByRole('button', { name: '퀘스트에서 보기' }).click();
+  expect(shellStore.get().stage).toBe('book');
+  expect(questBookView.get()).toMatchObject({ view: 'today', project: null });
+});
+
+test('an empty day says how to fill it', async () => {
+  await show('nothing today', '- [ ] 내일 일 %10-29');
+  await expect.element(page.getByText('오늘은 비어 있어요.')).toHaveTextContent('%10-28 처럼');
+  expect(groups()).toEqual([]);
+});

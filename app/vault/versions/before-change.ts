@@ -1,0 +1,74 @@
+import { appLog } from '~/base/app-log';
+import { errorText } from '~/base/error-text';
+import { runPool } from '~/base/pool';
+import { isIndexable } from '~/grammar/scroll-names';
+
+import type { Renames } from '../changes';
+import { readVaultBytes } from '../files/files';
+import { indexedHash } from '../note-index/note-index';
+import type { VaultSession } from '../session';
+import { storeBlob } from './blobs';
+import { keepMovedTexts } from './moved-scrolls';
+import { showVersions, versionsStore, workingFile } from './version-log';
+
+/**
+ * Keeps what scrolls hold before they change for the first time since the last version. It never
+ * fails: what can't be kept is told, and the change goes ahead.
+ */
+export async function snapshotBeforeChange(
+  paths: readonly string[],
+  renames: Renames | null,
+  session: VaultSession,
+): Promise<void> {
+  const scrolls = paths.filter(isIndexable);
+  if (scrolls.length === 0) return;
+  const failures: unknown[] = [];
+  const fail = (error: unknown) => void failures.push(error);
+  await keepMovedTexts(scrolls, session).catch(fail);
+  await recordFirstChanges(scrolls, renames, session, fail).catch(fail);
+
+  if (failures.length === 0) return;
+  const error = errorText(failures[0]);
+  // While nothing can be written, each pause in typing would tell it again.
+  if (error === versionsStore.get().error) return;
+  showVersions(session, { error });
+  appLog('error', '기록', `고치기 전 내용을 남기지 못했다 — ${error}`);
+}
+
+async function recordFirstChanges(
+  scrolls: readonly string[],
+  renames: Renames | null,
+  session: VaultSession,
+  fail: (error: unknown) => void,
+): Promise<void> {
+  const working = await workingFile.read(session);
+  const created = new Set(renames?.values());
+  const found = new Map<string, string>();
+  const unknown = scrolls.filter((path) => !working.has(path));
+  await runPool(unknown, 8, async (path) => {
+    try {
+      const hash = created.has(path) ? '' : await keepContent(path, renames?.get(path), session);
+      found.set(path, hash);
+    } catch (error) {
+      fail(error);
+    }
+  });
+  if (found.size === 0) return;
+  // Where another window was first, it saw the older content.
+  await workingFile.change(session, (latest) => new Map([...found, ...latest]));
+  showVersions(session, { error: null });
+}
+
+/** The hash of what a scroll holds, '' when there is none. Its content will be there for good. */
+async function keepContent(
+  path: string,
+  target: string | undefined,
+  session: VaultSession,
+): Promise<string> {
+  // A folder moves at once, however much it holds. What goes to the trash is read first: nobody
+  // looks for it there.
+  const known = target !== undefined && isIndexable(target) ? indexedHash(path) : undefined;
+  if (known !== undefined) return known;
+  const bytes = await readVaultBytes(path, session);
+  return bytes ? storeBlob(bytes, session) : '';
+}

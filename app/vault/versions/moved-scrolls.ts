@@ -1,0 +1,43 @@
+import { runPool } from '~/base/pool';
+import { isIndexable } from '~/grammar/scroll-names';
+
+import type { Renames } from '../changes';
+import { readVaultBytes } from '../files/files';
+import { indexedHash } from '../note-index/note-index';
+import type { VaultSession } from '../session';
+import { storeBlob } from './blobs';
+import { renamedFile, versionsStore } from './version-log';
+
+/** Remembers under which path the last version has the scrolls that moved. */
+export async function followMoves(renames: Renames, session: VaultSession): Promise<void> {
+  await renamedFile.change(session, (renamed) => {
+    const moves = [...renames].map(
+      ([from, to]) => [from, to, renamed.get(from) ?? from] as const,
+    );
+    if (!moves.some(([, , first]) => isIndexable(first))) return renamed;
+    const next = new Map(renamed);
+    for (const [from] of moves) next.delete(from);
+    for (const [, to, first] of moves) if (isIndexable(to) && to !== first) next.set(to, first);
+    return next;
+  });
+  await keepMovedTexts([...renames.values()], session);
+}
+
+/**
+ * Keeps the content of scrolls that moved with their folder: it moves in one step, and only then are
+ * they read. Those that were changed since have been here before.
+ */
+export async function keepMovedTexts(
+  paths: readonly string[],
+  session: VaultSession,
+): Promise<void> {
+  const { working, renamed } = versionsStore.get();
+  const moved = paths.filter((path) => {
+    const hash = working.get(renamed.get(path) ?? '');
+    return hash && (indexedHash(path) ?? hash) === hash;
+  });
+  await runPool(moved, 4, async (path) => {
+    const bytes = await readVaultBytes(path, session);
+    if (bytes) await storeBlob(bytes, session);
+  });
+}

@@ -1,0 +1,106 @@
+import { createStore } from '~/base/store';
+
+import type { VaultSession } from '../session';
+import { VersionFile } from './version-file';
+
+/** One recorded version of the vault. */
+export interface VersionEntry {
+  readonly id: string;
+  readonly at: number;
+  /** May be empty. */
+  readonly message: string;
+  /** Path → the hashes of what the scroll held before and after, '' where it did not exist. */
+  readonly changes: ReadonlyMap<string, readonly [before: string, after: string]>;
+  /** New path → the path in the version before, for scrolls that moved. */
+  readonly renamed?: ReadonlyMap<string, string>;
+}
+
+export interface Versions {
+  /** All of it was read from the open vault. */
+  readonly loaded: boolean;
+  /** Oldest first. */
+  readonly log: readonly VersionEntry[];
+  /**
+   * What changed since the last version: path → the hash of what the scroll held then, '' where it
+   * did not exist.
+   */
+  readonly working: ReadonlyMap<string, string>;
+  /** What moved since the last version: new path → the path then. */
+  readonly renamed: ReadonlyMap<string, string>;
+  /** A version is being recorded. */
+  readonly busy: boolean;
+  /** Why something could not be kept last. */
+  readonly error: string | null;
+}
+
+const nothing: Versions = {
+  loaded: false,
+  log: [],
+  working: new Map(),
+  renamed: new Map(),
+  busy: false,
+  error: null,
+};
+
+/** The history of the open vault's scrolls, as `.vesk/versions/` holds it. */
+export const versionsStore = createStore(nothing);
+
+export const forgetVersions = (): void => versionsStore.set(nothing);
+
+/** Shows what became of a vault's history, as long as it is the open vault. */
+export function showVersions(session: VaultSession, part: Partial<Versions>): void {
+  if (session.isOpen) versionsStore.set((versions) => ({ ...versions, ...part }));
+}
+
+export const logFile = new VersionFile(
+  '.vesk/versions/log.json',
+  ({ versions }) => ({ versions: Array.isArray(versions) ? versions.flatMap(parseEntry) : [] }),
+  ({ versions: log }, session) => showVersions(session, { log }),
+);
+
+export const workingFile = new VersionFile(
+  '.vesk/versions/working.json',
+  parseTexts,
+  (working, session) => showVersions(session, { working }),
+);
+
+export const renamedFile = new VersionFile(
+  '.vesk/versions/renamed.json',
+  parseTexts,
+  (renamed, session) => showVersions(session, { renamed }),
+);
+
+/** Reads again what the history holds. What can't be read stays as it was. */
+export async function loadVersions(session: VaultSession): Promise<void> {
+  const files = [logFile, workingFile, renamedFile];
+  await Promise.all(files.map((file) => file.read(session).catch(() => undefined)));
+  if (!versionsStore.get().loaded) showVersions(session, { loaded: true });
+}
+
+/** Anything but texts is left out. */
+function parseTexts(json: unknown): ReadonlyMap<string, string> {
+  const entries: [string, unknown][] = Object.entries(json ?? {});
+  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
+}
+
+function parseEntry(json: unknown): VersionEntry[] {
+  if (typeof json !== 'object' || json === null) return [];
+  const entry: { readonly [Field in keyof VersionEntry]?: unknown } = json;
+  if (typeof entry.changes !== 'object' || entry.changes === null) return [];
+  const changes = Object.entries(entry.changes).flatMap(([path, hashes]: [string, unknown]) => {
+    const [before, after]: readonly unknown[] = Array.isArray(hashes) ? hashes : [];
+    return typeof before === 'string' && typeof after === 'string'
+      ? [[path, [before, after]] as const]
+      : [];
+  });
+  return [
+    {
+      ...json,
+      id: String(entry.id),
+      at: Number(entry.at),
+      message: typeof entry.message === 'string' ? entry.message : '',
+      changes: new Map(changes),
+      ...(entry.renamed ? { renamed: parseTexts(entry.renamed) } : {}),
+    },
+  ];
+}

@@ -1,0 +1,122 @@
+import { diffCounts } from '~/base/line-diff';
+
+import { indexedHash } from '../note-index/note-index';
+import { moveScroll, trashScroll } from '../scrolls/scroll-actions';
+import { openSession, vaultState } from '../session';
+import { versionsStore, type Versions } from './version-log';
+import { readVersionText, restoreVersion } from './version-texts';
+
+/** What became of a scroll since the last version. */
+export interface WorkingChange {
+  readonly kind: 'modified' | 'added' | 'removed' | 'renamed';
+  /** Where the scroll is now, or was when it was removed. */
+  readonly path: string;
+  /** The hash of what it held in the last version; '' when it did not exist. */
+  readonly from: string;
+  /** The hash of what it holds now; '' when it is gone. */
+  readonly to: string;
+  /** Where the last version has it, when it moved. */
+  readonly oldPath?: string;
+}
+
+type Past = Pick<WorkingChange, 'from' | 'oldPath'>;
+type WorkingSet = Pick<Versions, 'working' | 'renamed'>;
+
+/**
+ * What the last version has of each scroll that was touched since. A scroll that moved takes its past
+ * along; another one that came to its old path is new.
+ */
+function findPasts(
+  files: readonly string[],
+  { working, renamed }: WorkingSet,
+): ReadonlyMap<string, Past> {
+  const pasts = new Map<string, Past>([...working].map(([path, from]) => [path, { from }]));
+  if (renamed.size === 0) return pasts;
+  const moved = files.filter((path) => working.get(renamed.get(path) ?? ''));
+  for (const path of moved) pasts.set(renamed.get(path) ?? '', { from: '' });
+  for (const path of moved) {
+    const oldPath = renamed.get(path) ?? '';
+    pasts.set(path, { from: working.get(oldPath) ?? '', oldPath });
+  }
+  return pasts;
+}
+
+/** The hash that all empty scrolls share: it does not tell one from another. */
+const emptyHash = 'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855';
+const byName = new Intl.Collator('ko', { numeric: true });
+
+/** All changes since the last version, sorted by path. Scrolls that are not indexed yet are left out. */
+export function workingChanges(
+  files: readonly string[],
+  versions: WorkingSet = versionsStore.get(),
+): readonly WorkingChange[] {
+  const pasts = findPasts(files, versions);
+  const present = new Set(files.filter((path) => pasts.has(path)));
+  const changes: WorkingChange[] = [];
+  for (const [path, past] of pasts) {
+    const to = present.has(path) ? indexedHash(path) : '';
+    if (to === undefined || (to === past.from && past.oldPath === undefined)) continue;
+    changes.push({ kind: kindOf(past, to), path, ...past, to });
+  }
+  return pairMoves(changes).sort((a, b) => byName.compare(a.path, b.path));
+}
+
+function kindOf({ from, oldPath }: Past, to: string): WorkingChange['kind'] {
+  if (oldPath !== undefined) return 'renamed';
+  if (from === '') return 'added';
+  return to === '' ? 'removed' : 'modified';
+}
+
+/** Takes a scroll that is gone and a new one with the same text for one that nobody saw moving. */
+function pairMoves(changes: readonly WorkingChange[]): WorkingChange[] {
+  const gone = changes.filter(({ kind, from }) => kind === 'removed' && from !== emptyHash);
+  const byHash = new Map(gone.map((change) => [change.from, change]));
+  const moved = new Set<WorkingChange>();
+  const paired = changes.map((change): WorkingChange => {
+    const source = change.kind === 'added' ? byHash.get(change.to) : undefined;
+    if (!source || moved.has(source)) return change;
+    moved.add(source);
+    return { ...change, kind: 'renamed', from: source.from, oldPath: source.path };
+  });
+  return paired.filter((change) => !moved.has(change));
+}
+
+/**
+ * The hash of what a scroll held in the last version, under whatever name; '' for a new one,
+ * undefined when it was not touched since.
+ */
+export function hashBefore(path: string): string | undefined {
+  const { files } = vaultState.get();
+  const from = findPasts(files, versionsStore.get()).get(path)?.from;
+  if (from !== '') return from;
+  return workingChanges(files).find((change) => change.path === path)?.from ?? '';
+}
+
+export interface ChangeCounts {
+  readonly added: number;
+  readonly removed: number;
+}
+
+/** Contents never change under their hashes. */
+const knownCounts = new Map<string, Promise<ChangeCounts>>();
+
+/** How many lines a change added and removed. */
+export function changeCounts(
+  { from, to, path }: WorkingChange,
+  session = openSession(),
+): Promise<ChangeCounts> {
+  const key = `${from}>${to}`;
+  const counts = knownCounts.get(key) ?? countLines...
+  return counts;
+}
+
+/** Undoes a change: the scroll is again where and what it was in the last version. */
+export async function discardChange(
+  { kind, path, from, to, oldPath }: WorkingChange,
+  session = openSession(),
+): Promise<void> {
+  if (kind === 'added') return trashScroll(path);
+  if (oldPath === undefined) return restoreVersion(path, from, session);
+  await moveScroll(path, oldPath, '처음 자리에 다른 스크롤이 있어요');
+  if (to !== from) await restoreVersion(oldPath, from, session);
+}
