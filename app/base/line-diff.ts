@@ -52,7 +52,9 @@ const mostSteps = 2_000;
  * how far each way has come in the old lines. Null for texts that differ too much to be searched.
  */
 function myersDiff(old: readonly string[], current: readonly string[]): DiffLine[] | null {
-  const [oldIds, newIds] = numbered(old, current);
+  const idsOf = numberLines();
+  const oldIds = idsOf(old);
+  const newIds = idsOf(current);
   const trace: Int32Array[] = [];
   let before = new Int32Array(0);
   for (let step = 0; step <= mostSteps; step++) {
@@ -74,14 +76,14 @@ function myersDiff(old: readonly string[], current: readonly string[]): DiffLine
 }
 
 /** Equal lines get equal numbers, which compare faster. */
-function numbered(...texts: readonly (readonly string[])[]): readonly Int32Array[] {
+function numberLines(): (lines: readonly string[]) => Int32Array {
   const ids = new Map<string, number>();
   const idOf = (line: string) => {
     const id = ids.get(line) ?? ids.size;
     ids.set(line, id);
     return id;
   };
-  return texts.map((lines) => Int32Array.from(lines, idOf));
+  return (lines) => Int32Array.from(lines, idOf);
 }
 
 /** How far a way has come once it adds or removes a line after the step before, whichever is further. */

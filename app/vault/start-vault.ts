@@ -3,6 +3,7 @@ import { startJsonFiles } from './files/json-file';
 import { startNoteIndex } from './note-index/note-indexing';
 import { startEmptyFolders } from './scrolls/empty-folders';
 import { startScrollOrder } from './scrolls/scroll-order';
+import { startVersions } from './versions/start-versions';
 
 /**
  * Lets everything that is kept of the open vault follow it. Open texts come first, so that a file
@@ -15,6 +16,7 @@ export function startVault(): () => void {
     startNoteIndex(),
     startEmptyFolders(),
     startScrollOrder(),
+    startVersions(),
   ];
   return () => {
     for (const stop of stops.toReversed()) stop();

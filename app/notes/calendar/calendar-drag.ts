@@ -24,8 +24,11 @@ function targetIn(cell: HTMLElement, y: number): DragTarget {
   return { day, zone, min: Math.max(0, Math.min(((y - top) / height) * dayLength, dayLength)) };
 }
 
+/** `rested`: a finger held the thing for a while and didn't move it. */
+type OnDrop = (drag: CalendarDrag, at: PointerPlace, rested: boolean) => unknown;
+
 /** For the calendar's view: takes hold of what is pressed. Escape lets go of it. */
-export function useCalendarDrag(onDrop: (drag: CalendarDrag, at: PointerPlace) => unknown) {
+export function useCalendarDrag(onDrop: OnDrop) {
   const letGo = useRef<() => void>(undefined);
   const isDragging = calendarDrag.use((drag) => drag !== null);
   useBackHandler(() => letGo.current?.(), isDragging);
@@ -42,7 +45,7 @@ export function useCalendarDrag(onDrop: (drag: CalendarDrag, at: PointerPlace) =
 function startDrag(
   event: ReactPointerEvent<HTMLElement>,
   hold: CalendarHold,
-  onDrop: (drag: CalendarDrag, at: PointerPlace) => unknown,
+  onDrop: OnDrop,
 ): () => void {
   // An end is moved within its own day, wherever the pointer strays.
   const column =
@@ -75,9 +78,9 @@ function startDrag(
   return followPointer(event, {
     onMove: follow,
     onFrame: (at) => scrollAtEdge(at) && follow(at),
-    onRelease(at) {
+    onRelease(at, rested) {
       label.remove();
-      void Promise.resolve(onDrop(drag, at)).finally(forget);
+      void Promise.resolve(onDrop(drag, at, rested)).finally(forget);
     },
     onCancel: forget,
   });

@@ -55,8 +55,9 @@ export function CalendarView({ title, items, tray, threads }: CalendarViewProps)
   };
   const compose = (day: string, { x, y }: PointerPlace, span: DaySpan | null = null) =>
     setComposed({ day, start: span?.start ?? null, end: span?.end ?? null, left: x, top: y });
-  const drop = (drag: CalendarDrag, at: PointerPlace) => {
+  const drop = (drag: CalendarDrag, at: PointerPlace, rested: boolean) => {
     const { kind, item, target } = drag;
+    if (rested && item) return setAsked({ item, at });
     if (kind === 'create') return target && compose(target.day, at, drawnSpan(drag));
     const change = dragEdit(drag);
     if (!item || !change || isSamePlace(item, change)) return undefined;

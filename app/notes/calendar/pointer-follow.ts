@@ -10,7 +10,8 @@ interface PointerFollower {
   readonly onMove: (at: PointerPlace) => void;
   /** Called for each picture that the page draws from the first move on. */
   readonly onFrame: (at: PointerPlace) => void;
-  readonly onRelease: (at: PointerPlace) => void;
+  /** `rested`: a finger took hold and then let go without moving, as one asks for a menu. */
+  readonly onRelease: (at: PointerPlace, rested: boolean) => void;
   readonly onCancel: () => void;
 }
 
@@ -32,6 +33,8 @@ export function followPointer(
   const { signal } = listening;
   let at: PointerPlace = { x: clientX, y: clientY };
   let frame = 0;
+  const isStill = () =>
+    Math.hypot(at.x - clientX, at.y - clientY) <= (isTouch ? touchSlack : mouseSlack);
 
   const begin = () => {
     document.body.classList.add('vk-dragging');
@@ -54,7 +57,11 @@ export function followPointer(
     end();
     if (frame) onCancel();
   };
-  const timer = isTouch ? setTimeout(begin, longPress) : undefined;
+  const beginByTouch = () => {
+    navigator.vibrate?.(12);
+    begin();
+  };
+  const timer = isTouch ? setTimeout(beginByTouch, longPress) : undefined;
 
   const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', run: () => void) => {
     const hear = (event: PointerEvent) => {
@@ -66,13 +73,12 @@ export function followPointer(
   };
   listen('pointermove', () => {
     if (frame) return onMove(at);
-    const way = Math.hypot(at.x - clientX, at.y - clientY);
-    if (way <= (isTouch ? touchSlack : mouseSlack)) return undefined;
+    if (isStill()) return undefined;
     return isTouch ? cancel() : begin();
   });
   listen('pointerup', () => {
     end();
-    if (frame) onRelease(at);
+    if (frame) onRelease(at, isTouch && isStill());
   });
   listen('pointercancel', cancel);
   if (isTouch) {

@@ -4,6 +4,7 @@ import { LayerHost } from '~/ui/layer-host';
 import { shellStore } from '~/workspace/shell-state';
 import { useDockInUse } from '~/workspace/stage-switch';
 
+import { HistoryDialog } from '../history/history-dialog';
 import { CommandPalette } from '../palette/command-palette';
 import { MainArea } from './main-area';
 import { phonePane, usePaneRules } from './phone-pane';
@@ -40,6 +41,7 @@ export function AppLayout() {
       <MainArea />
       {hasDock && <RightSidebar />}
       {searching && <CommandPalette close={toggleSearch} />}
+      <HistoryDialog />
       <LayerHost />
     </div>
   );

@@ -6,11 +6,13 @@ import { newFolderInTree, newScroll } from '~/workspace/new-scroll';
 import { useFocusedTabs } from '~/workspace/tabs';
 import { treeState } from '~/workspace/tree-state';
 
+import { RecentChanges } from '../history/recent-changes';
 import { FileTree } from '../tree/file-tree';
 import { JournalList, TodayJournalRow } from './journal-list';
 
 const tabs = [
   { id: 'tree', label: '폴더' },
+  { id: 'recent', label: '최근' },
   { id: 'journal', label: '일지' },
 ] as const satisfies readonly ScopeTab<string>[];
 
@@ -27,7 +29,7 @@ const chosenTab = createStore<{ readonly tab: SideTab }>(
   },
 );
 
-/** The scrolls of the vault: as folders, or as the journals of the last weeks. */
+/** The scrolls of the vault: as folders, as what changed lately, or as the journals of the last weeks. */
 export function ScrollsSide() {
   const { file } = useFocusedTabs();
   // What is being named is named in the tree.
@@ -49,6 +51,7 @@ export function ScrollsSide() {
           <FileTree active={file} />
         </>
       )}
+      {tab === 'recent' && <RecentChanges />}
       {tab === 'journal' && <JournalList active={file} />}
     </SidePanel>
   );

@@ -5,11 +5,14 @@ import { ModeSlot } from '~/ui/mode-slot';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { isModeModule, type SideModuleId } from '~/workspace/modules';
 
+import { PageSideModule } from './page-side';
+
 const TodayView = lazyScreen(() => import('~/notes/today').then((file) => file.TodayView));
 
 /** The screens of the built-in modules. */
 const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {
   today: <TodayView />,
+  page: <PageSideModule />,
 };
 
 const pageById = new Map<string, ReactNode>(Object.entries(modulePages));

@@ -43,7 +43,8 @@ const stageScreens: Readonly<Record<StageId, StageScreens>> = {
 
 /** Fetches the other stages ahead of need, so that they open at once. */
 function preloadStages(): void {
-  for (const screen of [QuestBook, QuestBookSidebar, CalendarPage, CalendarSidebar]) screen.preload();
+  for (const screen of [QuestBook, QuestBookSidebar, CalendarPage, CalendarSidebar])
+    screen.preload();
 }
 
 /** What the left sidebar holds for a stage. */

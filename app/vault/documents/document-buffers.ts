@@ -248,12 +248,11 @@ export function adopt(buffer: DocBuffer, file: FileContent, text: string, damage
 function tellReplaced(buffer: DocBuffer): void {
   const { buffers, registrations } = docsOf(buffer.session);
   // Another scroll may have moved to this path while a job was still at work for it.
-  if (buffers.get(buffer.path) !== buffer) return;
-  const view = viewOf(buffer);
-  for (const { path, listener } of [...registrations]) {
-    if (path !== buffer.path) continue;
+  if (buffers.get(buffer.path) !== buffer || !buffer.file) return;
+  const listening = [...registrations].filter(({ path }) => path === buffer.path);
+  for (const { listener } of listening) {
     try {
-      listener(buffer.body, view);
+      listener(buffer.body, viewOf(buffer));
     } catch (error) {
       console.error('[vesk] 바뀐 글을 보여 주지 못했습니다', error);
     }

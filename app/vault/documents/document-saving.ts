@@ -46,7 +46,7 @@ export async function inTurn<Result>(
       saveSoon(buffer, retryDelay);
     }
     forgetIfDone(buffer);
-    countSaves();
+    if (buffer.file) countSaves();
   }
 }
 
@@ -156,6 +156,7 @@ async function writeFile(
   } finally {
     buffer.saving = false;
     buffer.expectsNotice = false;
+    countSaves();
   }
 }
 

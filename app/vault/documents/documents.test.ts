@@ -22,6 +22,7 @@ import {
   saveState,
   startDocuments,
   unsavedDocs,
+  type DocView,
 } from './documents';
 
 const path = 'Notes/하루.md';
@@ -101,6 +102,14 @@ describe('saving', () => {
     await openDoc(path);
     editDoc(path, '안녕');
     await saveDoc(path);
+    editDoc(path, '');
+    broken = false;
+    await saveDoc(path);
+    expect(vault.text(path)).toBe('');
+
+    broken = true;
+    editDoc(path, '안녕');
+    await saveDoc(path);
     broken = false;
     editDoc(path, '안녕하세요');
     await saveDoc(path);
@@ -143,6 +152,30 @@ describe('changes by others', () => {
     vault.outside(path, null);
     expect(await saveDoc(path)).toBe(true);
     expect(vault.text(path)).toBe('처음\n다음');
+  });
+
+  test('an editor hears what changed between opening and listening', async () => {
+    const vault = await openVault({ [path]: '처음' });
+    const { session } = await openDoc(path);
+    vault.outside(path, '다음');
+    await vi.waitFor(async () => expect((await openDoc(path)).body).toBe('다음'));
+    const shown = vi.fn();
+    onDocReplaced(path, shown, session);
+    await Promise.resolve();
+    expect(shown).toHaveBeenCalledWith('다음', expect.objectContaining({ readOnly: false }));
+  });
+
+  test('a change whose answer was lost shows some seconds later', async () => {
+    const vault = await openVault({ [path]: '처음' });
+    await openDoc(path);
+    const { write } = vault;
+    vault.write = async (...args) => {
+      await write(...args);
+      throw new Error('연결이 끊겼습니다');
+    };
+    await expect(changeDoc(path, () => '다음')).rejects.toThrow('연결이 끊겼습니다');
+    vi.advanceTimersByTime(5_000);
+    await vi.waitFor(async () => expect((await openDoc(path)).body).toBe('다음'));
   });
 
   test('texts that are too different to be joined are both kept', async () => {
@@ -266,5 +299,82 @@ describe('which file', () => {
     editDoc(path, '다른 글');
     await flushAll();
     expect(vault.text('새 이름.md')).toBe('글, 옮긴 다음');
+  });
+
+  describe('while a scroll moves', () => {
+    const next = '새 이름.md';
+
+    /** Moves the scroll; `meanwhile` runs when its file is at the new place, and nobody knows yet. */
+    async function moveSlowly(vault: MemoryVault, meanwhile: () => void): Promise<void> {
+      const { remove } = vault;
+      vault.remove = async (...args) => {
+        await remove(...args);
+        meanwhile();
+        vi.advanceTimersByTime(1_000);
+        await new Promise(setImmediate);
+      };
+      await moveDocs([path], () => moveFile(path, next));
+      await flushAll();
+    }
+
+    test('nothing is written at the old place', async () => {
+      const vault = await openVault({ [path]: '글' });
+      await openDoc(path);
+      await moveSlowly(vault, () => editDoc(path, '글과 더'));
+      expect(vault.paths()).toEqual([next]);
+      expect(vault.text(next)).toBe('글과 더');
+    });
+
+    test('who opens it at the old place gets it at the new one', async () => {
+      const vault = await openVault({ [path]: '글' });
+      let opening: Promise<DocView> | undefined;
+      await moveSlowly(vault, () => {
+        opening = openDoc(path);
+      });
+      expect(await opening).toMatchObject({ path: next, body: '글' });
+    });
+
+    test('who has opened it at the new place can type there', async () => {
+      const vault = await openVault({ [path]: '글' }, async (operation) => {
+        if (operation === 'remove') await openDoc(next);
+      });
+      await moveSlowly(vault, () => undefined);
+      editDoc(next, '글과 더');
+      await flushAll();
+      expect(vault.text(next)).toBe('글과 더');
+    });
+
+    test('who is opening it at the new place gets what was typed at the old one', async () => {
+      let answer: (() => void) | undefined;
+      const vault = await openVault({ [path]: '글' }, async (operation, read) => {
+        if (operation !== 'read' || read !== next || answer) return;
+        await new Promise<void>((resolve) => {
+          answer = resolve;
+        });
+      });
+      await openDoc(path);
+      let opening: Promise<DocView> | undefined;
+      await moveSlowly(vault, () => {
+        opening = openDoc(next);
+        editDoc(path, '글과 더');
+      });
+      const shown = vi.fn();
+      onDocReplaced(next, shown);
+      answer?.();
+      expect(await opening).toMatchObject({ body: '글과 더' });
+      expect(shown.mock.calls.map(([body]) => body)).toEqual(['글과 더']);
+    });
+  });
+
+  test('a text without a file makes room for a scroll that moves to its path', async () => {
+    const vault = await openVault({ [path]: '글' });
+    await Promise.all([openDoc(path), openDoc('일지.md', { draft: true })]);
+    await moveDocs([path], () => {
+      editDoc('일지.md', '아침');
+      return moveFile(path, '일지.md');
+    });
+    await flushAll();
+    expect(vault.text('일지.md')).toBe('글');
+    expect(vault.paths().map(vault.text).toSorted()).toEqual(['글', '아침'].toSorted());
   });
 });

@@ -240,8 +240,6 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     note(`weather ${JSON.stringify(weather)}`);
   };
   const switchVault = async (letter = luck.pick<Letter>(['a', 'b']) ?? 'a') => {
-    // A vault that is left in the middle of a move finishes it unheard.
-    if (isFair && moves > 0) return;
     note(`open ${letter}`);
     await openVault(vaultInWeather(storages[letter], weather, luck, note));
     // Both vaults have tabs of the same paths.
@@ -249,6 +247,8 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   };
   let letGo = false;
   const askToLeave = async (session: VaultSession) => {
+    // A vault that is left in the middle of a move finishes it unheard.
+    if (isFair && moves > 0) return false;
     const unsaved = unsavedDocs(session);
     if (unsaved.length > 0) {
       letGo = luck.chance(0.5);

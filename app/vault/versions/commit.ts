@@ -9,6 +9,7 @@ import { readVaultBytes } from '../files/files';
 import { openSession, type VaultSession } from '../session';
 import { storeBlob } from './blobs';
 import {
+  formerPath,
   logFile,
   renamedFile,
   showVersions,
@@ -68,8 +69,7 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
 
   const at = Date.now();
   const id = `${at.toString(36)}-${shortId().slice(0, 4)}`;
-  // A scroll that was new, too, has no past under its first name.
-  const moved = new Map([...renamed].filter(([, first]) => working.get(first)));
+  const moved = new Map([...renamed].filter(([path]) => formerPath(path, { working, renamed })));
   const version = { id, at, message, changes, ...(moved.size > 0 && { renamed: moved }) };
   await logFile.change(session, ({ versions }) => ({ versions: [...versions, version] }));
   await beginAnew({ changes: examined, renamed }, session);
@@ -80,7 +80,9 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
 export async function finishCommit(session: VaultSession): Promise<void> {
   const last = (await logFile.read(session)).versions.at(-1);
   const working = await workingFile.read(session);
-  const isLeft = [...(last?.changes ?? [])].some(([path, [before]]) => working.get(path) === before);
+  const isLeft = [...(last?.changes ?? [])].some(
+    ([path, [before]]) => working.get(path) === before,
+  );
   if (last && isLeft) await beginAnew(last, session);
 }
 

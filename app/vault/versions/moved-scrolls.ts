@@ -6,14 +6,12 @@ import { readVaultBytes } from '../files/files';
 import { indexedHash } from '../note-index/note-index';
 import type { VaultSession } from '../session';
 import { storeBlob } from './blobs';
-import { renamedFile, versionsStore } from './version-log';
+import { formerPath, renamedFile, versionsStore } from './version-log';
 
 /** Remembers under which path the last version has the scrolls that moved. */
 export async function followMoves(renames: Renames, session: VaultSession): Promise<void> {
   await renamedFile.change(session, (renamed) => {
-    const moves = [...renames].map(
-      ([from, to]) => [from, to, renamed.get(from) ?? from] as const,
-    );
+    const moves = [...renames].map(([from, to]) => [from, to, renamed.get(from) ?? from] as const);
     if (!moves.some(([, , first]) => isIndexable(first))) return renamed;
     const next = new Map(renamed);
     for (const [from] of moves) next.delete(from);
@@ -31,10 +29,10 @@ export async function keepMovedTexts(
   paths: readonly string[],
   session: VaultSession,
 ): Promise<void> {
-  const { working, renamed } = versionsStore.get();
+  const { working } = versionsStore.get();
   const moved = paths.filter((path) => {
-    const hash = working.get(renamed.get(path) ?? '');
-    return hash && (indexedHash(path) ?? hash) === hash;
+    const hash = working.get(formerPath(path) ?? '');
+    return hash !== undefined && (indexedHash(path) ?? hash) === hash;
   });
   await runPool(moved, 4, async (path) => {
     const bytes = await readVaultBytes(path, session);

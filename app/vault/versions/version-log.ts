@@ -15,6 +15,9 @@ export interface VersionEntry {
   readonly renamed?: ReadonlyMap<string, string>;
 }
 
+/** What tells the scrolls of now from those of the last version. */
+export type WorkingSet = Pick<Versions, 'working' | 'renamed'>;
+
 export interface Versions {
   /** All of it was read from the open vault. */
   readonly loaded: boolean;
@@ -46,6 +49,16 @@ const nothing: Versions = {
 export const versionsStore = createStore(nothing);
 
 export const forgetVersions = (): void => versionsStore.set(nothing);
+
+/** The path that the last version has for a scroll, when it has moved since. */
+export function formerPath(
+  path: string,
+  { working, renamed }: WorkingSet = versionsStore.get(),
+): string | undefined {
+  const first = renamed.get(path);
+  // A scroll that was new, too, has no past under its first name.
+  return first !== undefined && working.get(first) ? first : undefined;
+}
 
 /** Shows what became of a vault's history, as long as it is the open vault. */
 export function showVersions(session: VaultSession, part: Partial<Versions>): void {
@@ -80,7 +93,9 @@ export async function loadVersions(session: VaultSession): Promise<void> {
 /** Anything but texts is left out. */
 function parseTexts(json: unknown): ReadonlyMap<string, string> {
   const entries: [string, unknown][] = Object.entries(json ?? {});
-  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
+  return new Map(
+    entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+  );
 }
 
 function parseEntry(json: unknown): VersionEntry[] {
@@ -97,7 +112,7 @@ function parseEntry(json: unknown): VersionEntry[] {
     {
       ...json,
       id: String(entry.id),
-      at: Number(entry.at),
+      at: typeof entry.at === 'number' ? entry.at : 0,
       message: typeof entry.message === 'string' ? entry.message : '',
       changes: new Map(changes),
       ...(entry.renamed ? { renamed: parseTexts(entry.renamed) } : {}),

@@ -7,7 +7,7 @@ import { syncWriteFile } from '../files/sync-writes';
 import { indexedHash } from '../note-index/note-index';
 import { openSession, type VaultSession } from '../session';
 import { readBlob } from './blobs';
-import { versionsStore } from './version-log';
+import { formerPath, versionsStore } from './version-log';
 
 /** One line in the list of a scroll's versions. */
 export interface VersionRow {
@@ -20,9 +20,9 @@ export interface VersionRow {
 
 /** The versions of a scroll, newest first, also those from under its earlier names. */
 export function versionsOf(path: string): readonly VersionRow[] {
-  const { log, working, renamed } = versionsStore.get();
+  const { log, working } = versionsStore.get();
   const rows: VersionRow[] = [];
-  let name = renamed.get(path) ?? path;
+  let name = formerPath(path) ?? path;
   let first: VersionRow | undefined;
   for (const { id, at, message, changes, renamed: moved } of log.toReversed()) {
     const [, after] = changes.get(name) ?? [];
@@ -39,27 +39,31 @@ export function versionsOf(path: string): readonly VersionRow[] {
   return first?.hash ? [...rows, first] : rows;
 }
 
-/** The text with this hash, or null when it is lost. With `path`, the scroll itself is looked at first. */
+/**
+ * The text that a scroll held, '' without a hash. With `path`, the scroll itself is looked at first.
+ * Fails when the content was never kept.
+ */
 export async function readVersionText(
   hash: string,
   path?: string,
   session = openSession(),
-): Promise<string | null> {
-  const bytes = await readVersion(hash, path, session);
-  return bytes && decodeUtf8(bytes).text;
+): Promise<string> {
+  return decodeUtf8(await readVersion(hash, path, session)).text;
 }
 
 async function readVersion(
   hash: string,
   path: string | undefined,
   session: VaultSession,
-): Promise<Uint8Array | null> {
+): Promise<Uint8Array> {
   if (hash === '') return new Uint8Array();
   if (path !== undefined && indexedHash(path) === hash) {
     const bytes = await readVaultBytes(path, session);
     if (bytes && (await sha256Hex(bytes)) === hash) return bytes;
   }
-  return readBlob(hash, session);
+  const bytes = await readBlob(hash, session);
+  if (!bytes) throw new Error('기록의 내용을 찾지 못했어요');
+  return bytes;
 }
 
 /** Gives a scroll the text of a version, and writes it anew when it is gone. */
@@ -69,7 +73,6 @@ export async function restoreVersion(
   session = openSession(),
 ): Promise<void> {
   const bytes = await readVersion(hash, path, session);
-  if (!bytes) throw new Error('기록의 내용을 찾지 못했어요');
   const { text, damaged } = decodeUtf8(bytes);
   if (!damaged) return replaceDoc(path, text, session);
   // What isn't UTF-8 comes back as it was, byte by byte.

@@ -3,7 +3,7 @@ import { diffCounts } from '~/base/line-diff';
 import { indexedHash } from '../note-index/note-index';
 import { moveScroll, trashScroll } from '../scrolls/scroll-actions';
 import { openSession, vaultState } from '../session';
-import { versionsStore, type Versions } from './version-log';
+import { formerPath, versionsStore, type WorkingSet } from './version-log';
 import { readVersionText, restoreVersion } from './version-texts';
 
 /** What became of a scroll since the last version. */
@@ -20,22 +20,20 @@ export interface WorkingChange {
 }
 
 type Past = Pick<WorkingChange, 'from' | 'oldPath'>;
-type WorkingSet = Pick<Versions, 'working' | 'renamed'>;
 
 /**
  * What the last version has of each scroll that was touched since. A scroll that moved takes its past
- * along; another one that came to its old path is new.
+ * along; another one at its old path is new.
  */
-function findPasts(
-  files: readonly string[],
-  { working, renamed }: WorkingSet,
-): ReadonlyMap<string, Past> {
+function findPasts(files: readonly string[], versions: WorkingSet): ReadonlyMap<string, Past> {
+  const { working, renamed } = versions;
   const pasts = new Map<string, Past>([...working].map(([path, from]) => [path, { from }]));
-  if (renamed.size === 0) return pasts;
-  const moved = files.filter((path) => working.get(renamed.get(path) ?? ''));
-  for (const path of moved) pasts.set(renamed.get(path) ?? '', { from: '' });
-  for (const path of moved) {
-    const oldPath = renamed.get(path) ?? '';
+  const moved = files.flatMap((path) => {
+    const oldPath = renamed.size > 0 ? formerPath(path, versions) : undefined;
+    return oldPath === undefined ? [] : [{ path, oldPath }];
+  });
+  for (const { oldPath } of moved) pasts.set(oldPath, { from: '' });
+  for (const { path, oldPath } of moved) {
     pasts.set(path, { from: working.get(oldPath) ?? '', oldPath });
   }
   return pasts;
@@ -98,15 +96,23 @@ export interface ChangeCounts {
 }
 
 /** Contents never change under their hashes. */
-const knownCounts = new Map<string, Promise<ChangeCounts>>();
+const knownCounts = new Map<string, ChangeCounts>();
 
 /** How many lines a change added and removed. */
-export function changeCounts(
+export async function changeCounts(
   { from, to, path }: WorkingChange,
   session = openSession(),
 ): Promise<ChangeCounts> {
+  if (from === to) return { added: 0, removed: 0 };
   const key = `${from}>${to}`;
-  const counts = knownCounts.get(key) ?? countLines...
+  const known = knownCounts.get(key);
+  if (known) return known;
+  const [before, after] = await Promise.all([
+    readVersionText(from, undefined, session),
+    readVersionText(to, path, session),
+  ]);
+  const counts = diffCounts(before, after);
+  knownCounts.set(key, counts);
   return counts;
 }
 

@@ -1,3 +1,4 @@
+import { flowchartExpected, type ExpectedNames } from './expected';
 import { sharedTokenNames, token } from './tokens';
 
 /** Which rules the lexer follows; each opening sign or word has its own, and ends with its closing one. */
@@ -61,14 +62,9 @@ export interface FlowDialect {
   readonly linkForms: readonly LinkForm[];
   /** The token of a "%%" comment, for languages that get to see them. */
   readonly comment?: number;
-  /** The tokens that end a statement, in the order in which errors list them. */
+  /** The tokens that end a statement. */
   readonly terminators: readonly number[];
-  /** What errors list where the dialects differ. */
-  readonly expected: {
-    readonly header: readonly string[];
-    readonly headerEnd: readonly string[];
-    readonly statement: readonly string[];
-  };
+  readonly expected: ExpectedNames;
 }
 
 /** The flowchart's own tokens. */
@@ -99,24 +95,5 @@ export const flowchartDialect: FlowDialect = {
     { pattern: /~~~+\s*/y, bare: true },
   ],
   terminators: [token.SEMI, token.NEWLINE, token.EOF],
-  expected: {
-    header: ['SPACE', 'NEWLINE'],
-    headerEnd: ['SEMI', 'NEWLINE', 'SPACE'],
-    statement: [
-      'SEMI',
-      'NEWLINE',
-      'SPACE',
-      'EOF',
-      'subgraph',
-      'acc_title',
-      'acc_descr',
-      'acc_descr_multiline_value',
-      'STYLE',
-      'LINKSTYLE',
-      'CLASSDEF',
-      'CLASS',
-      'CLICK',
-      'NODE_STRING',
-    ],
-  },
+  expected: flowchartExpected,
 };

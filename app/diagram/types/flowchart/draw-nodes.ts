@@ -10,11 +10,12 @@ import {
 } from '../../kit/group-titles';
 import { iconSvg } from '../../kit/icon-drawing';
 import { drawLabel } from '../../kit/label-drawing';
-import { authorClasses, groupElement, nodeElement } from '../../kit/node-element';
+import { groupElement, nodeElement } from '../../kit/node-element';
 import { clickable, internalLink, isInternalLink } from '../../kit/node-links';
 import { allowedImage } from '../../kit/safe-links';
 import { drawShape, shapeHasBody } from '../../kit/shape-catalogue';
 import { circle } from '../../kit/shape-geometry';
+import { cssClassSuffix } from '../../kit/style-attributes';
 import { sanitizeSourceUrl } from '../../kit/url-cleaning';
 import { pictureSize, type NodeDrawing } from './sizes';
 
@@ -28,7 +29,7 @@ export function drawVertex(
   options: RenderOptions,
 ): string {
   const { node, style, label, shape, w, h, dy, box } = drawing;
-  const classes = authorClasses(node.cssClasses);
+  const classes = cssClassSuffix(node.cssClasses);
   const picture = drawPicture(drawing, options);
   const body =
     picture ?? drawShape(shape, w, h, nodePaint(style.shape), ` stroke="var(--_b)"${style.line}`);
@@ -37,7 +38,8 @@ export function drawVertex(
   if (text && isInternalLink(classes)) {
     text = internalLink(text, node.label, node.id, links, options);
   }
-  const click = { ...node.vertex, id: node.id, tooltip: node.tooltip };
+  const { link, linkTarget } = node.vertex ?? {};
+  const click = { id: node.id, link, linkTarget, tooltip: node.tooltip };
   const content = clickable(body + text, click, links, options);
   return nodeElement(`dravik-shape-${shape}${classes}`, node.id, box.x, box.y, content);
 }
@@ -85,7 +87,7 @@ export function drawGroup(
   const ink = isCrossed ? ` fill="${muted}"` : labelInkAttr(style, muted);
   const attrs = ` class="dravik-cluster-label"${ink}${style.text}`;
   const frame = drawGroupBox(box, style.shape);
-  const classes = authorClasses(node.cssClasses);
+  const classes = cssClassSuffix(node.cssClasses);
   if (!isCrossed) {
     const title = drawLabel(label, x, y, attrs, icons);
     return { group: groupElement(classes, node.id, frame + title), title: '' };

@@ -35,6 +35,7 @@ import type { FlowchartModel } from './model';
 import {
   configNumber,
   edgeLabelSize,
+  loopGap,
   measureEdges,
   measureNodes,
   type BuildSettings,
@@ -94,54 +95,86 @@ function drawFlowchart(
   const boxes = nodes.map(({ box }) => box);
   const lines = edges.map(({ box }) => box);
   const layoutOptions = layoutOptionsOf(settings);
-  const size = variant
+  const laidOut = variant
     ? variant.layout(boxes, lines, direction, layoutOptions, compact)
     : compoundLayout(boxes, lines, direction, layoutOptions);
+  const size = withGroupLoops(laidOut, nodes, lines);
   const titleWidth = compact ? labelWrapWidth(options) : unwrappedWidth;
   const title = layoutTitle(model.title, measurerOf(options), fontSize, titleWidth);
   const frame = frameDrawing(title, titleGap, options.padding ?? 8, size.width, size.height);
   translateLayout(boxes, lines, frame.dx, frame.dy);
 
-  const links: DiagramLink[] = [];
   const routeXs: RouteXs = new Map();
   for (const { route } of lines) indexRouteXs(routeXs, route);
-  const filledBoxes: FilledBox[] = [];
-  let clusters = '';
-  let clusterTitles = '';
-  let vertices = '';
-  for (const drawing of nodes) {
-    const { node, style, box } = drawing;
-    if (!node.isGroup) {
-      vertices += drawVertex(drawing, links, options);
-      continue;
-    }
-    const ownVariant = box.parent === -1 ? variant : undefined;
-    if (hasVisibleFill(style.shape)) {
-      const filled = ownVariant?.filledBox(box, direction) ?? boundsOf(box);
-      filledBoxes.push({ box: filled, shape: style.shape });
-    }
-    if (ownVariant) {
-      clusters += ownVariant.drawGroup(drawing, direction, options.icons);
-    } else {
-      const drawn = drawGroup(drawing, boxes, routeXs, options);
-      clusters += drawn.group;
-      clusterTitles += drawn.title;
-    }
-  }
+  const { clusters, titles, vertices, filledBoxes, links } = drawNodes(
+    nodes,
+    routeXs,
+    settings,
+    variant,
+  );
   const drawn = drawEdges(edges, nodes, filledBoxes, options.icons);
-
   const body =
     frame.title +
     layer('dravik-clusters', clusters) +
     wrapCasings(drawn.casings) +
     layer('dravik-edges', drawn.edges, edgesLayerAttrs) +
-    layer('dravik-cluster-titles', clusterTitles) +
+    layer('dravik-cluster-titles', titles) +
     layer('dravik-edge-labels', drawn.labels, ` font-size="${edgeLabelSize(settings)}"`) +
     `<g class="dravik-nodes">${vertices}</g>`;
   const { width, height } = frame;
   const type = variant?.type ?? 'flowchart';
   const svg = wrapSvgDocument(type, width, height, fontSize, options, model, body);
   return { svg, width, height, links };
+}
+
+/** Draws vertices and groups. Titles of groups that edges run through are drawn apart. */
+function drawNodes(
+  nodes: readonly NodeDrawing[],
+  routeXs: RouteXs,
+  { options, direction }: BuildSettings,
+  variant: RendererVariant | undefined,
+) {
+  const boxes = nodes.map(({ box }) => box);
+  const links: DiagramLink[] = [];
+  const filledBoxes: FilledBox[] = [];
+  const drawn = { clusters: '', titles: '', vertices: '' };
+  for (const drawing of nodes) {
+    const { node, style, box } = drawing;
+    if (!node.isGroup) {
+      drawn.vertices += drawVertex(drawing, links, options);
+      continue;
+    }
+    const laneDrawer = box.parent === -1 ? variant : undefined;
+    if (hasVisibleFill(style.shape)) {
+      const filled = laneDrawer?.filledBox(box, direction) ?? boundsOf(box);
+      filledBoxes.push({ box: filled, shape: style.shape });
+    }
+    if (laneDrawer) {
+      drawn.clusters += laneDrawer.drawGroup(drawing, direction, options.icons);
+    } else {
+      const { group, title } = drawGroup(drawing, boxes, routeXs, options);
+      drawn.clusters += group;
+      drawn.titles += title;
+    }
+  }
+  return { ...drawn, filledBoxes, links };
+}
+
+/** The size with the edges from groups to themselves, which reach out of them: the layout leaves no room for these. */
+function withGroupLoops(
+  size: LayoutSize,
+  nodes: readonly NodeDrawing[],
+  edges: readonly CompoundEdge[],
+): LayoutSize {
+  let { width, height } = size;
+  for (const { src, dst, labelW, labelH } of edges) {
+    const group = src === dst ? nodes[src] : undefined;
+    if (!group?.node.isGroup) continue;
+    const { x, y, w, h } = group.box;
+    if (group.isSideways) height = Math.max(height, y + h / 2 + loopGap + labelH);
+    else width = Math.max(width, x + w / 2 + loopGap + labelW);
+  }
+  return { width, height };
 }
 
 function layoutOptionsOf({ section, compact }: BuildSettings): LayoutOptions {

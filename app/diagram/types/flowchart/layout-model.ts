@@ -1,6 +1,7 @@
 import { cutParentCycles } from '../../kit/group-members';
 import { classDeclarations, StyleCopies } from '../../kit/style-classes';
-import type { FlowchartEdge, FlowchartModel, FlowchartSubgraph, FlowchartVertex } from './model';
+import type { FlowchartModel } from './model';
+import type { FlowchartEdge, FlowchartSubgraph, FlowchartVertex } from './records';
 
 /** A vertex or a group as it is drawn. */
 export interface FlowNode {

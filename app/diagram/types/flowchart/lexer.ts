@@ -76,14 +76,6 @@ const words: ReadonlyMap<string, readonly WordRule[]> = new Map<string, readonly
   ),
 ]);
 
-const directionTokens = [
-  token.direction_tb,
-  token.direction_bt,
-  token.direction_rl,
-  token.direction_lr,
-  token.direction_td,
-];
-
 function mainMode(lexer: FlowLexer): boolean {
   const { dialect } = lexer;
   if (dialect.comment !== undefined && lexer.take(dialect.comment, commentPattern)) return true;
@@ -123,9 +115,9 @@ function takeWord(lexer: FlowLexer): boolean {
 /** A line with a direction phrase anywhere in it is a direction statement, whatever else it says. */
 function takeDirection(lexer: FlowLexer): boolean {
   const line = lexer.directions.from(lexer.at);
-  const kind = line && directionTokens[line.direction];
-  if (kind === undefined) return false;
-  lexer.emit(kind, line?.end);
+  if (!line) return false;
+  // Their tokens follow each other in the order in which directions are tried.
+  lexer.emit(token.direction_tb + line.direction, line.end);
   return true;
 }
 
@@ -203,11 +195,11 @@ function stringMode(lexer: FlowLexer): boolean {
   return true;
 }
 
-const markdownEnd = /[^"`]+/y;
+const markdownPiece = /[^"`]+/y;
 
 function markdownStringMode(lexer: FlowLexer): boolean {
   if (lexer.startsWith('`"')) return close(lexer, 2);
-  return lexer.openString() || lexer.take(token.MD_STR, markdownEnd);
+  return lexer.openString() || lexer.take(token.MD_STR, markdownPiece);
 }
 
 /** Passes the sign that ends a mode and makes no token. */
@@ -235,11 +227,11 @@ function upTo(sign: string, kind: number): Mode {
   };
 }
 
-const untilSpace = /\S+/y;
+const targets = /\S+/y;
 
 function clickTargetMode(lexer: FlowLexer): boolean {
   if (lexer.isAtSpace) return close(lexer, 1);
-  return lexer.openString() || lexer.take(token.CLICK, untilSpace);
+  return lexer.openString() || lexer.take(token.CLICK, targets);
 }
 
 const noArguments = /\(\s*\)/y;

@@ -5,84 +5,28 @@ import { claimMembers, type GroupEntry } from '../../kit/group-members';
 import { defineStyleClasses, StyleCopies, type StyleClass } from '../../kit/style-classes';
 import { sanitizeSourceUrl } from '../../kit/url-cleaning';
 import { joinHalves, readArrow, readLinkStart, type Arrow } from './links';
+import type {
+  FlowchartEdge,
+  FlowchartOptions,
+  FlowchartSubgraph,
+  FlowchartVertex,
+  LabelText,
+  LabelType,
+  LinkSpec,
+  VertexPart,
+} from './records';
 import { dataEntry, readShapeData, shapeIn } from './shape-data';
 
-export type LabelType = 'text' | 'string' | 'markdown';
-
-/** A text as the grammar reads it: bare, quoted, or quoted as Markdown. */
-export interface LabelText {
-  readonly text: string;
-  readonly type: LabelType;
-}
-
-export interface FlowchartVertex {
-  readonly id: string;
-  text: string;
-  labelType: LabelType;
-  /** The word for its shape; none for a bare id. */
-  type?: string;
-  readonly styles: string[];
-  readonly classes: string[];
-  /** A checked address. */
-  link?: string | undefined;
-  linkTarget?: string | undefined;
-  icon?: string;
-  form?: string;
-  pos?: string;
-  img?: string;
-  constraint?: string;
-  assetWidth?: number;
-  assetHeight?: number;
-}
-
-export interface FlowchartEdge {
-  readonly id: string;
-  readonly start: string;
-  readonly end: string;
-  readonly type: string;
-  readonly stroke: string;
-  /** Over how many ranks it should reach. */
-  readonly length: number;
-  readonly text: string;
-  readonly labelType: LabelType;
-  readonly classes: string[];
-  interpolate?: string | undefined;
-  style?: readonly string[];
-}
-
-export interface FlowchartSubgraph {
-  readonly id: string;
-  /** The ids of its vertices and of the groups directly inside. */
-  readonly nodes: string[];
-  readonly title: string;
-  readonly labelType: LabelType;
-  readonly classes: string[];
-  readonly dir: string | undefined;
-  readonly metadata: Map<string, DataValue>;
-}
-
-/** What a statement says about a vertex. */
-export interface VertexPart {
-  readonly text?: LabelText;
-  readonly shape?: string;
-  readonly styles?: readonly string[];
-  /** The inside of "@{ … }". */
-  readonly shapeData?: string;
-}
-
-export interface LinkSpec extends Arrow {
-  readonly text?: LabelText | undefined;
-  /** With its "@". */
-  readonly id?: string | undefined;
-}
-
-export interface FlowchartOptions {
-  /** Groups without a direction take that of the diagram. */
-  readonly inheritDir?: boolean;
-  readonly maxEdges?: number;
-}
-
 const longestEdge = 10;
+
+/** Other ways to write a direction. */
+const otherDirections: ReadonlyMap<string, string> = new Map([
+  ['<', 'RL'],
+  ['^', 'BT'],
+  ['>', 'LR'],
+  ['v', 'TB'],
+  ['TD', 'TB'],
+]);
 
 /** What a flowchart says, and the rules by which its statements add up. Drawing it changes nothing here. */
 export class FlowchartModel implements DocumentTexts {
@@ -135,6 +79,7 @@ export class FlowchartModel implements DocumentTexts {
     vertex.styles.push(...(part.styles ?? []));
     if (data) this.applyShapeData(vertex, data);
   }
+
   private vertexOf(id: string): FlowchartVertex {
     let vertex = this.nodes.get(id);
     if (!vertex) {
@@ -209,8 +154,8 @@ export class FlowchartModel implements DocumentTexts {
   }
 
   updateLink(indices: readonly string[], declarations: readonly string[]): void {
-    const fillsNothing = declarations.some((declaration) => declaration.startsWith('fill'));
-    const style = fillsNothing ? declarations : [...declarations, 'fill:none'];
+    const setsFill = declarations.some((declaration) => declaration.startsWith('fill'));
+    const style = setsFill ? declarations : [...declarations, 'fill:none'];
     for (const index of indices) {
       if (index === 'default') this.defaultEdgeStyle = declarations;
       else this.edgeAt(index).style = style;
@@ -237,14 +182,7 @@ export class FlowchartModel implements DocumentTexts {
 
   setDirection(text: string): void {
     const direction = text.trim();
-    const signs = [
-      ['<', 'RL'],
-      ['^', 'BT'],
-      ['>', 'LR'],
-      ['v', 'TB'],
-      ['TD', 'TB'],
-    ] as const;
-    this.direction = signs.find(([sign]) => direction.includes(sign))?.[1] ?? direction;
+    this.direction = otherDirections.get(direction) ?? direction;
   }
 
   /** Gives a class to the vertices, edges and closed groups of these ids. */

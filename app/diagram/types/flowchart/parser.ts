@@ -3,7 +3,8 @@ import type { GroupEntry } from '../../kit/group-members';
 import { TokenReader } from '../../kit/token-reader';
 import { flowchartDialect, subgraphToken } from './dialect';
 import { lexFlowchart } from './lexer';
-import type { FlowchartModel, LabelText } from './model';
+import type { FlowchartModel } from './model';
+import type { LabelText } from './records';
 import { StatementReader } from './statements';
 import { token } from './tokens';
 
@@ -79,16 +80,16 @@ function readBody(statements: StatementReader, model: FlowchartModel): void {
 
 function readSubgraphHeader(statements: StatementReader): OpenSubgraph {
   const { tokens } = statements;
-  const ends = [token.SEMI, token.NEWLINE, token.EOF];
+  const { terminators: ends, expected } = flowchartDialect;
   tokens.take();
   if (ends.some((kind) => tokens.accept(kind))) return { entries: [] };
-  tokens.expect(token.SPACE, ['SEMI', 'NEWLINE', 'EOF']);
-  const id = statements.readText(titleTokens, ['NODE_STRING', 'STR', 'MD_STR']);
+  statements.expect(token.SPACE, expected.afterSubgraph);
+  const id = statements.readText(titleTokens, expected.subgraphTitle);
   let title = id;
   if (tokens.accept(token.SQS)) {
     title = statements.readNodeText();
-    tokens.expect(token.SQE, ['UNICODE_TEXT', 'TEXT', 'TAGSTART']);
+    tokens.expect(token.SQE, expected.moreText);
   }
-  if (!ends.some((kind) => tokens.accept(kind))) tokens.fail(['SEMI', 'NEWLINE', 'EOF', 'SQS']);
+  if (!ends.some((kind) => tokens.accept(kind))) tokens.fail(expected.subgraphTitleEnd);
   return { id, title, entries: [] };
 }

@@ -78,7 +78,7 @@ const labelWidth = ({ section, compact, hasLanes }: BuildSettings) =>
   );
 
 /** The space between a group's border and its content. */
-export const groupInset = (compact: boolean): number => (compact ? 12 : 20);
+const groupInset = (compact: boolean): number => (compact ? 12 : 20);
 
 /** The size of a node's image or icon; nothing for other nodes. */
 export function pictureSize({ vertex }: FlowNode) {

@@ -1,62 +1,21 @@
 import type { GroupEntry } from '../../kit/group-members';
 import type { TokenReader } from '../../kit/token-reader';
 import type { FlowDialect } from './dialect';
-import type { FlowchartModel, LabelText, LabelType, LinkSpec, VertexPart } from './model';
+import type { FlowchartModel } from './model';
 import { nodeBrackets } from './node-brackets';
+import type { LabelText, LabelType, LinkSpec, VertexPart } from './records';
+import {
+  idTokens,
+  linkStarts,
+  linkTextTokens,
+  nameTokens,
+  nodeTextTokens,
+  shapeDataTokens,
+  styleTokens,
+} from './token-sets';
 import { token } from './tokens';
 
-const idTokens: ReadonlySet<number> = new Set([
-  token.NUM,
-  token.NODE_STRING,
-  token.DOWN,
-  token.MINUS,
-  token.DEFAULT,
-  token.COMMA,
-  token.COLON,
-  token.AMP,
-  token.BRKT,
-  token.MULT,
-  token.UNICODE_TEXT,
-]);
-
-/** The names of curves and callbacks. */
-const nameTokens: ReadonlySet<number> = new Set([
-  token.NUM,
-  token.UNICODE_TEXT,
-  token.NODE_STRING,
-  token.DIR,
-  token.DOWN,
-  token.MINUS,
-  token.COMMA,
-  token.COLON,
-  token.AMP,
-  token.BRKT,
-  token.MULT,
-]);
-
-const styleTokens: ReadonlySet<number> = new Set([
-  token.NUM,
-  token.NODE_STRING,
-  token.COLON,
-  token.SPACE,
-  token.BRKT,
-  token.STYLE,
-]);
-
-const nodeTextTokens: ReadonlySet<number> = new Set([
-  token.TEXT,
-  token.TAGSTART,
-  token.TAGEND,
-  token.UNICODE_TEXT,
-]);
-
-const linkTextTokens: ReadonlySet<number> = new Set([token.EDGE_TEXT, token.UNICODE_TEXT]);
-
-const shapeDataTokens: ReadonlySet<number> = new Set([token.SHAPE_DATA]);
-
 const propertyTokens = [token.NODE_STRING, token.COLON, token.NODE_STRING, token.PIPE];
-
-const linkStarts: ReadonlySet<number> = new Set([token.LINK, token.START_LINK, token.LINK_ID]);
 
 const directions: ReadonlyMap<number, string> = new Map([
   [token.direction_tb, 'TB'],
@@ -65,10 +24,6 @@ const directions: ReadonlyMap<number, string> = new Map([
   [token.direction_lr, 'LR'],
   [token.direction_td, 'TD'],
 ]);
-
-const nodeTextNames = ['UNICODE_TEXT', 'TEXT', 'TAGSTART', 'TAGEND', 'STR', 'MD_STR'];
-/** What could have gone on where a text is closed wrongly. */
-const moreText = ['UNICODE_TEXT', 'TEXT', 'TAGSTART'];
 
 /** Reads the statements that all dialects have, from tokens into a model. */
 export class StatementReader {
@@ -83,15 +38,15 @@ export class StatementReader {
     const { tokens, dialect, model } = this;
     const { comment = token.SPACE, expected } = dialect;
     tokens.skip(token.SPACE, token.NEWLINE, comment);
-    tokens.expect(token.GRAPH, expected.header);
+    this.expect(token.GRAPH, expected.header);
     if (tokens.accept(token.NODIR)) {
       model.setDirection('TB');
       return;
     }
-    const direction = tokens.expect(token.DIR, ['NODIR']);
+    const direction = this.expect(token.DIR, expected.direction);
     if (tokens.accept(token.SPACE)) {
       tokens.skip(token.SPACE);
-      tokens.expect(token.NEWLINE, ['SPACE']);
+      this.expect(token.NEWLINE, expected.lineEnd);
     } else if (!dialect.terminators.some((kind) => tokens.accept(kind))) {
       tokens.fail(expected.headerEnd);
     }
@@ -144,15 +99,22 @@ export class StatementReader {
     return undefined;
   }
 
+  /** Takes a token that must be of that kind, where errors list more than its name. */
+  expect(kind: number, names: readonly string[]): string {
+    if (this.tokens.kind !== kind) this.tokens.fail(names);
+    return this.tokens.take();
+  }
+
   endStatement(): void {
-    const { terminators, tokenNames } = this.dialect;
-    if (terminators.some((kind) => this.tokens.accept(kind))) return;
-    this.tokens.fail(terminators.map((kind) => tokenNames[kind] ?? ''));
+    const { terminators, expected } = this.dialect;
+    if (!terminators.some((kind) => this.tokens.accept(kind))) {
+      this.tokens.fail(expected.statementEnd);
+    }
   }
 
   /** A text in brackets or between bars, or a quoted one there. */
   readNodeText(): LabelText {
-    return this.readText(nodeTextTokens, nodeTextNames);
+    return this.readText(nodeTextTokens, this.dialect.expected.nodeText);
   }
 
   readText(plain: ReadonlySet<number>, expected: readonly string[]): LabelText {
@@ -209,12 +171,13 @@ export class StatementReader {
 
   private readNode(): string {
     const { tokens, model } = this;
+    const { expected } = this.dialect;
     const id = this.readName(idTokens);
     if (tokens.accept(token.VERTEX_WITH_PROPS_START)) {
       // "[|key:value|text]": no drawing reads the property.
       for (const kind of propertyTokens) tokens.expect(kind);
       const text = this.readNodeText();
-      tokens.expect(token.SQE, moreText);
+      tokens.expect(token.SQE, expected.moreText);
       model.addVertex(id, { text, shape: 'rect' });
     } else {
       model.addVertex(id, this.readBrackets());
@@ -234,7 +197,7 @@ export class StatementReader {
     const end = brackets.ends.find(({ close }) => close[0] === tokens.kind);
     if (!end) {
       const closers = brackets.ends.map(({ close: [kind = -1] }) => dialect.tokenNames[kind] ?? '');
-      return tokens.fail([...closers, ...moreText]);
+      return tokens.fail([...closers, ...dialect.expected.moreText]);
     }
     for (const kind of end.close) tokens.expect(kind);
     return { text, shape: end.shape };
@@ -242,23 +205,24 @@ export class StatementReader {
 
   private readLink(): LinkSpec {
     const { tokens, model } = this;
+    const { expected } = this.dialect;
     const id = tokens.kind === token.LINK_ID ? tokens.take() : undefined;
     if (tokens.kind === token.START_LINK) {
       const start = tokens.take();
-      const text = this.readText(linkTextTokens, ['EDGE_TEXT', 'STR', 'MD_STR']);
-      const end = tokens.expect(token.LINK, ['EDGE_TEXT']);
+      const text = this.readText(linkTextTokens, expected.linkText);
+      const end = this.expect(token.LINK, expected.linkTextEnd);
       return { ...model.destructLink(end, start), text, id };
     }
-    const arrow = model.destructLink(tokens.expect(token.LINK, ['START_LINK']));
+    const arrow = model.destructLink(this.expect(token.LINK, expected.link));
     if (!tokens.accept(token.PIPE)) return { ...arrow, id };
     const text = this.readNodeText();
-    tokens.expect(token.PIPE, moreText);
+    tokens.expect(token.PIPE, expected.moreText);
     tokens.accept(token.SPACE);
     return { ...arrow, text, id };
   }
 
   private readName(kinds: ReadonlySet<number>): string {
-    if (!kinds.has(this.tokens.kind)) this.tokens.fail(['NODE_STRING']);
+    if (!kinds.has(this.tokens.kind)) this.tokens.fail(this.dialect.expected.name);
     return this.tokens.takeRun(kinds);
   }
 
@@ -290,7 +254,7 @@ export class StatementReader {
     const declarations: string[] = [];
     do {
       if (!styleTokens.has(this.tokens.kind)) {
-        this.tokens.fail(['NODE_STRING', 'NUM', 'COLON', 'BRKT']);
+        this.tokens.fail(this.dialect.expected.declaration);
       }
       declarations.push(this.tokens.takeRun(styleTokens));
     } while (this.tokens.accept(token.COMMA));
@@ -314,7 +278,7 @@ export class StatementReader {
   private readLinkIndices(): readonly string[] {
     const { tokens } = this;
     if (tokens.accept(token.DEFAULT)) return ['default'];
-    const indices = [tokens.expect(token.NUM, ['DEFAULT'])];
+    const indices = [this.expect(token.NUM, this.dialect.expected.linkIndex)];
     while (tokens.accept(token.COMMA)) indices.push(tokens.expect(token.NUM));
     return indices;
   }
@@ -342,7 +306,7 @@ export class StatementReader {
       if (tokens.kind === token.LINK_TARGET) {
         target = tokens.take();
       } else {
-        tooltip = tokens.expect(token.STR, ['LINK_TARGET']);
+        tooltip = this.expect(token.STR, this.dialect.expected.afterUrl);
         if (tokens.accept(token.SPACE)) target = tokens.expect(token.LINK_TARGET);
       }
     }

@@ -1,4 +1,4 @@
-import type { CompoundEdge, LayoutSize, Route } from '../../layout/records';
+import type { Box, CompoundEdge, LayoutSize, Route } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
 import { turnedPoint } from './columns';
 import type { Lane, LaneGraph, LaneLink } from './lane-graph';
@@ -68,51 +68,58 @@ export function routeAroundCorners(
     const from = obstacles.boxOf(isReversed ? lower : upper);
     const to = obstacles.boxOf(isReversed ? upper : lower);
     if (upper.lane === lower.lane || Math.abs(from.x - to.x) < 1) continue;
-
-    const right = Math.sign(to.x - from.x);
-    const down = Math.sign(to.y - from.y);
-    const acrossFirst = [
-      { x: from.x + (right * from.w) / 2, y: from.y },
-      { x: to.x, y: from.y },
-      { x: to.x, y: to.y - (down * to.h) / 2 },
-    ];
-    const alongFirst = [
-      { x: from.x, y: from.y + (down * from.h) / 2 },
-      { x: from.x, y: to.y },
-      { x: to.x - (right * to.w) / 2, y: to.y },
-    ];
-    if (accept(acrossFirst, link, 2) || accept(alongFirst, link, 2)) continue;
+    if (waysAroundCorner(from, to).some((way) => accept(way, link, 2))) continue;
     if (work > mostRefinedWork) continue;
 
     const endLanes = [Math.max(upper.lane, lower.lane), Math.min(upper.lane, lower.lane)];
-    const corridors = endLanes
-      .flatMap((place) => corridorsIn(borders[place]))
-      .filter(({ x }) => [from, to].every((end) => Math.abs(x - end.x) >= end.w / 2 + itemMargin))
-      .map(({ x, lane }) => {
-        const points = [
-          { x: from.x + (Math.sign(x - from.x) * from.w) / 2, y: from.y },
-          { x, y: from.y },
-          { x, y: to.y },
-          { x: to.x + (Math.sign(x - to.x) * to.w) / 2, y: to.y },
-        ];
-        return { points, lane, cost: obstacles.costOf(points, link) };
-      })
-      .toSorted((one, other) => one.cost - other.cost);
-    const found = corridors.find(({ points }) => accept(points, link, 1));
+    const found = endLanes
+      .flatMap((place) => waysAlongBorders(from, to, borders[place]))
+      .map((way) => ({ ...way, cost: obstacles.costOf(way.points, link) }))
+      .toSorted((one, other) => one.cost - other.cost)
+      .find(({ points }) => accept(points, link, 1));
     if (found) widened.add(found.lane);
   }
   return { bent, widened, work };
 }
 
-/** The ways along both borders of a lane. */
-function corridorsIn(borders: LaneBorders | undefined) {
+/** Out of the side and along the lanes, or along them first. */
+function waysAroundCorner(from: Readonly<Box>, to: Readonly<Box>): readonly (readonly Point[])[] {
+  const right = Math.sign(to.x - from.x);
+  const down = Math.sign(to.y - from.y);
+  return [
+    [
+      { x: from.x + (right * from.w) / 2, y: from.y },
+      { x: to.x, y: from.y },
+      { x: to.x, y: to.y - (down * to.h) / 2 },
+    ],
+    [
+      { x: from.x, y: from.y + (down * from.h) / 2 },
+      { x: from.x, y: to.y },
+      { x: to.x - (right * to.w) / 2, y: to.y },
+    ],
+  ];
+}
+
+/** Out of the side to a border of the lane, along it, and back to the other end. */
+function waysAlongBorders(
+  from: Readonly<Box>,
+  to: Readonly<Box>,
+  borders: LaneBorders | undefined,
+): readonly { readonly lane: Lane; readonly points: readonly Point[] }[] {
   if (!borders) return [];
   const { lane, start, end, margin } = borders;
   const distance = Math.max(margin - corridorBase, Math.min(margin / 2, closestCorridor));
-  return [
-    { lane, x: start + distance },
-    { lane, x: end - distance },
-  ];
+  return [start + distance, end - distance]
+    .filter((x) => [from, to].every((box) => Math.abs(x - box.x) >= box.w / 2 + itemMargin))
+    .map((x) => {
+      const points = [
+        { x: from.x + (Math.sign(x - from.x) * from.w) / 2, y: from.y },
+        { x, y: from.y },
+        { x, y: to.y },
+        { x: to.x + (Math.sign(x - to.x) * to.w) / 2, y: to.y },
+      ];
+      return { lane, points };
+    });
 }
 
 /** Adds points around the corners, so that these are rounded off close to them. */

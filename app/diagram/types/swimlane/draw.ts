@@ -3,8 +3,9 @@ import { svgNum } from '../../engine/svg-text';
 import type { IconHook } from '../../engine/type-module';
 import { drawBox } from '../../kit/box-drawing';
 import { drawLabel } from '../../kit/label-drawing';
-import { authorClasses, groupElement } from '../../kit/node-element';
+import { groupElement } from '../../kit/node-element';
 import { isHorizontalDir } from '../../kit/responsive-fitting';
+import { cssClassSuffix } from '../../kit/style-attributes';
 import type { CompoundNode, Direction } from '../../layout/records';
 import type { RendererVariant } from '../flowchart/draw';
 import type { NodeDrawing } from '../flowchart/sizes';
@@ -43,7 +44,7 @@ function drawLane(
   const turn = isHorizontalDir(direction) && title ? `rotate(-90 ${svgNum(x)} ${svgNum(y)})` : '';
   const border = ' stroke="var(--_b)"';
   return groupElement(
-    ` dravik-lane${authorClasses(node.cssClasses)}`,
+    ` dravik-lane${cssClassSuffix(node.cssClasses)}`,
     node.id,
     drawBox(left, top, box.w, box.h, ` fill="none"${border}`) +
       drawBox(left, top, width, height, ` fill="var(--_a)"${border}${style.shape}`) +

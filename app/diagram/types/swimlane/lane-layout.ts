@@ -18,7 +18,7 @@ import { connectBoxes, routeThroughRanks, type Placing } from './lane-routes';
 import { rankBands } from './rank-bands';
 import { divideLanes, type Region } from './rooms';
 import { orderSpots, placeSpots, roomWidths } from './spot-order';
-import { planSpots } from './spots';
+import { planSpots, type SpotPlan } from './spots';
 
 const leastHeader = 34;
 const extraPasses = 3;
@@ -68,28 +68,10 @@ function runPass(
   options: LayoutOptions,
   known: KnownCorners,
 ): CornerRoutes & { readonly size: LayoutSize } {
-  const { lanes, items, groups, straightEdges, areRows } = graph;
+  const { lanes, items, straightEdges, areRows } = graph;
   const plan = planSpots(graph, known.bent);
   const { ranks, spotOf, chains } = plan;
-  orderSpots(ranks);
-  const regions = divideLanes(graph, plan);
-  if (groups.length > 0) orderSpots(ranks);
-
-  const widths = roomWidths(ranks, options);
-  for (const region of regions.groups.values()) region.measure(widths, options.nodeSep);
-  let width = 0;
-  const borders = lanes.map((lane, place): LaneBorders => {
-    const margin = known.widened.has(lane) ? Math.max(lane.margin, widenedMargin) : lane.margin;
-    const region = regions.lanes[place];
-    const start = width;
-    if (region) {
-      region.measure(widths, options.nodeSep);
-      width += Math.max(region.width + 2 * margin, lane.box.minW);
-      region.place(start + margin, width - margin, options.nodeSep);
-    }
-    return { lane, start, end: width, margin };
-  });
-  placeSpots(ranks, options);
+  const { regions, borders, width } = placeAcross(graph, plan, options, known);
 
   const header = lanes.reduce((most, { box }) => Math.max(most, box.padTop), leastHeader);
   const outerMargin = lanes.reduce((most, { margin }) => Math.max(most, margin), 0);
@@ -125,6 +107,33 @@ function runPass(
   const upright = { width, height };
   const routes = routeAroundCorners(graph, edges, borders, upright);
   return { ...routes, size: areRows ? { width: height, height: width } : upright };
+}
+
+/** Gives all spots and lanes their places across the flow. */
+function placeAcross(
+  graph: LaneGraph,
+  plan: SpotPlan,
+  options: LayoutOptions,
+  known: KnownCorners,
+) {
+  const { ranks } = plan;
+  orderSpots(ranks);
+  const regions = divideLanes(graph, plan);
+  if (graph.groups.length > 0) orderSpots(ranks);
+
+  const widths = roomWidths(ranks, options);
+  for (const region of regions.groups.values()) region.measure(widths, options.nodeSep);
+  let width = 0;
+  const borders = regions.lanes.map(({ lane, region }): LaneBorders => {
+    const margin = known.widened.has(lane) ? Math.max(lane.margin, widenedMargin) : lane.margin;
+    const start = width;
+    region.measure(widths, options.nodeSep);
+    width += Math.max(region.width + 2 * margin, lane.box.minW);
+    region.place(start + margin, width - margin, options.nodeSep);
+    return { lane, start, end: width, margin };
+  });
+  placeSpots(ranks, options);
+  return { regions, borders, width };
 }
 
 /** Draws a group around its members, which have their places. */

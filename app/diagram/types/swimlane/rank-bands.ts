@@ -24,7 +24,8 @@ export function rankBands(
   freed: ReadonlySet<LaneLink>,
 ): readonly RankBand[] {
   const fullGap = rankSep / scale;
-  const gaps = ranks.map(() => (freed.size > 0 ? fullGap * compressed : fullGap));
+  const leastGap = freed.size > 0 ? fullGap * compressed : fullGap;
+  const gaps = ranks.map(() => leastGap);
   const widen = (from: number, to: number, least: number) => {
     for (let rank = from; rank < to; rank++) {
       gaps[rank] = Math.max(gaps[rank] ?? 0, Math.min(least, fullGap));
@@ -32,7 +33,7 @@ export function rankBands(
   };
   if (freed.size > 0) for (const chain of chains) keepRoom(chain, scale, freed, widen);
 
-  const { heads, feet } = groupBorders(groups, areRows);
+  const { heads, feet } = groupBorders(groups, areRows, leastGap);
   for (const [rank, gap] of gaps.entries()) {
     gaps[rank] = gap + (feet.get(rank) ?? 0) + (heads.get(rank + 1) ?? 0);
   }
@@ -47,7 +48,7 @@ export function rankBands(
 }
 
 /** How far groups reach beyond their first and their last rank. */
-function groupBorders(groups: readonly InnerGroup[], areRows: boolean) {
+function groupBorders(groups: readonly InnerGroup[], areRows: boolean, leastGap: number) {
   const heads = new Map<number, number>();
   const feet = new Map<number, number>();
   for (const group of groups) {
@@ -55,13 +56,21 @@ function groupBorders(groups: readonly InnerGroup[], areRows: boolean) {
     let foot = 0;
     for (let around: InnerGroup | undefined = group; around; around = around.around) {
       const { padX, padTop, padBottom } = around.box;
-      if (around.first === group.first) head += areRows ? padX : padTop;
-      if (around.last === group.last) foot += areRows ? padX : padBottom;
+      const side = areRows ? padX + titleOverhang(around, leastGap) : 0;
+      if (around.first === group.first) head += areRows ? side : padTop;
+      if (around.last === group.last) foot += areRows ? side : padBottom;
     }
     heads.set(group.first, Math.max(heads.get(group.first) ?? 0, head));
     feet.set(group.last, Math.max(feet.get(group.last) ?? 0, foot));
   }
   return { heads, feet };
+}
+
+/** How far a title that runs along the lanes may reach beyond the members on each side. */
+function titleOverhang({ box, members, first, last }: InnerGroup, leastGap: number): number {
+  const widest = members.reduce((most, { isGroup, w }) => (isGroup ? most : Math.max(most, w)), 0);
+  const covered = widest + (last - first) * leastGap;
+  return Math.max(0, box.minW - 2 * box.padX - covered) / 2;
 }
 
 function keepRoom(

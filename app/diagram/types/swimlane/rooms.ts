@@ -1,4 +1,4 @@
-import type { InnerGroup, LaneGraph } from './lane-graph';
+import type { InnerGroup, Lane, LaneGraph } from './lane-graph';
 import { newRoom, type Room, type Spot, type SpotPlan } from './spots';
 
 /** Groups stand above each other as long as nothing else shares their ranks. */
@@ -103,16 +103,16 @@ export class Region {
 
 /** The regions of the lanes, in their order, and those of the groups in them, inner ones first. */
 export interface Regions {
-  readonly lanes: readonly Region[];
+  readonly lanes: readonly { readonly lane: Lane; readonly region: Region }[];
   readonly groups: ReadonlyMap<InnerGroup, Region>;
 }
 
 /** Gives every spot a room, so that groups and what doesn't belong to them keep apart. */
 export function divideLanes(graph: LaneGraph, plan: SpotPlan): Regions {
-  const lanes = graph.lanes.map(() => new Region());
+  const lanes = graph.lanes.map((lane) => ({ lane, region: new Region() }));
   const groups = new Map(graph.groups.map((group) => [group, new Region(group)]));
   const regionOf = (group: InnerGroup | undefined, lane: number) =>
-    (group && groups.get(group)) ?? lanes[lane];
+    (group && groups.get(group)) ?? lanes[lane]?.region;
 
   for (const [item, spot] of plan.spotOf) regionOf(item.group, item.lane)?.spots.push(spot);
   for (const { link, spots } of plan.chains) {
@@ -126,7 +126,7 @@ export function divideLanes(graph: LaneGraph, plan: SpotPlan): Regions {
     regionOf(group.around, group.lane)?.inner.push(region);
   }
   let sequence = 0;
-  for (const region of lanes) {
+  for (const { region } of lanes) {
     region.arrange(graph.areRows);
     sequence = region.numberRooms(sequence);
   }

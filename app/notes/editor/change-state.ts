@@ -1,0 +1,57 @@
+import { type EditorState, StateEffect, StateField } from '@codemirror/state';
+
+import { diffHunks, hunkMarkers, type DiffHunk, type LineMark } from '~/base/line-diff';
+
+export interface ChangeState {
+  /** The text that the last version has; null when there is nothing to compare with. */
+  readonly base: string | null;
+  readonly hunks: readonly DiffHunk[];
+  /** By line number. */
+  readonly kinds: ReadonlyMap<number, LineMark>;
+  /** The index of the hunk that is shown below its lines. */
+  readonly peek: number | null;
+}
+
+export const setChangeBase = StateEffect.define<string | null>();
+/** Shows a hunk by its index; null closes it. */
+export const setPeek = StateEffect.define<number | null>();
+
+const noChanges: ChangeState = { base: null, hunks: [], kinds: new Map(), peek: null };
+
+/** How the text differs from the last version. */
+export const changeState = StateField.define<ChangeState>({
+  create: () => noChanges,
+  update(before, { docChanged, effects, newDoc }) {
+    let { base, peek } = before;
+    if (docChanged) peek = null;
+    for (const effect of effects) {
+      if (effect.is(setChangeBase)) base = effect.value;
+      if (effect.is(setPeek)) peek = effect.value;
+    }
+    if (!docChanged && base === before.base)
+      return peek === before.peek ? before : { ...before, peek };
+    const hunks = base === null ? [] : diffHunks(base, newDoc.toString());
+    if (peek !== null && peek >= hunks.length) peek = null;
+    return { base, hunks, kinds: hunkMarkers(hunks), peek };
+  },
+});
+
+/** The index of the hunk that is marked at a line, or null. */
+export function hunkAt({ hunks }: ChangeState, line: number): number | null {
+  const index = hunks.findIndex(({ from, count }) =>
+    count > 0 ? line >= from && line < from + count : line === Math.max(from - 1, 1),
+  );
+  return index < 0 ? null : index;
+}
+
+/** How many lines were added, changed and removed since the last version. */
+export function changedLines(state: EditorState): Record<'added' | 'changed' | 'removed', number> {
+  const total = { added: 0, changed: 0, removed: 0 };
+  for (const { count, removed } of state.field(changeState, false)?.hunks ?? []) {
+    const changed = Math.min(count, removed.length);
+    total.changed += changed;
+    total.added += count - changed;
+    total.removed += removed.length - changed;
+  }
+  return total;
+}

@@ -1,0 +1,53 @@
+import { useEffect, useMemo, useState } from 'react';
+
+import { runPool } from '~/base/pool';
+import { noteIndexState } from '~/vault/note-index/note-index';
+import { vaultState } from '~/vault/session';
+import { versionsStore } from '~/vault/versions/version-log';
+import {
+  changeCounts,
+  workingChanges,
+  type ChangeCounts,
+  type WorkingChange,
+} from '~/vault/versions/working-changes';
+
+/** For screens: what changed since the last version. */
+export function useWorkingChanges(): readonly WorkingChange[] {
+  const files = vaultState.use((vault) => vault.files);
+  const working = versionsStore.use((versions) => versions.working);
+  const renamed = versionsStore.use((versions) => versions.renamed);
+  const { version } = noteIndexState.use();
+  // oxlint-disable-next-line react/exhaustive-deps -- a new version of the index has new hashes
+  return useMemo(
+    () => workingChanges(files, { working, renamed }),
+    [files, working, renamed, version],
+  );
+}
+
+const none: ChangeCounts = { added: 0, removed: 0 };
+
+/** For screens: the lines of all changes by their paths. What was counted before stays until then. */
+export function useCounts(changes: readonly WorkingChange[]): ReadonlyMap<string, ChangeCounts> {
+  const [counts, setCounts] = useState<ReadonlyMap<string, ChangeCounts>>(new Map());
+  useEffect(() => {
+    let isShown = true;
+    const found = new Map<string, ChangeCounts>();
+    const count = async (change: WorkingChange) => {
+      if (isShown) found.set(change.path, await changeCounts(change).catch(() => none));
+    };
+    void runPool(changes, 8, count).then(() => isShown && setCounts(found));
+    return () => {
+      isShown = false;
+    };
+  }, [changes]);
+  return counts;
+}
+
+export function sumCounts(counts: Iterable<ChangeCounts>): ChangeCounts {
+  const sum = { added: 0, removed: 0 };
+  for (const { added, removed } of counts) {
+    sum.added += added;
+    sum.removed += removed;
+  }
+  return sum;
+}

@@ -1,0 +1,180 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+
+import { errorText } from '~/base/error-text';
+import { scrollTitle } from '~/grammar/scroll-names';
+import { LineField } from '~/ui/line-field';
+import { LongList } from '~/ui/long-list';
+import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
+import { vaultState } from '~/vault/session';
+import { commitVersion } from '~/vault/versions/commit';
+import { versionsStore } from '~/vault/versions/version-log';
+import {
+  discardChange,
+  type ChangeCounts,
+  type WorkingChange,
+} from '~/vault/versions/working-changes';
+import { openScroll, useFocusedTabs } from '~/workspace/tabs';
+
+import { openFromSide } from '../frame/phone-pane';
+import { sumCounts, useCounts, useWorkingChanges } from './change-list';
+import { ChangeRow } from './change-row';
+import { LineCounts } from './line-counts';
+
+import './recent-changes.css';
+
+/** The most scrolls that are listed because they were opened lately. */
+const mostOpened = 12;
+
+interface Row {
+  readonly path: string;
+  readonly change: WorkingChange | undefined;
+}
+
+const keyOf = ({ path }: Row): string => path;
+
+/** What was opened lately and what changed since the last version, with the way to record the next. */
+export function RecentChanges() {
+  const changes = useWorkingChanges();
+  const counts = useCounts(changes);
+  const rows = useRows(changes);
+  const { file: active } = useFocusedTabs();
+  const error = versionsStore.use((versions) => versions.error);
+  const [failure, setFailure] = useState<string | null>(null);
+
+  const discard = async (change: WorkingChange) => {
+    setFailure(null);
+    await discardChange(change).catch((reason: unknown) => setFailure(errorText(reason)));
+  };
+  return (
+    <div className="vk-changes">
+      <ChangesHead counts={counts.values()} hasChanges={changes.length > 0} />
+      {changes.length > 0 && <CommitField />}
+      {(failure ?? error) && (
+        <p className="vk-error" role="alert">
+          {failure ?? error}
+        </p>
+      )}
+      <div className="vk-changes-list">
+        <LongList
+          items={rows}
+          keyOf={keyOf}
+          row={({ path, change }) =>
+            change ? (
+              <ChangeRow
+                change={change}
+                counts={counts.get(path)}
+                active={path === active}
+                onDiscard={() => void discard(change)}
+              />
+            ) : (
+              <OpenedRow path={path} active={path === active} />
+            )
+          }
+        />
+        {rows.length === 0 && <p className="vk-empty">연 스크롤과 고친 스크롤이 여기 보여요.</p>}
+      </div>
+    </div>
+  );
+}
+
+/** The scrolls opened last, then what else changed. */
+function useRows(changes: readonly WorkingChange[]): readonly Row[] {
+  const files = vaultState.use((vault) => vault.files);
+  const { recent } = useFocusedTabs();
+  const rows = useMemo(() => {
+    const left = new Map(changes.map((change) => [change.path, change]));
+    const opened = recent
+      .filter((path) => left.has(path) || files.includes(path))
+      .slice(0, mostOpened)
+      .map((path) => {
+        const change = left.get(path);
+        left.delete(path);
+        return { path, change };
+      });
+    return [...opened, ...[...left].map(([path, change]) => ({ path, change }))];
+  }, [changes, recent, files]);
+  useEffect(() => {
+    void loadModifiedTimes(rows.filter(({ change }) => !change).map(keyOf));
+  }, [rows]);
+  return rows;
+}
+
+interface ChangesHeadProps {
+  readonly counts: Iterable<ChangeCounts>;
+  readonly hasChanges: boolean;
+}
+
+function ChangesHead({ counts, hasChanges }: ChangesHeadProps) {
+  const last = versionsStore.use((versions) => versions.log.at(-1));
+  const now = useMinuteNow();
+  return (
+    <header>
+      <h3>변경 사항</h3>
+      {hasChanges && <LineCounts counts={sumCounts(counts)} />}
+      {last && (
+        <small title={new Date(last.at).toLocaleString('ko')}>
+          기록 {relativeTime(last.at, now)}
+        </small>
+      )}
+    </header>
+  );
+}
+
+/** Records a version. What failed is told below, by the history itself. */
+function CommitField() {
+  const busy = versionsStore.use((versions) => versions.busy);
+  const message = useRef('');
+  const [emptied, setEmptied] = useState(0);
+
+  const empty = () => {
+    message.current = '';
+    setEmptied((times) => times + 1);
+  };
+  const commit = async () => {
+    await commitVersion(message.current).then(empty, () => undefined);
+  };
+  return (
+    <div className="vk-commit">
+      <LineField
+        key={emptied}
+        label="기록 메시지"
+        placeholder="기록 메시지 (Ctrl+Enter)"
+        focused={emptied > 0}
+        onType={(text) => {
+          message.current = text;
+        }}
+        onSubmit={commit}
+        onCancel={empty}
+      />
+      <button
+        type="button"
+        className="vk-button is-primary"
+        title="기록 (Ctrl+Enter)"
+        disabled={busy}
+        onClick={() => void commit()}
+      >
+        기록
+      </button>
+    </div>
+  );
+}
+
+function OpenedRow({ path, active }: { readonly path: string; readonly active: boolean }) {
+  const time = modifiedTimes.use((times) => times.get(path));
+  const now = useMinuteNow();
+  return (
+    <button
+      type="button"
+      className="vk-item"
+      title={path}
+      aria-current={active || undefined}
+      onClick={() => openFromSide(() => openScroll(path))}
+    >
+      <span>{scrollTitle(path)}</span>
+      {time !== undefined && (
+        <small title={new Date(time).toLocaleString('ko')}>{relativeTime(time, now)}</small>
+      )}
+    </button>
+  );
+}

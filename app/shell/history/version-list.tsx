@@ -1,0 +1,62 @@
+import { useMemo } from 'react';
+
+import { LongList } from '~/ui/long-list';
+import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { versionsStore } from '~/vault/versions/version-log';
+import { versionsOf, type VersionRow } from '~/vault/versions/version-texts';
+import { activeDocStore } from '~/workspace/active-scroll';
+import { openHistoryDialog } from '~/workspace/history-request';
+
+/** For screens: a scroll's versions, newest first. */
+export function useVersions(path: string | null): readonly VersionRow[] {
+  const versions = versionsStore.use();
+  // oxlint-disable-next-line react/exhaustive-deps -- the rows are read from the store
+  return useMemo(() => (path === null ? [] : versionsOf(path)), [path, versions]);
+}
+
+const keyOf = ({ id }: VersionRow): string => id;
+
+interface VersionListProps {
+  readonly rows: readonly VersionRow[];
+  /** The hash of the version that is shown beside the list. */
+  readonly chosen?: string | null;
+  readonly onChoose: (hash: string) => void;
+}
+
+export function VersionList({ rows, chosen, onChoose }: VersionListProps) {
+  const now = useMinuteNow();
+  const current = rows.find(({ hash }) => hash !== '' && hash === chosen);
+  return (
+    <LongList
+      items={rows}
+      keyOf={keyOf}
+      current={current?.id}
+      arrowKeys
+      row={(row, { tabIndex }) => (
+        <button
+          type="button"
+          className="vk-item"
+          aria-current={row === current || undefined}
+          disabled={row.hash === ''}
+          tabIndex={tabIndex}
+          title={new Date(row.at).toLocaleString('ko')}
+          onClick={() => onChoose(row.hash)}
+        >
+          <span>{row.hash === '' ? `${row.label} (없던 파일)` : row.label}</span>
+          <small>{relativeTime(row.at, now)}</small>
+        </button>
+      )}
+    />
+  );
+}
+
+/** The versions of the scroll that the user works on. */
+export function FileVersions() {
+  const path = activeDocStore.use((active) => active.path);
+  const loaded = versionsStore.use((versions) => versions.loaded);
+  const rows = useVersions(path);
+  if (path === null) return <p className="vk-empty">스크롤을 열면 그 스크롤의 기록이 보여요.</p>;
+  if (!loaded) return null;
+  if (rows.length === 0) return <p className="vk-empty">이 스크롤은 아직 고친 적이 없어요.</p>;
+  return <VersionList rows={rows} onChoose={(hash) => openHistoryDialog(path, hash)} />;
+}

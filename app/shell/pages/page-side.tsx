@@ -1,0 +1,95 @@
+import { useMemo } from 'react';
+
+import { noteHeadings } from '~/grammar/headings';
+import { scrollTitle } from '~/grammar/scroll-names';
+import { folderOf } from '~/grammar/vault-paths';
+import { backlinksOf, noteIndexState } from '~/vault/note-index/note-index';
+import { activeDocStore } from '~/workspace/active-scroll';
+import { openScrollAtLine } from '~/workspace/line-jump';
+import { allGroups } from '~/workspace/tab-layout';
+import { currentLayout, openScroll } from '~/workspace/tabs';
+
+import { openFromSide } from '../frame/phone-pane';
+import { FileVersions } from '../history/version-list';
+
+import './page-side.css';
+
+/** What belongs to the scroll that the user works on: its headings, who links to it, its versions. */
+export function PageSideModule() {
+  const isOpen = activeDocStore.use(({ path }) => path !== null);
+  if (!isOpen) {
+    return (
+      <p className="vk-empty vk-side-note">
+        스크롤을 열면 그 글의 개요 · 부르는 곳 · 기록이 여기 모여요.
+      </p>
+    );
+  }
+  return (
+    <div className="vk-page-side">
+      <section aria-label="개요">
+        <h3>개요</h3>
+        <OutlineList />
+      </section>
+      <section aria-label="부르는 곳">
+        <h3>부르는 곳</h3>
+        <BacklinkList />
+      </section>
+      <section aria-label="기록">
+        <h3>기록</h3>
+        <FileVersions />
+      </section>
+    </div>
+  );
+}
+
+/** The headings of the scroll, as it is being written. */
+export function OutlineList() {
+  const { path, body } = activeDocStore.use();
+  const headings = useMemo(() => noteHeadings(body), [body]);
+  if (path === null) return <p className="vk-empty">스크롤을 열면 그 제목들이 여기 보여요.</p>;
+  if (headings.length === 0) return <p className="vk-empty">제목(#)이 없어요.</p>;
+  return headings.map(({ level, text, line }) => (
+    <button
+      key={line}
+      type="button"
+      className="vk-item"
+      style={{ paddingLeft: 8 + 12 * (level - 1) }}
+      onClick={() => openFromSide(() => showHeading(path, line))}
+    >
+      <span>{text || '(빈 제목)'}</span>
+    </button>
+  ));
+}
+
+/** Goes to the line where the scroll is on the screen, and opens it there when it is not. */
+function showHeading(path: string, line: number): void {
+  if (allGroups(currentLayout()).some(({ active }) => active === path)) {
+    window.dispatchEvent(new CustomEvent('vk:scroll-to-line', { detail: { path, line } }));
+  } else openScrollAtLine(path, line);
+}
+
+/** The scrolls that link to this one. */
+export function BacklinkList() {
+  const path = activeDocStore.use((active) => active.path);
+  const { version, ready } = noteIndexState.use();
+  // oxlint-disable-next-line react/exhaustive-deps -- a new version of the index has new links
+  const links = useMemo(() => (path === null ? [] : backlinksOf(path)), [path, version]);
+  if (path === null) {
+    return <p className="vk-empty">스크롤을 열면 그 스크롤을 부르는 곳이 보여요.</p>;
+  }
+  if (links.length === 0) {
+    return <p className="vk-empty">{ready ? '이 스크롤을 부르는 곳이 없어요.' : '색인하는 중…'}</p>;
+  }
+  return links.map((link) => (
+    <button
+      key={link}
+      type="button"
+      className="vk-item"
+      title={link}
+      onClick={() => openFromSide(() => openScroll(link))}
+    >
+      <span>{scrollTitle(link)}</span>
+      <small>{folderOf(link)}</small>
+    </button>
+  ));
+}

@@ -1,0 +1,65 @@
+import { isIndexable } from '~/grammar/scroll-names';
+
+import { onBeforeChange, onExternalChange, onLeaving, onRename } from '../changes';
+import { saveState, unsavedDocs } from '../documents/documents';
+import { currentSession, vaultState, type VaultSession } from '../session';
+import { snapshotBeforeChange } from './before-change';
+import { commitSettled, finishCommit } from './commit';
+import { followMoves } from './moved-scrolls';
+import { forgetVersions, loadVersions, versionsStore } from './version-log';
+
+/** Keeps the history of the open vault's scrolls. Returns the way to stop. */
+export function startVersions(): () => void {
+  let followed: VaultSession | null = null;
+
+  const followVault = () => {
+    const session = currentSession();
+    if (session === followed) return;
+    followed = session;
+    forgetVersions();
+    if (session) void openVersions(session);
+  };
+  // Another window may have recorded a version, of which nobody tells.
+  const lookAgain = () => {
+    if (followed?.isOpen) void loadVersions(followed);
+  };
+  const stops = [
+    vaultState.subscribe(followVault),
+    onBeforeChange(snapshotBeforeChange),
+    onRename((renames) => {
+      const session = currentSession();
+      if (session) void followMoves(renames, session).catch(() => undefined);
+    }),
+    onExternalChange(lookAgain),
+    onLeaving(async () => {
+      await commitSettled();
+    }),
+    saveState.subscribe(keepAhead),
+    whenFocused(lookAgain),
+  ];
+  followVault();
+  return () => {
+    for (const stop of stops) stop();
+    forgetVersions();
+  };
+}
+
+async function openVersions(session: VaultSession): Promise<void> {
+  await loadVersions(session);
+  // What can't be finished now is tried again with the next version.
+  await finishCommit(session).catch(() => undefined);
+}
+
+/** Keeps a scroll's content when typing begins: a page that closes has only the new text to write. */
+function keepAhead(): void {
+  const session = currentSession();
+  const { working } = versionsStore.get();
+  const typed = unsavedDocs(session).filter((path) => isIndexable(path) && !working.has(path));
+  if (session && typed.length > 0) void snapshotBeforeChange(typed, null, session);
+}
+
+function whenFocused(listener: () => void): () => void {
+  if (typeof window === 'undefined') return () => undefined;
+  window.addEventListener('focus', listener);
+  return () => window.removeEventListener('focus', listener);
+}
