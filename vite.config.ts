@@ -1,13 +1,14 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
+import { buildRecord } from './tools/build-record.mjs';
 import { inlineScripts } from './tools/inline-scripts.mjs';
 import { landingPages } from './tools/landing-pages.mjs';
 import { siteTags } from './tools/site-tags.mjs';
 
 /** Builds the page into `build/page` and the programs around it, for plain Node, into `build/hosts`. */
 export default defineConfig({
-  plugins: [react(), inlineScripts(), siteTags(), landingPages()],
+  plugins: [react(), buildRecord(), inlineScripts(), siteTags(), landingPages()],
   resolve: {
     tsconfigPaths: true,
     // Plug-ins get the editor kit's own modules, which only work together when each exists once.

@@ -1,6 +1,7 @@
 import '~/styles/tokens.css';
 import '~/styles/page.css';
 import '~/styles/fonts.css';
+import '~/styles/pixel-fonts.css';
 
 import { desktopShell } from '~/base/desktop-door';
 import { bootMainWindow } from '~/shell/main-window';

@@ -20,6 +20,12 @@ const quoteLine = /^\s*>(?!>) ?([^]*)$/;
 const calloutStart = /^\s*>\s*\[![^\]]+\]/;
 const longestAnswer = 240;
 
+/** Where in a line the "?" of a question or the "=" of a fact stands; null when there is neither. */
+export function noteMarkAt(line: string): number | null {
+  const [, indent = '', marker = '', mark] = noteLine.exec(line) ?? [];
+  return mark === undefined ? null : indent.length + marker.length;
+}
+
 /** The questions, facts and quotes of a whole file's text; `lines` saves cutting the text anew. */
 export function parseNoteLines(text: string, lines = readableLines(text)): NoteLine[] {
   const notes: NoteLine[] = [];

@@ -1,24 +1,42 @@
-import { uiIcons, type Drawing, type UiIconId } from './icon-drawings';
+import { railIcons, uiIcons, type Drawing, type RailIconId, type UiIconId } from './icon-drawings';
 
 /** An interface icon for what is drawn without the component framework. */
-export function iconElement(id: UiIconId, size = 16): SVGSVGElement {
-  const drawing: Drawing = uiIcons[id];
-  const icon = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
-  const attributes = {
-    class: 'vk-i',
-    width: size,
-    height: size,
+export const iconElement = (id: UiIconId, size = 16): SVGSVGElement =>
+  drawIcon(uiIcons[id], { class: 'vk-i', size, pen: 1.6 });
+
+/** The same for a stage's icon. */
+export const railIconElement = (id: RailIconId, size = 22): SVGSVGElement =>
+  drawIcon(railIcons[id], { class: 'vk-r', size, pen: 1.5 });
+
+interface IconLook {
+  readonly class: string;
+  readonly size: number;
+  readonly pen: number;
+}
+
+function drawIcon({ line, dots, width }: Drawing, look: IconLook): SVGSVGElement {
+  const icon = svgElement('svg', {
+    class: look.class,
+    width: look.size,
+    height: look.size,
     viewBox: '0 0 24 24',
     fill: 'none',
     stroke: 'currentColor',
-    'stroke-width': 1.6,
+    'stroke-width': look.pen,
     'stroke-linecap': 'round',
     'stroke-linejoin': 'round',
     'aria-hidden': true,
-  };
-  for (const [name, value] of Object.entries(attributes)) icon.setAttribute(name, String(value));
-  const path = document.createElementNS('http://www.w3.org/2000/svg', 'path');
-  path.setAttribute('d', drawing.line ?? '');
-  icon.append(path);
+  });
+  if (line) icon.append(svgElement('path', { d: line }));
+  if (dots) icon.append(svgElement('path', { d: dots, 'stroke-width': width ?? look.pen }));
   return icon;
+}
+
+function svgElement<Name extends keyof SVGElementTagNameMap>(
+  name: Name,
+  attributes: Readonly<Record<string, string | number | boolean>>,
+): SVGElementTagNameMap[Name] {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', name);
+  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
+  return element;
 }

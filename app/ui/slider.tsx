@@ -1,5 +1,3 @@
-import type { CSSProperties } from 'react';
-
 interface SliderProps {
   readonly label: string;
   readonly value: number;
@@ -14,9 +12,6 @@ interface SliderProps {
 /** Sets a number by its place between two ends. It makes no sound of its own. */
 export function Slider(props: SliderProps) {
   const { label, value, min = 0, max = 100, step = 1, onChange, onRelease } = props;
-  const style: CSSProperties & { '--at': string } = {
-    '--at': `${((value - min) / (max - min)) * 100}%`,
-  };
   return (
     <input
       type="range"
@@ -27,7 +22,7 @@ export function Slider(props: SliderProps) {
       min={min}
       max={max}
       step={step}
-      style={style}
+      style={{ '--at': `${((value - min) / (max - min)) * 100}%` }}
       onChange={(event) => onChange(event.currentTarget.valueAsNumber)}
       onPointerUp={onRelease}
     />

@@ -1,4 +1,5 @@
 import { startLeaveQuestion } from './leave-vault';
+import { startNowPlaying } from './now-playing';
 import { takeOverOlderRecords } from './older-records';
 import { startPageLook } from './page-look';
 import { startSaveNotice } from './save-notice';
@@ -14,6 +15,7 @@ export function startWorkspace(): () => void {
     startDock(),
     startSaveNotice(),
     startLeaveQuestion(),
+    startNowPlaying(),
   ];
   return () => stops.reverse().forEach((stop) => stop());
 }

@@ -48,9 +48,9 @@ function crossingsBetween(
   tally: Tally,
 ): number {
   let places = 0;
-  for (const { above } of lower) {
-    above.firstPlace = places;
-    places += placesOn(above);
+  for (const node of lower) {
+    node.arrivalsBefore = places;
+    places += placesOn(node.above);
   }
   if (upper.length === 0 || places < 2) return 0;
 
@@ -68,8 +68,9 @@ const placesOn = ({ places }: NodeSide) => places?.length ?? 1;
 /** How often edges from one place cross those tallied so far; tallies them too. */
 function crossingsOf(ends: readonly PieceEnd[], tally: Tally): number {
   let crossings = 0;
-  for (const { other } of ends) crossings += tally.countBeyond(other.side.firstPlace + other.place);
-  for (const { other } of ends) tally.add(other.side.firstPlace + other.place);
+  for (const { other } of ends)
+    crossings += tally.countBeyond(other.node.arrivalsBefore + other.place);
+  for (const { other } of ends) tally.add(other.node.arrivalsBefore + other.place);
   return crossings;
 }
 

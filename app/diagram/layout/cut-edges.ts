@@ -29,10 +29,11 @@ export function cutEdges(
 ): LayerGraph {
   const all = nodes.map((node, index) => new LayerNode(index, node, groups?.of[index] ?? -1, true));
   const courses: Course[] = [];
-  for (const edge of affordableEdges(nodes, edges)) {
+  const skipped = tooLongEdges(nodes, edges);
+  for (const edge of edges) {
     const upper = all[edge.reversed ? edge.head : edge.tail];
     const lower = all[edge.reversed ? edge.tail : edge.head];
-    if (!upper || !lower) continue;
+    if (!upper || !lower || skipped.has(edge)) continue;
     const labelRank = edge.labelW > 0 ? labelRankOf(edge, upper.rank, lower.rank, scale) : -1;
     courses.push({ edge, upper, lower, labelRank });
   }
@@ -48,23 +49,23 @@ export function cutEdges(
     pieces += dummies.length + 1;
     return chain;
   });
-  return { nodes: all, chains, ...firstOrder(all) };
+  return { nodes: all, chains, skipped: [...skipped], ...firstOrder(all) };
 }
 
-function affordableEdges(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]) {
+/** The longest edges, if all together would need more dummies than a layout can bear. */
+function tooLongEdges(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]) {
   const dummiesOf = ({ tail, head }: LayoutEdge) =>
     Math.abs((nodes[head]?.rank ?? 0) - (nodes[tail]?.rank ?? 0)) - 1;
+  const tooLong = new Set<LayoutEdge>();
   let dummies = 0;
   for (const edge of edges) dummies += dummiesOf(edge);
-  if (dummies <= mostDummies) return edges;
-
-  const dropped = new Set<LayoutEdge>();
+  if (dummies <= mostDummies) return tooLong;
   for (const edge of edges.toSorted((one, other) => dummiesOf(other) - dummiesOf(one))) {
-    if (dummies <= mostDummies) break;
-    dropped.add(edge);
+    tooLong.add(edge);
     dummies -= dummiesOf(edge);
+    if (dummies <= mostDummies) break;
   }
-  return edges.filter((edge) => !dropped.has(edge));
+  return tooLong;
 }
 
 /** The middle of the edge: on a rank of nodes for long edges, between two of them for short ones. */

@@ -1,10 +1,13 @@
 import { Jog } from './jogs';
 import { isDummy } from './layer-graph';
-import type { Chain, LayerNode } from './layer-graph';
+import type { Chain, LayerNode, PieceEnd } from './layer-graph';
 import { trackY } from './rank-spacing';
 import type { Band } from './rank-spacing';
 import { NodeKind } from './records';
 import type { LayoutEdge, LayoutNode } from './records';
+
+/** Neighbours that stand out less than this are out of the way of a curve. */
+const mostOverhang = 8;
 
 /** What the edges' lines need to know of the drawing. */
 export interface Ground {
@@ -28,34 +31,62 @@ export function jogsOf(
   return new Map(bending.map((chain) => [chain, chain.stretches.map((start) => new Jog(start))]));
 }
 
-/** Writes the line of an edge; `chain` is missing for one that took no part in the layout. */
-export function writeRoute(
-  edge: LayoutEdge,
-  nodes: readonly LayoutNode[],
-  chain: Chain | undefined,
-  ground: Ground,
-): void {
-  const { reversed, tailDx, headDx } = edge;
-  const tail = nodes[edge.tail];
-  const head = nodes[edge.head];
-  if (!tail || !head) return;
-  const tailY = tail.y + (reversed ? -tail.h : tail.h) / 2;
-  const headY = head.y + (reversed ? head.h : -head.h) / 2;
-  const start = [tail.x + tailDx, tailY] as const;
-  const end = [head.x + headDx, headY] as const;
-  const points: Point[] = [reversed ? end : start];
-  if (chain) addBends(points, chain, ground);
-  points.push(reversed ? start : end);
-  if (reversed) points.reverse();
-  edge.points = [];
-  for (const point of points) edge.points.push(...point);
+type Point = readonly [x: number, y: number];
 
-  const label = chain?.label;
-  edge.labelX = label ? label.x : (start[0] + end[0]) / 2;
-  edge.labelY = label ? label.y : (start[1] + end[1]) / 2;
+/** Writes the line of an edge and the place of its label. */
+export function writeRoute(chain: Chain, ground: Ground): void {
+  const { edge, top, bottom, label } = chain;
+  const start: Point = [top.x, top.node.y + top.node.h / 2];
+  const end: Point = [bottom.x, bottom.node.y - bottom.node.h / 2];
+  const points = [start];
+  if (!ground.isStep) addWayPastNeighbours(points, top, ground);
+  addBends(points, chain, ground);
+  if (!ground.isStep) addWayPastNeighbours(points, bottom, ground);
+  points.push(end);
+  write(edge, points);
+  if (label) {
+    edge.labelX = label.x;
+    edge.labelY = label.y;
+  }
 }
 
-type Point = readonly [x: number, y: number];
+/** Draws an edge straight that took no part in the layout. */
+export function writeStraightRoute(edge: LayoutEdge, nodes: readonly LayoutNode[]): void {
+  const { reversed, tailDx, headDx } = edge;
+  const [upper, lower] = reversed
+    ? [nodes[edge.head], nodes[edge.tail]]
+    : [nodes[edge.tail], nodes[edge.head]];
+  if (!upper || !lower) return;
+  const start: Point = [upper.x + (reversed ? headDx : tailDx), upper.y + upper.h / 2];
+  const end: Point = [lower.x + (reversed ? tailDx : headDx), lower.y - lower.h / 2];
+  write(edge, [start, end]);
+  edge.labelX = (start[0] + end[0]) / 2;
+  edge.labelY = (start[1] + end[1]) / 2;
+}
+
+/** Turns the points, which run from above, into the direction of the edge. */
+function write(edge: LayoutEdge, points: Point[]) {
+  if (edge.reversed) points.reverse();
+  edge.points = [];
+  for (const point of points) edge.points.push(...point);
+}
+
+/** Keeps an edge upright beside the higher nodes of its end's rank over which it would lead otherwise. */
+function addWayPastNeighbours(points: Point[], end: PieceEnd, { bands }: Ground) {
+  const { node, side, far } = end;
+  const down = side === node.below ? 1 : -1;
+  const aside = Math.sign(far.x - end.x);
+  const border = ({ y, h }: LayerNode) => (y + (down * h) / 2) * down;
+  const own = border(node);
+  let farthest = own;
+  const rank = bands[node.rank]?.nodes ?? [];
+  for (let place = node.place + aside; aside !== 0; place += aside) {
+    const next = rank[place];
+    if (!next || (far.x - next.x) * aside < -next.w / 2) break;
+    farthest = Math.max(farthest, border(next));
+  }
+  if (farthest > own + mostOverhang) points.push([end.x, farthest * down]);
+}
 
 /** Adds the points between the ends, from above. */
 function addBends(points: Point[], chain: Chain, ground: Ground) {

@@ -12,8 +12,10 @@ export interface LayerGraph {
   readonly ranks: readonly LayerNode[][];
   /** Ranks of ports whose order must not change. */
   readonly fixed: ReadonlySet<LayerNode[]>;
-  /** The edges in the caller's order, but for those that would need too many dummies. */
+  /** The edges in the caller's order. */
   readonly chains: readonly Chain[];
+  /** Edges that would need too many dummies. They are drawn straight. */
+  readonly skipped: readonly LayoutEdge[];
 }
 
 /** One of the caller's nodes, or a dummy where an edge passes a rank. */
@@ -32,8 +34,9 @@ export class LayerNode {
   readonly below = newSide();
   /** Its place in its rank, counted from the left; -1 before it has one. */
   place = -1;
-  /** Where it would like to stand among its rank, while ranks are ordered. */
+  /** While ranks are ordered: where it would like to stand, and how many places of arrival lie left of it. */
   wish = 0;
+  arrivalsBefore = 0;
   /** Its centre. */
   x = 0;
   y = 0;
@@ -62,15 +65,12 @@ export interface NodeSide {
   movable: number;
   /** The ends by the places where they meet the side, from the left, when crossings are counted and places differ. */
   places: readonly (readonly PieceEnd[])[] | undefined;
-  /** How many places lie left of it in its rank. */
-  firstPlace: number;
 }
 
 const newSide = (): NodeSide => ({
   ends: [],
   movable: 0,
   places: undefined,
-  firstPlace: 0,
 });
 
 /** Where an end of an edge begins, and what it is to the edge if it may be moved from there. */

@@ -1,7 +1,7 @@
 import { assignCoordinates } from './coordinates';
 import { cutEdges } from './cut-edges';
 import { refineEdgeEnds, spreadEdgeEnds } from './edge-ends';
-import { jogsOf, writeRoute } from './edge-routes';
+import { jogsOf, writeRoute, writeStraightRoute } from './edge-routes';
 import type { Chain, LayerGraph, LayerNode } from './layer-graph';
 import { straightenPassages, straightenPastLabels } from './passages';
 import { orderRanks } from './rank-order';
@@ -73,9 +73,9 @@ export function layeredLayout(
     const placed = graph.nodes[at];
     if (placed) Object.assign(node, { x: placed.x, y: placed.y });
   }
-  const chainOf = new Map(graph.chains.map((chain) => [chain.edge, chain]));
   const ground = { bands, passed, jogs: jogs ?? new Map(), isStep };
-  for (const edge of edges) writeRoute(edge, nodes, chainOf.get(edge), ground);
+  for (const chain of graph.chains) writeRoute(chain, ground);
+  for (const edge of graph.skipped) writeStraightRoute(edge, nodes);
   return { width, height };
 }
 

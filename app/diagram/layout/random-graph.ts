@@ -37,7 +37,8 @@ export function randomGraph(seed: number, size: number, edgeCount = size * 1.5):
     node.isGroup = isGroup;
     node.seq = nodes.length;
     node.span = isGroup ? Infinity : node.w - 16;
-    if (isGroup) Object.assign(node, { padX: 20, padTop: 37, padBottom: 20, minW: 60 + pick(100) });
+    if (isGroup)
+      Object.assign(node, { padX: 1 + pick(20), padTop: 37, padBottom: 20, minW: 60 + pick(100) });
     if (isGroup && chance(0.2)) node.dir = directions[pick(4)];
     nodes.push(node);
   }

@@ -1,4 +1,4 @@
-import { useMemo, useState, type KeyboardEvent } from 'react';
+import { useDeferredValue, useMemo, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { isArchivedPath } from '~/grammar/places';
@@ -58,7 +58,7 @@ interface PickedRow {
 
 /** The quests by project, what was put away and what was deleted. */
 export function QuestBookSidebar() {
-  const { projects, quests } = useQuests();
+  const { projects, quests } = useDeferredValue(useQuests());
   const choice = useBookChoice(projects);
   const project = projects.find(({ name }) => name === choice.project);
   const archive = project?.archived === true || choice.view === 'archive';

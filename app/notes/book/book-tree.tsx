@@ -1,4 +1,4 @@
-import { useMemo, type PointerEvent } from 'react';
+import { useDeferredValue, useMemo, type PointerEvent } from 'react';
 
 import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
 import { LongList } from '~/ui/long-list';
@@ -27,7 +27,8 @@ const keyOf = ({ key }: SideRow): string => key;
 /** The quests of the side panel, under their projects and types. */
 export function QuestTree(props: QuestTreeProps) {
   const { search, archive } = props;
-  const { projects, quests } = useQuests();
+  // What the user does in the book shows there first, and here a moment later.
+  const { projects, quests } = useDeferredValue(useQuests());
   const ordered = useProjectOrder(projects);
   const threads = useProjectThreads(ordered);
   const folded = questBookView.use((view) => view.folded);
@@ -43,15 +44,15 @@ export function QuestTree(props: QuestTreeProps) {
         items={rows}
         keyOf={keyOf}
         arrowKeys
-        row={(row, { tabIndex }) => (
-          <div
-            className={`vk-bound${row.at === 0 ? ' is-first' : ''}${row.isLast ? ' is-last' : ''}`}
-            data-thread={row.thread}
-            style={{ '--at': row.at }}
-          >
-            <TreeRow {...props} {...{ row, quests, projects, tabIndex }} />
-          </div>
-        )}
+        row={(row, { index, tabIndex }) => {
+          const isLast = (rows[index + 1]?.at ?? 0) === 0;
+          const end = `${row.at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
+          return (
+            <div className={`vk-bound${end}`} data-thread={row.thread} style={{ '--at': row.at }}>
+              <TreeRow {...props} {...{ row, quests, projects, tabIndex }} />
+            </div>
+          );
+        }}
       />
       {hint && <p className="vk-empty vk-side-note">{hint}</p>}
       {!archive && projects.length === 0 && (

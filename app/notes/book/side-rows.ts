@@ -42,7 +42,6 @@ export interface SideRow {
   readonly thread: number | undefined;
   /** The row's place in its part of the panel. */
   readonly at: number;
-  readonly isLast: boolean;
 }
 
 export const typeKey = (project: string, type: string): string => `p:${project}/${type}`;
@@ -91,14 +90,18 @@ function partRows(
   { children, threads, folded, search }: SideContent,
 ): readonly SideRow[] {
   const part = head.project ?? '';
-  const rows: Pick<SideRow, 'key' | 'shows'>[] = [{ key: `part:${part}`, shows: head }];
+  const thread = threads.get(head.project);
+  const rows: SideRow[] = [];
+  const push = (key: string, shows: SideRow['shows']) =>
+    rows.push({ key, shows, thread, at: rows.length });
   const add = (quest: PlacedQuest, depth: number) => {
-    rows.push({ key: `${part}/${quest.key}`, shows: { kind: 'quest', quest, depth } });
+    push(`${part}/${quest.key}`, { kind: 'quest', quest, depth });
     for (const child of children.get(quest.key) ?? []) add(child, depth + 1);
   };
   const addAll = (own: readonly PlacedQuest[]) => {
     for (const quest of questRoots(own, children).toSorted(questPathOrder)) add(quest, 0);
   };
+  push(`part:${part}`, head);
   addAll(quests.filter(({ type }) => type === null || !types.includes(type)));
   for (const name of types) {
     const own = quests.filter(({ type }) => type === name);
@@ -106,9 +109,8 @@ function partRows(
     if (isSearch && own.length === 0) continue;
     const key = typeKey(part, name);
     const isOpen = isSearch || !folded.includes(key);
-    rows.push({ key, shows: { kind: 'type', name, project: part, isOpen } });
+    push(key, { kind: 'type', name, project: part, isOpen });
     if (isOpen) addAll(own);
   }
-  const thread = threads.get(head.project);
-  return rows.map((row, at) => Object.assign(row, { thread, at, isLast: at === rows.length - 1 }));
+  return rows;
 }

@@ -93,7 +93,8 @@ const markGutter = gutter({
 
 /** The kit's columns stand beside the text and take no room from it. */
 const besideText = EditorView.theme({
-  '.cm-gutters': { position: 'absolute', right: '100%', background: 'none', border: 'none' },
+  '.cm-gutters': { position: 'absolute', background: 'none', border: 'none' },
+  '.cm-gutters-before': { insetInline: 'auto 100%' },
 });
 
 /** Marks the lines that differ from the scroll's last version, and shows what stood there. */

@@ -5,11 +5,15 @@ import { drawSelection, EditorView, keymap } from '@codemirror/view';
 import { saveDoc, type DocView } from '~/vault/documents/documents';
 import { focusGroup } from '~/workspace/tabs';
 
+import { changeMarks } from './change-marks';
+import { symbolCompletion } from './completion';
 import { diagramFences } from './diagram-fences';
 import { dividerLines } from './divider-lines';
 import { dragScroll } from './drag-scroll';
+import { formatKeys } from './format-commands';
 import { lineFlash } from './jump-to-line';
 import { kitLook } from './kit-look';
+import { lineNumbers } from './line-numbers';
 import { linkHost } from './link-host';
 import { listNumbers } from './list-numbers';
 import { livePreview } from './live-preview';
@@ -17,6 +21,8 @@ import { scrollMarkdown } from './markdown';
 import { modeExtensions } from './mode-extensions';
 import { paneSync } from './shared-typing';
 import { statusFeed } from './status-feed';
+import { typewriter } from './typewriter';
+import { writingView } from './writing-view';
 
 /** All that an editor of the scroll can do, in the order of precedence. `group` tells its pane of now. */
 export const scrollExtensions = (
@@ -26,6 +32,7 @@ export const scrollExtensions = (
   history(),
   drawSelection({ cursorBlinkRate: 1100 }),
   dragScroll,
+  formatKeys,
   keymap.of([
     ...defaultKeymap,
     ...historyKeymap,
@@ -39,10 +46,16 @@ export const scrollExtensions = (
     },
   ]),
   scrollMarkdown,
+  // Before the preview, whose Enter continues lists: an open list of completions takes the key first.
+  symbolCompletion(),
   livePreview(linkHost(path, session)),
   listNumbers,
   dividerLines,
   lineFlash,
+  lineNumbers(),
+  writingView(),
+  typewriter(),
+  changeMarks(path, session),
   statusFeed(path, group),
   paneSync(session, path),
   modeExtensions(),

@@ -1,3 +1,4 @@
+import { redoDepth, undoDepth } from '@codemirror/commands';
 import { Compartment, EditorState, type Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
@@ -37,12 +38,14 @@ export interface EditorPlace {
   readonly group: () => string;
   /** Hears of the scroll's new properties and state when its file changed. */
   readonly onReplaced: (doc: DocView) => void;
+  /** Hears after every change whether it can be undone, and whether an undone one can be repeated. */
+  readonly onHistory: (canUndo: boolean, canRedo: boolean) => void;
 }
 
 /** Builds the editor of an opened scroll and joins it with everything that follows the scroll. */
 export function mountEditor(
   doc: DocView,
-  { parent, group, onReplaced }: EditorPlace,
+  { parent, group, onReplaced, onHistory }: EditorPlace,
 ): MountedEditor {
   const { path, session } = doc;
   let { frontLines, readOnly } = doc;
@@ -59,6 +62,7 @@ export function mountEditor(
       EditorView.contentAttributes.of({ 'aria-label': scrollTitle(path) }),
       EditorView.updateListener.of(({ docChanged, state, transactions }) => {
         if (!docChanged) return;
+        onHistory(undoDepth(state) > 0, redoDepth(state) > 0);
         if (isOwnEdit(transactions)) editDoc(path, state.doc.toString(), session);
         clearTimeout(timer);
         timer = setTimeout(() => isFocusedPane() && tellActive(), activeDelay);

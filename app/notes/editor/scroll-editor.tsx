@@ -7,6 +7,7 @@ import { journalDate } from '~/grammar/places';
 import { openDoc, type DocView } from '~/vault/documents/documents';
 import { currentSession, vaultState } from '~/vault/session';
 
+import { FormatBar } from './format-bar';
 import { JournalHeader } from './journal-header';
 import { mountEditor, type MountedEditor } from './mounted-editor';
 
@@ -24,6 +25,8 @@ const readOnlyNotes = {
   'not-utf8': 'UTF-8로 적힌 파일이 아니라서 읽기만 할 수 있어요.',
 } as const;
 
+const noHistory = { canUndo: false, canRedo: false };
+
 /** The editor of one scroll in one pane. */
 export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   const session = vaultState.use(currentSession);
@@ -31,6 +34,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   const pane = useRef(group);
   const [doc, setDoc] = useState<DocView | null>(null);
   const [editor, setEditor] = useState<MountedEditor | null>(null);
+  const [history, setHistory] = useState(noHistory);
   const [failure, setFailure] = useState<string | null>(null);
   const [attempt, setAttempt] = useState(0);
   const isMissing = doc?.missing === true;
@@ -53,7 +57,17 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     let isShown = true;
     const show = (opened: DocView) => {
       if (!isShown || !parent.current) return;
-      const place = { parent: parent.current, group: () => pane.current, onReplaced: setDoc };
+      const place = {
+        parent: parent.current,
+        group: () => pane.current,
+        onReplaced: setDoc,
+        onHistory: (canUndo: boolean, canRedo: boolean) =>
+          setHistory((before) =>
+            before.canUndo === canUndo && before.canRedo === canRedo
+              ? before
+              : { canUndo, canRedo },
+          ),
+      };
       mounted = mountEditor(opened, place);
       setDoc(opened);
       setEditor(mounted);
@@ -66,6 +80,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
       mounted?.close();
       setDoc(null);
       setEditor(null);
+      setHistory(noHistory);
       setFailure(null);
     };
   }, [path, session, attempt]);
@@ -76,14 +91,17 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
 
   const note = failure ?? (doc?.reason && readOnlyNotes[doc.reason]);
   return (
-    <div className="vk-scroll-view">
-      <div className="vk-scroll">
-        {date && <JournalHeader date={date} group={group} />}
-        {note && <p className="vk-scroll-note">{note}</p>}
-        {doc && doc.props.length > 0 && <Properties props={doc.props} />}
-        <div ref={parent} className="vk-editor" />
+    <>
+      {!doc?.readOnly && <FormatBar view={editor?.view ?? null} {...history} />}
+      <div className="vk-scroll-view">
+        <div className="vk-scroll">
+          {date && <JournalHeader date={date} group={group} />}
+          {note && <p className="vk-scroll-note">{note}</p>}
+          {doc && doc.props.length > 0 && <Properties props={doc.props} />}
+          <div ref={parent} className="vk-editor" />
+        </div>
       </div>
-    </div>
+    </>
   );
 }
 

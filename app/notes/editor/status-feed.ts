@@ -3,6 +3,9 @@ import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { editorStatus, type EditorStatus } from '~/workspace/editor-status';
 
+import { changedLines } from './change-state';
+import { isCompleting } from './completion-list';
+
 /** Characters outside the basic plane, such as emoji, take two places in a text but count as one. */
 const wideCharacters = (text: Text): number =>
   text.toString().match(/[\uDC00-\uDFFF]/g)?.length ?? 0;
@@ -51,15 +54,14 @@ class StatusFeed {
       lines: doc.lines,
       chars: doc.length - (doc.lines - 1) - this.#wide,
       mode: this.#mode(),
-      added: 0,
-      changed: 0,
-      removed: 0,
+      ...changedLines(this.view.state),
     };
     editorStatus.set((all) => ({ ...all, [this.group()]: status }));
   }
 
   #mode(): EditorStatus['mode'] {
     if (!this.view.hasFocus) return 'normal';
+    if (isCompleting(this.view.state)) return 'command';
     return this.view.state.selection.ranges.some(({ empty }) => !empty) ? 'select' : 'insert';
   }
 }

@@ -13,12 +13,15 @@ const freshTime = 1_000;
 /** How long the lists may take to read a changed line. */
 const patience = 2_000;
 
-/** Keys of quests that were finished here a moment ago. Lists of open ones keep them that long. */
-export const freshQuests = createStore<ReadonlySet<string>>(new Set());
+/**
+ * Keys of quests that were finished here a moment ago: lists of open ones keep them until that was
+ * seen. A list learns of a new key together with the new line, and is told when one has gone.
+ */
+export const freshQuests = createStore<Set<string>>(new Set());
 
 async function finishQuest(quest: PlacedQuest): Promise<void> {
   const { key } = quest;
-  freshQuests.set((fresh) => new Set(fresh).add(key));
+  freshQuests.get().add(key);
   try {
     await setQuestStatus(quest, 'done');
   } finally {

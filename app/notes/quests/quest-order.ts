@@ -1,5 +1,5 @@
 import { byCodeUnit, byKorean } from '~/base/sorting';
-import { questParentKey, type PlacedQuest, type QuestPlacement } from '~/grammar/projects';
+import type { PlacedQuest, QuestPlacement } from '~/grammar/projects';
 
 /** A quest's key → the quests that are directly part of it. */
 export type QuestChildren = ReadonlyMap<string, readonly PlacedQuest[]>;
@@ -36,28 +36,42 @@ export function questRoots(
   quests: readonly PlacedQuest[],
   children: QuestChildren,
 ): readonly PlacedQuest[] {
-  const covered = new Set<string>();
+  const covered = new Set<PlacedQuest>();
   const cover = ({ key }: PlacedQuest) => {
     for (const child of children.get(key) ?? []) {
-      if (covered.has(child.key)) continue;
-      covered.add(child.key);
+      if (covered.has(child)) continue;
+      covered.add(child);
       cover(child);
     }
   };
   quests.forEach(cover);
-  return quests.filter(({ key }) => !covered.has(key));
+  return quests.filter((quest) => quest.parent === null || !covered.has(quest));
 }
 
-/** Finds the parts of quests, which are given scroll by scroll as the index has them. */
+const familiesOf = new WeakMap<readonly PlacedQuest[], QuestChildren>();
+
+/**
+ * Finds the parts of quests, which are given scroll by scroll as the index has them. The same list
+ * gives the same map.
+ */
 export function questChildrenMap(quests: readonly PlacedQuest[]): QuestChildren {
+  const known = familiesOf.get(quests);
+  if (known) return known;
   const children = new Map<string, PlacedQuest[]>();
+  // Names of keys are not made anew for tens of thousands of lines: their numbers do.
+  const keys = new Map<number, string>();
+  let scroll = '';
   for (const quest of quests) {
-    const key = questParentKey(quest);
-    if (key === null) continue;
+    if (quest.path !== scroll) keys.clear();
+    scroll = quest.path;
+    keys.set(quest.line, quest.key);
+    const key = quest.parent === null ? undefined : keys.get(quest.parent);
+    if (key === undefined) continue;
     const siblings = children.get(key);
     if (siblings) siblings.push(quest);
     else children.set(key, [quest]);
   }
+  familiesOf.set(quests, children);
   return children;
 }
 

@@ -6,10 +6,10 @@ import { useDockInUse } from '~/workspace/stage-switch';
 
 import { HistoryDialog } from '../history/history-dialog';
 import { CommandPalette } from '../palette/command-palette';
+import { StatusBar } from '../status/status-bar';
 import { MainArea } from './main-area';
 import { phonePane, usePaneRules } from './phone-pane';
 import { Rail } from './rail';
-import { useRailInUse } from './rail-in-use';
 import { useShortcuts } from './shortcuts';
 import { LeftSidebar, RightSidebar } from './side-areas';
 import { TopBar } from './top-bar';
@@ -23,23 +23,19 @@ export function AppLayout() {
   const pane = phonePane.use();
   const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
-  const hasRail = useRailInUse();
   const hasDock = useDockInUse();
   useShortcuts({ hasDock, toggleSearch });
   usePaneRules();
 
-  const states = [
-    hasRail && 'has-rail',
-    !leftOpen && 'is-left-shut',
-    !(hasDock && rightOpen) && 'is-right-shut',
-  ];
+  const states = [!leftOpen && 'is-left-shut', !(hasDock && rightOpen) && 'is-right-shut'];
   return (
     <div className={['vk-app', ...states].filter(Boolean).join(' ')} data-pane={pane}>
       <TopBar onSearch={toggleSearch} />
-      {hasRail && <Rail />}
+      <Rail />
       <LeftSidebar />
       <MainArea />
       {hasDock && <RightSidebar />}
+      <StatusBar />
       {searching && <CommandPalette close={toggleSearch} />}
       <HistoryDialog />
       <LayerHost />

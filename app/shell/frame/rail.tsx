@@ -8,6 +8,8 @@ import { switchStage, toggleStageSide } from '~/workspace/stage-switch';
 import { stageById, type StageId } from '~/workspace/stages';
 
 import { runAction } from '../pages/run-action';
+import { SettingsTag } from '../settings/settings-tag';
+import { SystemTag } from '../status/system-tag';
 
 import './rail.css';
 
@@ -50,6 +52,9 @@ export function Rail() {
           <SlotIcon svg={button.icon} size={20} />
         </button>
       ))}
+      <span className="vk-rail-gap" />
+      <SystemTag />
+      <SettingsTag />
     </nav>
   );
 }

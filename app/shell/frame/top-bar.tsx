@@ -11,7 +11,6 @@ import { parseTabId } from '~/workspace/tab-ids';
 import { useFocusedTabs } from '~/workspace/tabs';
 
 import { phonePane, pressLeftToggle, pressRightToggle } from './phone-pane';
-import { useRailInUse } from './rail-in-use';
 
 import './top-bar.css';
 
@@ -63,13 +62,12 @@ function SideToggles() {
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
   const panelOpen = shellStore.use((shell) => shell.panelOpen);
   const hasDock = useDockInUse();
-  const hasRail = useRailInUse();
   return (
     <>
       <Toggle
         icon="sidebarLeft"
         label="왼쪽 사이드바"
-        hint={hasRail ? '지금 단계를 다시 누르기' : undefined}
+        hint="지금 단계를 다시 누르기"
         open={phone ? pane === 'left' : leftOpen}
         onPress={pressLeftToggle}
       />
@@ -98,7 +96,7 @@ function SideToggles() {
 interface ToggleProps {
   readonly icon: UiIconId;
   readonly label: string;
-  readonly hint: string | undefined;
+  readonly hint: string;
   readonly open: boolean;
   readonly onPress: () => void;
 }
@@ -107,7 +105,7 @@ const Toggle = ({ icon, label, hint, open, onPress }: ToggleProps) => (
   <button
     aria-label={label}
     aria-pressed={open}
-    title={hint ? `${label} (${hint})` : label}
+    title={`${label} (${hint})`}
     onClick={onPress}
   >
     <Icon id={icon} />

@@ -17,11 +17,8 @@ export function useWorkingChanges(): readonly WorkingChange[] {
   const working = versionsStore.use((versions) => versions.working);
   const renamed = versionsStore.use((versions) => versions.renamed);
   const { version } = noteIndexState.use();
-  // oxlint-disable-next-line react/exhaustive-deps -- a new version of the index has new hashes
-  return useMemo(
-    () => workingChanges(files, { working, renamed }),
-    [files, working, renamed, version],
-  );
+  // oxlint-disable-next-line react/exhaustive-deps -- the history and the index are stores
+  return useMemo(() => workingChanges(files), [files, working, renamed, version]);
 }
 
 const none: ChangeCounts = { added: 0, removed: 0 };

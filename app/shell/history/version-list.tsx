@@ -10,7 +10,7 @@ import { openHistoryDialog } from '~/workspace/history-request';
 /** For screens: a scroll's versions, newest first. */
 export function useVersions(path: string | null): readonly VersionRow[] {
   const versions = versionsStore.use();
-  // oxlint-disable-next-line react/exhaustive-deps -- the rows are read from the store
+  // oxlint-disable-next-line react/exhaustive-deps -- the history is a store
   return useMemo(() => (path === null ? [] : versionsOf(path)), [path, versions]);
 }
 

@@ -45,7 +45,7 @@ export function PageSideModule() {
 /** The headings of the scroll, as it is being written. */
 export function OutlineList() {
   const { path, body } = activeDocStore.use();
-  const headings = useMemo(() => noteHeadings(body), [body]);
+  const headings = noteHeadings(body);
   if (path === null) return <p className="vk-empty">스크롤을 열면 그 제목들이 여기 보여요.</p>;
   if (headings.length === 0) return <p className="vk-empty">제목(#)이 없어요.</p>;
   return headings.map(({ level, text, line }) => (
@@ -72,7 +72,7 @@ function showHeading(path: string, line: number): void {
 export function BacklinkList() {
   const path = activeDocStore.use((active) => active.path);
   const { version, ready } = noteIndexState.use();
-  // oxlint-disable-next-line react/exhaustive-deps -- a new version of the index has new links
+  // oxlint-disable-next-line react/exhaustive-deps -- the index is a store
   const links = useMemo(() => (path === null ? [] : backlinksOf(path)), [path, version]);
   if (path === null) {
     return <p className="vk-empty">스크롤을 열면 그 스크롤을 부르는 곳이 보여요.</p>;

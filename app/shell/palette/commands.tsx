@@ -22,7 +22,6 @@ import { focusedGroup } from '~/workspace/tab-layout';
 import { currentLayout } from '~/workspace/tabs';
 
 import { pressLeftToggle, pressRightToggle } from '../frame/phone-pane';
-import { railInUse } from '../frame/rail-in-use';
 import { ModuleIcon } from '../pages/module-icon';
 
 /** One thing that the palette can do. */
@@ -119,7 +118,7 @@ function frameCommands(hasDock: boolean): readonly PaletteItem[] {
     {
       group: '명령',
       label: '왼쪽 사이드바 접기 · 펴기',
-      hint: railInUse() ? '레일 아이콘 다시 누르기' : undefined,
+      hint: '레일 아이콘 다시 누르기',
       icon: <Icon id="sidebarLeft" />,
       run: pressLeftToggle,
     },

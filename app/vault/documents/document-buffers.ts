@@ -269,9 +269,9 @@ export function followRenames(session: VaultSession, renames: Renames): void {
   for (const { buffer } of moving) buffers.delete(buffer.path);
   for (const { buffer, to } of moving) {
     buffer.path = to;
-    // The scroll may have been opened at its new place already.
+    // Somebody may have found the scroll at its new place already.
     const other = buffers.get(to);
-    if (other?.file && !buffer.file) continue;
+    if (other && !buffer.file) continue;
     if (other?.dirty) giveOwnPath(other);
     // Nobody closes what lies in the trash.
     buffer.open = (buffer.open || other?.open === true) && !to.startsWith('.trash/');

@@ -344,26 +344,35 @@ describe('which file', () => {
       expect(vault.text(next)).toBe('글과 더');
     });
 
-    test('who is opening it at the new place gets what was typed at the old one', async () => {
-      let answer: (() => void) | undefined;
-      const vault = await openVault({ [path]: '글' }, async (operation, read) => {
-        if (operation !== 'read' || read !== next || answer) return;
-        await new Promise<void>((resolve) => {
-          answer = resolve;
+    test.each(['open', 'closed', 'not open'])(
+      'who is opening it at the new place can type there (%s before)',
+      async (before) => {
+        const vault = await openVault({ [path]: '글' });
+        if (before !== 'not open') await openDoc(path);
+        const { read } = vault;
+        let answer: (() => void) | undefined;
+        vault.read = async (asked) => {
+          const bytes = await read(asked);
+          if (asked === next && !answer) await new Promise<void>((resolve) => (answer = resolve));
+          return bytes;
+        };
+        let opening: Promise<DocView> | undefined;
+        await moveSlowly(vault, () => {
+          opening = openDoc(next);
+          editDoc(path, '글과 더');
+          if (before === 'closed') void closeDoc(path);
         });
-      });
-      await openDoc(path);
-      let opening: Promise<DocView> | undefined;
-      await moveSlowly(vault, () => {
-        opening = openDoc(next);
-        editDoc(path, '글과 더');
-      });
-      const shown = vi.fn();
-      onDocReplaced(next, shown);
-      answer?.();
-      expect(await opening).toMatchObject({ body: '글과 더' });
-      expect(shown.mock.calls.map(([body]) => body)).toEqual(['글과 더']);
-    });
+        const shown = vi.fn();
+        onDocReplaced(next, shown);
+        answer?.();
+        const body = before === 'not open' ? '글' : '글과 더';
+        expect(await opening).toMatchObject({ body });
+        expect(shown).toHaveBeenLastCalledWith(body, expect.anything());
+        editDoc(next, `${body}, 끝`);
+        await flushAll();
+        expect(vault.text(next)).toBe(`${body}, 끝`);
+      },
+    );
   });
 
   test('a text without a file makes room for a scroll that moves to its path', async () => {

@@ -53,10 +53,9 @@ export async function openDoc(
       buffer.open = buffer.file !== null;
     });
   }
-  // A scroll that moved here meanwhile has a buffer of its own.
-  const current = bufferAt(session, buffer.path) ?? buffer;
-  if (current !== buffer) return openDoc(path, { draft }, session);
   if (!buffer.file) return { ...viewOf(buffer), readOnly: true, reason: 'missing', missing: true };
+  // A scroll that moved here meanwhile brought a buffer of its own.
+  if (bufferAt(session, buffer.path) !== buffer) return openDoc(path, { draft }, session);
   buffer.open = true;
   return viewOf(buffer);
 }

@@ -1,6 +1,7 @@
 import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
 import { onLeaving, onRename, type Renames } from '../changes';
 import { readVaultText, writeVaultText } from '../files/files';
+import { startJsonFiles, vaultJsonStore } from '../files/json-file';
 import { openVault } from '../opening/open-vault';
 import {
   createScroll,
@@ -34,6 +35,13 @@ interface Editor {
   text: string | null;
   stop(): void;
 }
+
+const dataPath = '.vesk/data/storm.json';
+const dataFile = vaultJsonStore<readonly unknown[]>(
+  dataPath,
+  (json) => (Array.isArray(json) ? json : []),
+  [],
+);
 
 const journal = 'Archive/Journal/2025/03/2025-03-05.md';
 const folders = ['Notes', 'Area', 'Area/집'];
@@ -187,6 +195,26 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
       throw error;
     }
   };
+  const updateData = async () => {
+    const word = words.next(letterOf(openSession()));
+    words.keep(word);
+    note(`data ${word}`);
+    try {
+      await dataFile.update((list) => [...list, word]);
+    } catch (error) {
+      words.release(word);
+      throw error;
+    }
+  };
+  /** Another device's change of the same file, for instance. */
+  const updateDataOutside = async () => {
+    const storage = storages[letterOf(openSession())];
+    const word = words.next(letterOf(openSession()));
+    words.keep(word);
+    const list: unknown[] = JSON.parse(storage.text(dataPath) ?? '[]');
+    storage.outside(dataPath, JSON.stringify([...list, word]));
+    note(`outside data ${word}`);
+  };
   const changeOutside = async () => {
     // A file that somebody changes on its way is left in both places.
     if (isFair && moves > 0) return;
@@ -269,6 +297,7 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   const beginPage = () => {
     const stops = [
       startDocuments(),
+      startJsonFiles(),
       onRename(followRenames),
       onLeaving(askToLeave),
       vaultState.subscribe(followSession),
@@ -302,6 +331,8 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     [10, tick],
     [10, changeOutside],
     [4, writeDirectly],
+    [4, updateData],
+    [1, updateDataOutside],
     [10, rearrange],
     [4, changeWeather],
     [2, switchVault],
@@ -328,7 +359,11 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     ...words.faults('b', stored('b')),
     ...unsavedDocs().map((path) => `${path} is not saved`),
   ];
-  if (isFair) for (const storage of Object.values(storages)) faults.push(...doubles(storage));
+  if (isFair) {
+    for (const storage of Object.values(storages)) faults.push(...doubles(storage));
+    const data: unknown = JSON.parse(open.text(dataPath) ?? '[]');
+    if (`${dataFile.store.get()}` !== `${data}`) faults.push('the data shown are not those stored');
+  }
   for (const { path, text } of editors) {
     const file = open.text(path)?.replaceAll('\r\n', '\n');
     if (file === undefined || text === null || file === text) continue;

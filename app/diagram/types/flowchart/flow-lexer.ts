@@ -30,6 +30,10 @@ const outerOpeners: readonly Sign[] = [
 /** With the blanks before it; what begins with "%%{" are settings. */
 export const commentPattern = /[\t ]*%%(?!\{)[^\n]*/y;
 
+const wordPattern = /[^\s"]+/y;
+/** An "@" before a brace or a quote belongs to the data of a shape or to a text. */
+const linkIdPattern = /^[^]*@(?!["{])/;
+
 /** The place in a text of nodes and links, and the signs that several modes know. */
 export class FlowLexer extends HandLexer<FlowMode> {
   readonly directions: DirectionLines;
@@ -45,7 +49,6 @@ export class FlowLexer extends HandLexer<FlowMode> {
     at: -1,
     end: -1,
   };
-
   private word = { end: 0, linkIdEnd: -1 };
 
   constructor(
@@ -150,17 +153,10 @@ export class FlowLexer extends HandLexer<FlowMode> {
     return this.word.linkIdEnd > this.at + 1 ? this.word.linkIdEnd : -1;
   }
 
-  /** An "@" before a brace or a quote belongs to the data of a shape or to a text. */
   private readWord() {
-    const end = this.endOf(/[^\s"]+/y);
-    let last = end - 1;
-    while (
-      last >= this.at &&
-      !(this.text.charAt(last) === '@' && !/["{]/.test(this.text.charAt(last + 1)))
-    ) {
-      last--;
-    }
-    return { end, linkIdEnd: last < this.at ? -1 : last + 1 };
+    const end = this.endOf(wordPattern);
+    const id = linkIdPattern.exec(this.text.slice(this.at, end + 1))?.[0];
+    return { end, linkIdEnd: id === undefined ? -1 : this.at + id.length };
   }
 
   private linkFrom(at: number) {

@@ -105,17 +105,18 @@ export function measureNodes(
     boxes,
     edges.map(({ start, end }) => [placeOf(start), placeOf(end)]),
   );
+  const flows = new Map<number, Direction>();
+  const flowIn = (group: number): Direction => {
+    const box = boxes[group];
+    if (!box) return settings.direction;
+    const flow = flows.get(group) ?? box.dir ?? flowIn(box.parent);
+    flows.set(group, flow);
+    return flow;
+  };
   return nodes.map((node, place) => {
     const box = boxes[place] ?? newCompoundNode(0, 0);
-    return measureNode(node, box, flowAround(box, boxes) ?? settings.direction, settings);
+    return measureNode(node, box, flowIn(box.parent), settings);
   });
-}
-
-/** The direction of the closest group around a box that has one of its own. */
-function flowAround(box: CompoundNode, boxes: readonly CompoundNode[]): Direction | undefined {
-  let group = boxes[box.parent];
-  while (group && !group.dir) group = boxes[group.parent];
-  return group?.dir;
 }
 
 function measureNode(

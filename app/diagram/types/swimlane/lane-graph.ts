@@ -60,6 +60,8 @@ export interface LaneGraph {
   /** The lanes lie above each other. */
   readonly areRows: boolean;
   readonly lanes: readonly Lane[];
+  /** The margin of lanes without groups in them. */
+  readonly margin: number;
   /** Inner groups stand before those around them. */
   readonly groups: readonly InnerGroup[];
   readonly items: readonly LaneItem[];
@@ -127,7 +129,7 @@ export function buildLaneGraph(
       around.last = Math.max(around.last, rank);
     }
   }
-  return { areRows, lanes, groups, items: ordered, straightEdges, ...ranked };
+  return { areRows, lanes, margin, groups, items: ordered, straightEdges, ...ranked };
 }
 
 interface JoinedEdge {

@@ -74,11 +74,8 @@ function runPass(
   const { regions, borders, width } = placeAcross(graph, plan, options, known);
 
   const header = lanes.reduce((most, { box }) => Math.max(most, box.padTop), leastHeader);
-  const outerMargin = lanes.reduce((most, { margin }) => Math.max(most, margin), 0);
-  const top = header + outerMargin;
-  const bands = rankBands(ranks, chains, graph, options.rankSep, top, known.bent);
-  const last = bands.at(-1);
-  const height = (last ? last.start + last.length : top) + outerMargin;
+  const { rankSep } = options;
+  const { bands, end: height } = rankBands(ranks, chains, graph, rankSep, header, known.bent);
 
   for (const { lane, start, end } of borders) {
     const box = { x: (start + end) / 2, y: height / 2, w: end - start, h: height };

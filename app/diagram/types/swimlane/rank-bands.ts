@@ -12,17 +12,17 @@ const compressed = 1 / 3;
 const cornerRoom = 40;
 
 /**
- * Finds the bands of all ranks. When some edges are `freed` from the ranks, these move together, except where others still
+ * Finds the bands of all ranks, and the end of the lanes. When some edges are `freed` from the ranks, these move together, except where others still
  * need the full gap to bend.
  */
 export function rankBands(
   ranks: readonly Spot[][],
   chains: readonly Chain[],
-  { scale, groups, areRows }: LaneGraph,
+  { scale, groups, lanes, margin, areRows }: LaneGraph,
   rankSep: number,
-  start: number,
+  header: number,
   freed: ReadonlySet<LaneLink>,
-): readonly RankBand[] {
+): { readonly bands: readonly RankBand[]; readonly end: number } {
   const fullGap = rankSep / scale;
   const leastGap = freed.size > 0 ? fullGap * compressed : fullGap;
   const gaps = ranks.map(() => leastGap);
@@ -38,30 +38,36 @@ export function rankBands(
     gaps[rank] = gap + (feet.get(rank) ?? 0) + (heads.get(rank + 1) ?? 0);
   }
 
-  let at = start;
-  return ranks.map((rank, place) => {
+  const outerMargin = lanes.reduce((most, lane) => Math.max(most, lane.margin), 0);
+  const marginAt = (border = 0) => Math.max(outerMargin, margin + border);
+  let at = header + marginAt(heads.get(0));
+  let end = at;
+  const bands = ranks.map((rank, place) => {
     const length = rank.reduce((most, { h }) => Math.max(most, h), 0);
     const band = { start: at, length };
-    at += length + (gaps[place] ?? 0);
+    end = at + length;
+    at = end + (gaps[place] ?? 0);
     return band;
   });
+  return { bands, end: end + marginAt(feet.get(ranks.length - 1)) };
 }
 
-/** How far groups reach beyond their first and their last rank. */
+/** How far the borders of groups lie outside of their first and their last rank. */
 function groupBorders(groups: readonly InnerGroup[], areRows: boolean, leastGap: number) {
   const heads = new Map<number, number>();
   const feet = new Map<number, number>();
-  for (const group of groups) {
-    let head = 0;
-    let foot = 0;
-    for (let around: InnerGroup | undefined = group; around; around = around.around) {
-      const { padX, padTop, padBottom } = around.box;
-      const side = areRows ? padX + titleOverhang(around, leastGap) : 0;
-      if (around.first === group.first) head += areRows ? side : padTop;
-      if (around.last === group.last) foot += areRows ? side : padBottom;
-    }
-    heads.set(group.first, Math.max(heads.get(group.first) ?? 0, head));
-    feet.set(group.last, Math.max(feet.get(group.last) ?? 0, foot));
+  const borders = new Map<InnerGroup, { readonly head: number; readonly foot: number }>();
+  for (const group of groups.toReversed()) {
+    const { box, around, first, last } = group;
+    const { head = 0, foot = 0 } = (around && borders.get(around)) ?? {};
+    const side = box.padX + titleOverhang(group, leastGap);
+    const border = {
+      head: (areRows ? side : box.padTop) + (around?.first === first ? head : 0),
+      foot: (areRows ? side : box.padBottom) + (around?.last === last ? foot : 0),
+    };
+    borders.set(group, border);
+    heads.set(first, Math.max(heads.get(first) ?? 0, border.head));
+    feet.set(last, Math.max(feet.get(last) ?? 0, border.foot));
   }
   return { heads, feet };
 }

@@ -1,0 +1,17 @@
+/** Which build of the application this is. Texts that the build could not learn are empty. */
+export interface BuildRecord {
+  /** Counts up from build to build. */
+  readonly build: string;
+  /** The revision of the sources. */
+  readonly hash: string;
+  /** The day of the build, such as "2027.01.31". */
+  readonly date: string;
+}
+
+declare global {
+  /** The build writes it into the page, where the shells read it too. */
+  var VESK_BUILD: BuildRecord | undefined;
+}
+
+/** The record of this build, or nothing where no build made the page. */
+export const buildRecord = (): BuildRecord | undefined => globalThis.VESK_BUILD;

@@ -1,0 +1,125 @@
+import { describe, expect, test } from 'vitest';
+
+import { compoundLayout, translateLayout } from './compound-layout';
+import { clearCrossedGroupDirs } from './nesting';
+import { randomGraph } from './random-graph';
+import type { RandomGraph } from './random-graph';
+import { newCompoundNode } from './records';
+import type { Box, CompoundEdge, CompoundNode, LayoutOptions, LayoutSize } from './records';
+import { pointsOf } from './route-points';
+import type { Point } from './route-points';
+
+const options: LayoutOptions = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20, headRoom: 7 };
+const curves: readonly Partial<LayoutOptions>[] = [{}, { tracks: true }, { straight: true }];
+
+/** More on request: RANDOM_GRAPHS=20000 npx vitest run app/diagram/layout */
+const graphs = Number(process.env['RANDOM_GRAPHS'] ?? 400);
+
+const tolerance = 0.02;
+
+interface Bounds {
+  readonly left: number;
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+
+const boundsOf = ({ x, y, w, h }: Box): Bounds => ({
+  left: x - w / 2,
+  top: y - h / 2,
+  right: x + w / 2,
+  bottom: y + h / 2,
+});
+
+const overlap = (one: Bounds, other: Bounds) =>
+  one.left < other.right - tolerance &&
+  other.left < one.right - tolerance &&
+  one.top < other.bottom - tolerance &&
+  other.top < one.bottom - tolerance;
+
+const holds = (outer: Bounds, inner: Bounds) =>
+  outer.left <= inner.left + tolerance &&
+  outer.top <= inner.top + tolerance &&
+  outer.right >= inner.right - tolerance &&
+  outer.bottom >= inner.bottom - tolerance;
+
+const isOnBorder = ({ x, y }: Point, node: Box) => {
+  const { left, top, right, bottom } = boundsOf(node);
+  const isNear = (one: number, other: number) => Math.abs(one - other) < tolerance;
+  const isWithin = holds(boundsOf(node), { left: x, top: y, right: x, bottom: y });
+  return isWithin && (isNear(x, left) || isNear(x, right) || isNear(y, top) || isNear(y, bottom));
+};
+
+/** The groups around a node, from the innermost outward. */
+function groupsAround(nodes: readonly CompoundNode[], index: number): CompoundNode[] {
+  const groups: CompoundNode[] = [];
+  for (let group = nodes[nodes[index]?.parent ?? -1]; group; group = nodes[group.parent]) {
+    groups.push(group);
+  }
+  return groups;
+}
+
+/** Everything that is wrong with a drawing. */
+function faultsIn({ nodes, edges }: RandomGraph, { width, height }: LayoutSize): string[] {
+  const faults: string[] = [];
+  const drawing = { left: 0, top: 0, right: width, bottom: height };
+  for (const [index, node] of nodes.entries()) {
+    const bounds = boundsOf(node);
+    if (!Object.values(bounds).every(Number.isFinite)) faults.push(`node ${index} is nowhere`);
+    const parent = nodes[node.parent];
+    if (!holds(parent ? boundsOf(parent) : drawing, bounds))
+      faults.push(`node ${index} sticks out`);
+    for (const [before, other] of nodes.slice(0, index).entries()) {
+      if (other.parent === node.parent && overlap(bounds, boundsOf(other))) {
+        faults.push(`nodes ${before} and ${index} overlap`);
+      }
+    }
+  }
+
+  const labels: Bounds[] = [];
+  for (const [index, edge] of edges.entries()) {
+    const { src, dst, route, labelX, labelY, labelW, labelH } = edge;
+    const tail = nodes[src];
+    const head = nodes[dst];
+    if (![...route, labelX, labelY].every(Number.isFinite)) faults.push(`edge ${index} is nowhere`);
+    if (!tail || !head || tail === head) continue;
+    const aroundTail = groupsAround(nodes, src);
+    const aroundHead = groupsAround(nodes, dst);
+    if (aroundTail.includes(head) || aroundHead.includes(tail)) continue;
+
+    const points = pointsOf(route);
+    const [first] = points;
+    const last = points.at(-1);
+    if (!first || !isOnBorder(first, tail)) faults.push(`edge ${index} begins off its node`);
+    if (!last || !isOnBorder(last, head)) faults.push(`edge ${index} ends off its node`);
+    for (const group of [...aroundTail, ...aroundHead]) {
+      if (aroundTail.includes(group) && aroundHead.includes(group)) continue;
+      const crossings = points.filter((point) => isOnBorder(point, group)).length;
+      if (crossings !== 1) faults.push(`edge ${index} is on a border ${crossings} times`);
+    }
+    if (labelW === 0) continue;
+    const label = boundsOf({ x: labelX, y: labelY, w: labelW, h: labelH });
+    const isCovered = nodes.some((node) => !node.isGroup && overlap(label, boundsOf(node)));
+    if (isCovered || labels.some((other) => overlap(label, other))) {
+      faults.push(`the label of edge ${index} is covered`);
+    }
+    labels.push(label);
+  }
+  return faults;
+}
+
+describe.each(curves)('random graphs with %o', (curve) => {
+  const draw = (seed: number) => {
+    const graph = randomGraph(seed, 2 + (seed % 59));
+    const { nodes, edges, direction } = graph;
+    return { ...graph, size: compoundLayout(nodes, edges, direction, { ...options, ...curve }) };
+  };
+
+  test('are drawn soundly, and the same again', { timeout: 30 * graphs + 5000 }, () => {
+    for (let seed = 1; seed <= graphs / curves.length; seed++) {
+      const drawing = draw(seed);
+      expect(faultsIn(drawing, drawing.size), `seed ${seed}`).toEqual([]);
+      expect(draw(seed), `seed ${seed} once more`).toEqual(drawing);
+    }
+  });
+});

@@ -1,0 +1,218 @@
+import './completion-list.css';
+
+import {
+  type EditorState,
+  type Extension,
+  Prec,
+  StateEffect,
+  StateField,
+  type Transaction,
+} from '@codemirror/state';
+import { EditorView, keymap, showTooltip, type TooltipView, tooltips } from '@codemirror/view';
+
+import { diagramOffers } from './diagram-templates';
+import { isInCode } from './markdown';
+import { servantOffers, tagOffers } from './name-options';
+import { matchingOffers, type Offer, type OfferSource } from './offers';
+import { questMarkOffers } from './quest-mark-options';
+
+const sources: ReadonlyMap<string, OfferSource> = new Map([
+  ['!', questMarkOffers],
+  ['#', tagOffers],
+  ['@', servantOffers],
+  ['%', diagramOffers],
+]);
+
+interface OfferList {
+  /** Where the sign stands. */
+  readonly sign: number;
+  /** Empty when the user closed the list: it stays closed until another sign is written. */
+  readonly offers: readonly Offer[];
+  /** The index of the offer that Enter takes; -1 when what was typed may stand as it is. */
+  readonly chosen: number;
+}
+
+const closeList = StateEffect.define<null>();
+const choose = StateEffect.define<number>();
+
+/** What can be offered right behind a word that begins with a sign. */
+function offersAtCursor(state: EditorState): OfferList | null {
+  const { main, ranges } = state.selection;
+  const line = state.doc.lineAt(main.head);
+  const before = line.text.slice(0, main.head - line.from);
+  const word = before.search(/\S*$/);
+  const source = sources.get(before.charAt(word));
+  if (!source || !main.empty || ranges.length > 1 || isInCode(state, main.head)) return null;
+
+  const sign = line.from + word;
+  const place = { line, sign, cursor: main.head };
+  const found = matchingOffers(source(place), before.slice(word + 1));
+  const offers = found.filter(
+    ({ from, to, insert }) => state.sliceDoc(from, to).trimEnd() !== insert.trimEnd(),
+  );
+  if (offers.length === 0) return null;
+  return { sign, offers, chosen: offers.length < found.length ? -1 : 0 };
+}
+
+function nextList(list: OfferList | null, tr: Transaction): OfferList | null {
+  for (const effect of tr.effects) {
+    if (effect.is(closeList)) return list && { ...list, offers: [] };
+    if (effect.is(choose)) return list && { ...list, chosen: effect.value };
+  }
+  const types = tr.isUserEvent('input.type');
+  // A change without a selection of its own comes from another pane or program.
+  const goesOn = list && tr.docChanged && (!tr.selection || tr.isUserEvent('delete.backward'));
+  if (!types && !goesOn) return tr.docChanged || tr.selection ? null : list;
+  const next = offersAtCursor(tr.state);
+  const isClosed = list?.offers.length === 0 && next?.sign === tr.changes.mapPos(list.sign);
+  return next && isClosed ? { ...next, offers: [] } : next;
+}
+
+const listId = 'vk-offers';
+const optionId = (index: number): string => `${listId}-${index}`;
+
+const offerList = StateField.define<OfferList | null>({
+  create: () => null,
+  update: nextList,
+  provide: (field) => [
+    showTooltip.from(field, (list) =>
+      list && list.offers.length > 0 ? { pos: list.sign, create: drawList } : null,
+    ),
+    EditorView.contentAttributes.from(field, (list) => ({
+      'aria-autocomplete': 'list',
+      ...(list &&
+        list.offers.length > 0 && {
+          'aria-controls': listId,
+          ...(list.chosen >= 0 && { 'aria-activedescendant': optionId(list.chosen) }),
+        }),
+    })),
+  ],
+});
+
+/** The open list, if there is one. */
+const listIn = (state: EditorState): OfferList | null => {
+  const list = state.field(offerList, false);
+  return list && list.offers.length > 0 ? list : null;
+};
+
+/** Whether the user is being offered ways to go on from a sign. */
+export const isCompleting = (state: EditorState): boolean => listIn(state) !== null;
+
+function take(view: EditorView, index = listIn(view.state)?.chosen ?? -1): boolean {
+  const offer = listIn(view.state)?.offers[index];
+  if (!offer) return false;
+  const { from, to, insert, cursorAt = insert.length } = offer;
+  view.dispatch({
+    changes: { from, to, insert },
+    selection: { anchor: from + cursorAt },
+    scrollIntoView: true,
+    userEvent: 'input.complete',
+  });
+  return true;
+}
+
+const move = (by: number) => (view: EditorView) => {
+  const list = listIn(view.state);
+  if (!list) return false;
+  const { length } = list.offers;
+  const next = list.chosen < 0 && by < 0 ? length - 1 : (list.chosen + by + length) % length;
+  view.dispatch({ effects: choose.of(next) });
+  return true;
+};
+
+const close = (view: EditorView): boolean => {
+  if (!listIn(view.state)) return false;
+  view.dispatch({ effects: closeList.of(null) });
+  return true;
+};
+
+function element(tag: string, className: string, text = ''): HTMLElement {
+  const made = document.createElement(tag);
+  made.className = className;
+  made.textContent = text;
+  return made;
+}
+
+function drawOffer({ label, sign = '', signClass = '', hint }: Offer, index: number): HTMLElement {
+  const option = element('div', '');
+  option.id = optionId(index);
+  option.setAttribute('role', 'option');
+  option.append(element('i', signClass, sign), element('span', '', label));
+  if (hint) option.append(element('small', '', hint));
+  return option;
+}
+
+function drawList(view: EditorView): TooltipView {
+  const dom = element('div', 'vk-offers');
+  dom.id = listId;
+  dom.setAttribute('role', 'listbox');
+  dom.setAttribute('aria-label', '기호 입력');
+  let shown: readonly Offer[] = [];
+
+  const draw = ({ offers, chosen }: OfferList) => {
+    if (offers !== shown) {
+      shown = offers;
+      dom.replaceChildren(
+        ...offers.flatMap((offer, index) => {
+          const { group } = offer;
+          const option = drawOffer(offer, index);
+          if (!group || group === offers[index - 1]?.group) return option;
+          const head = element('h3', '', group);
+          head.setAttribute('role', 'presentation');
+          return [head, option];
+        }),
+      );
+    }
+    const options = dom.querySelectorAll('[role="option"]');
+    options.forEach((option, index) =>
+      option.setAttribute('aria-selected', String(index === chosen)),
+    );
+    options[chosen]?.scrollIntoView({ block: 'nearest' });
+  };
+  const redraw = () => {
+    const list = listIn(view.state);
+    if (list) draw(list);
+  };
+
+  // The text keeps the focus.
+  dom.addEventListener('mousedown', (event) => {
+    event.preventDefault();
+    const option = event.target instanceof Element && event.target.closest('[role="option"]');
+    if (option) take(view, [...dom.querySelectorAll('[role="option"]')].indexOf(option));
+  });
+  redraw();
+  // The signs in the list stand below the one in the text.
+  return { dom, update: redraw, offset: { x: -12, y: 4 } };
+}
+
+/** The part of the window that a phone's keyboard leaves free. */
+function visibleSpace() {
+  const { offsetLeft, offsetTop, width, height } = window.visualViewport ?? {
+    offsetLeft: 0,
+    offsetTop: 0,
+    width: innerWidth,
+    height: innerHeight,
+  };
+  return {
+    left: offsetLeft,
+    top: offsetTop,
+    right: offsetLeft + width,
+    bottom: offsetTop + height,
+  };
+}
+
+/** Offers what "!", "#", "@" and "%" can mean while it is being typed. */
+export const completionList = (): Extension => [
+  offerList,
+  tooltips({ parent: document.body, tooltipSpace: visibleSpace }),
+  Prec.highest(
+    keymap.of([
+      { key: 'ArrowDown', run: move(1) },
+      { key: 'ArrowUp', run: move(-1) },
+      { key: 'Enter', run: (view) => take(view) },
+      { key: 'Escape', run: close },
+    ]),
+  ),
+  EditorView.focusChangeEffect.of((_, focused) => (focused ? null : closeList.of(null))),
+  EditorView.theme({ '.cm-tooltip': { border: 'none', background: 'revert-layer' } }),
+];

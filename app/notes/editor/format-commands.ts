@@ -1,0 +1,202 @@
+import {
+  type ChangeSpec,
+  EditorSelection,
+  type EditorState,
+  type Extension,
+  type Line,
+  Prec,
+  type SelectionRange,
+} from '@codemirror/state';
+import { type Command, keymap } from '@codemirror/view';
+
+import { isBlank } from '~/grammar/lines';
+import type { UiIconId } from '~/ui/icon-drawings';
+
+import { beginsWithDate } from './list-numbers';
+
+type RangeEdit = (range: SelectionRange) => { range: SelectionRange; changes: ChangeSpec };
+
+/** Edits the text at every selection range. */
+const editRanges =
+  (editIn: (state: EditorState) => RangeEdit): Command =>
+  (view) => {
+    const { state } = view;
+    if (state.readOnly) return false;
+    const edit = state.changeByRange(editIn(state));
+    view.dispatch(state.update(edit, { scrollIntoView: true, userEvent: 'input.format' }));
+    return true;
+  };
+
+/**
+ * Whether the characters at both sides of a text hold the mark. Two stars are bold and not italic, though
+ * there is a star at each side.
+ */
+const isMarked = (mark: string, before: string, after: string): boolean =>
+  before.includes(mark) &&
+  after.includes(mark) &&
+  !(mark === '*' && before.length === 2 && after.length >= 2);
+
+/** Puts the mark around the selection, or takes it away. */
+function toggleMark(mark: string): Command {
+  const size = mark.length;
+  const atStart = new RegExp(`^[${mark}]*`);
+  const atEnd = new RegExp(`[${mark}]*$`);
+  const run = (pattern: RegExp, text: string) => pattern.exec(text)?.[0] ?? '';
+  return editRanges((state) => ({ from, to }) => {
+    const before = run(atEnd, state.sliceDoc(Math.max(0, from - 3), from));
+    const after = run(atStart, state.sliceDoc(to, to + 3));
+    if (isMarked(mark, before, after)) {
+      const changes = [
+        { from: from - size, to: from },
+        { from: to, to: to + size },
+      ];
+      return { changes, range: EditorSelection.range(from - size, to - size) };
+    }
+    const text = state.sliceDoc(from, to);
+    if (text.length >= 2 * size && isMarked(mark, run(atStart, text), run(atEnd, text))) {
+      const changes = [
+        { from, to: from + size },
+        { from: to - size, to },
+      ];
+      return { changes, range: EditorSelection.range(from, to - 2 * size) };
+    }
+    const changes = [
+      { from, insert: mark },
+      { from: to, insert: mark },
+    ];
+    return { changes, range: EditorSelection.range(from + size, to + size) };
+  });
+}
+
+/** Makes a link of the selection and puts the cursor where the other half of it is missing. */
+const insertLink = editRanges((state) => ({ from, to }) => {
+  const text = state.sliceDoc(from, to);
+  const isAddress = /^(?:https?:\/\/|www\.)\S*$/i.test(text);
+  const insert = isAddress ? `[](${text})` : `[${text}]()`;
+  const cursor = isAddress || text === '' ? 1 : insert.length - 1;
+  return { changes: { from, to, insert }, range: EditorSelection.cursor(from + cursor) };
+});
+
+function selectedLines({ doc, selection }: EditorState): readonly Line[] {
+  const lines = new Map<number, Line>();
+  for (const { from, to } of selection.ranges) {
+    const last = doc.lineAt(to).number;
+    for (let number = doc.lineAt(from).number; number <= last; number++) {
+      lines.set(number, doc.line(number));
+    }
+  }
+  return [...lines.values()];
+}
+
+/** Only what differs, so that the cursor keeps its place among the words. */
+function lineChange({ from, to, text }: Line, indent: number, written: string): ChangeSpec {
+  let tail = 0;
+  const shorter = Math.min(text.length - indent, written.length);
+  while (tail < shorter && text.at(-1 - tail) === written.at(-1 - tail)) tail++;
+  const insert = written.slice(0, written.length - tail);
+  return { from: from + indent, to: to - tail, insert };
+}
+
+/**
+ * Rewrites the selected lines behind their indentation. `plan` sees them all first. Blank lines between
+ * paragraphs stay blank, unless `withBlank` says otherwise.
+ */
+const editLines =
+  (plan: (lines: readonly string[]) => (line: string) => string, withBlank = false): Command =>
+  (view) => {
+    const { state } = view;
+    if (state.readOnly) return false;
+    const selected = selectedLines(state);
+    const written = selected.filter(({ text }) => !isBlank(text));
+    const lines = withBlank || written.length === 0 ? selected : written;
+    const indents = lines.map(({ text }) => /^[ \t]*/.exec(text)?.[0].length ?? 0);
+    const texts = lines.map(({ text }, index) => text.slice(indents[index]));
+    const rewrite = plan(texts);
+    const changes = state.changes(
+      lines.map((line, index) =>
+        lineChange(line, indents[index] ?? 0, rewrite(texts[index] ?? '')),
+      ),
+    );
+    if (!changes.empty) {
+      // A cursor at the start of a line stays with the words, behind what is put before them.
+      const selection = state.selection.map(changes, 1);
+      view.dispatch({ changes, selection, scrollIntoView: true, userEvent: 'input.format' });
+    }
+    return true;
+  };
+
+const headingPrefix = /^#{1,6}[ \t]+/;
+const taskPrefix = /^[-*+][ \t]+\[[ xX/]\][ \t]?/;
+const quotePrefix = /^>[ \t]?/;
+
+/** The marker of a list item with the blanks behind it; empty for any other line. */
+const itemMarker = (line: string): string =>
+  beginsWithDate(line) ? '' : (/^(?:[-*+]|\d+[.)])[ \t]+/.exec(line)?.[0] ?? '');
+
+const without = (prefix: RegExp) => (line: string) => line.replace(prefix, '');
+
+const cycleHeading = editLines(([first = '']) => {
+  const level = headingPrefix.exec(first)?.[0].trimEnd().length ?? 0;
+  const prefix = level >= 3 ? '' : `${'#'.repeat(level + 1)} `;
+  return (line) => prefix + line.replace(headingPrefix, '');
+});
+
+const toggleList = editLines((lines) => {
+  const isList = lines.every((line) => itemMarker(line) !== '' && !taskPrefix.test(line));
+  if (isList) return (line) => line.slice(itemMarker(line).length);
+  return (line) => {
+    if (taskPrefix.test(line)) return line.replace(taskPrefix, '- ');
+    return itemMarker(line) === '' ? `- ${line}` : line;
+  };
+});
+
+const toggleTask = editLines((lines) => {
+  if (lines.every((line) => taskPrefix.test(line))) return without(taskPrefix);
+  return (line) => {
+    if (taskPrefix.test(line)) return line;
+    const marker = itemMarker(line);
+    return `${/^[-*+]/.test(marker) ? marker : '- '}[ ] ${line.slice(marker.length)}`;
+  };
+});
+
+const toggleQuote = editLines(
+  (lines) =>
+    lines.every((line) => quotePrefix.test(line)) ? without(quotePrefix) : (line) => `> ${line}`,
+  true,
+);
+
+export interface FormatAction {
+  readonly icon: UiIconId;
+  readonly title: string;
+  readonly run: Command;
+}
+
+const bold = toggleMark('**');
+const italic = toggleMark('*');
+const strike = toggleMark('~~');
+
+/** What the format bar can do to the text. */
+export const formatGroups: readonly (readonly FormatAction[])[] = [
+  [
+    { icon: 'bold', title: '굵게 (Ctrl B)', run: bold },
+    { icon: 'italic', title: '기울임 (Ctrl I)', run: italic },
+    { icon: 'strike', title: '취소선 (Ctrl Shift X)', run: strike },
+    { icon: 'highlight', title: '형광펜', run: toggleMark('==') },
+    { icon: 'code', title: '코드', run: toggleMark('`') },
+  ],
+  [
+    { icon: 'heading', title: '제목 (누를 때마다 # → ## → ### → 없음)', run: cycleHeading },
+    { icon: 'list', title: '목록', run: toggleList },
+    { icon: 'task', title: '할 일', run: toggleTask },
+    { icon: 'quote', title: '인용', run: toggleQuote },
+    { icon: 'link', title: '링크', run: insertLink },
+  ],
+];
+
+export const formatKeys: Extension = Prec.high(
+  keymap.of([
+    { key: 'Mod-b', run: bold },
+    { key: 'Mod-i', run: italic },
+    { key: 'Mod-Shift-x', run: strike },
+  ]),
+);

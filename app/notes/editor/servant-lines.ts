@@ -1,0 +1,95 @@
+import './servant-lines.css';
+
+import type { Line, Range, Text } from '@codemirror/state';
+import { Decoration, WidgetType } from '@codemirror/view';
+
+import { isBlank, lineIndent } from '~/grammar/lines';
+import { noteMarkAt } from '~/grammar/note-lines';
+import { railIconElement } from '~/ui/icon-element';
+
+import { drawnLines } from './drawn-lines';
+import { isInCode } from './markdown';
+
+/** Stands in the margin beside a line that calls a servant. */
+class ServantGlyph extends WidgetType {
+  override eq(): boolean {
+    return true;
+  }
+
+  toDOM(): HTMLElement {
+    const glyph = document.createElement('span');
+    glyph.className = 'vk-vesk-glyph';
+    glyph.title = '서번트를 부르는 줄';
+    glyph.ariaHidden = 'true';
+    glyph.append(railIconElement('servants', 18));
+    return glyph;
+  }
+}
+
+class CastButton extends WidgetType {
+  override eq(): boolean {
+    return true;
+  }
+
+  toDOM(): HTMLElement {
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'vk-button vk-cast';
+    button.disabled = true;
+    button.title = '서번트 단계가 들어오면 시전할 수 있어요';
+    button.textContent = '▶ 시전';
+    return button;
+  }
+}
+
+const callLine = Decoration.line({ class: 'vk-vesk' });
+const glyph = Decoration.widget({ widget: new ServantGlyph(), side: -1 });
+const castButton = Decoration.widget({ widget: new CastButton(), side: 1 });
+const mark = (className: string) => Decoration.mark({ class: className });
+
+/** Whether a fact stands among the lines that belong to a question. */
+function isAnswered(text: Text, question: Line): boolean {
+  const indent = lineIndent(question.text);
+  for (let number = question.number + 1; number <= text.lines; number++) {
+    const line = text.line(number).text;
+    if (isBlank(line)) continue;
+    if (lineIndent(line) <= indent) return false;
+    if (line[noteMarkAt(line) ?? -1] === '=') return true;
+  }
+  return false;
+}
+
+function drawNote(text: Text, line: Line): Range<Decoration>[] {
+  const at = noteMarkAt(line.text);
+  if (at === null) return [];
+  const asked = isAnswered(text, line) ? 'vk-vesk-ask vk-vesk-done' : 'vk-vesk-ask';
+  const kind = line.text[at] === '?' ? asked : 'vk-vesk-fact';
+  return [mark(`vk-vesk-head ${kind}`).range(line.from + at, line.from + at + 1)];
+}
+
+function drawCall({ from, to, text }: Line): Range<Decoration>[] {
+  const name = /^@\S+(?=[ \t]+\S)/.exec(text)?.[0];
+  const summon = /^소환(?=\(.*\)[ \t]*$)/.exec(text)?.[0];
+  const called = name ?? summon;
+  if (called === undefined) return [];
+  return [
+    callLine.range(from),
+    glyph.range(from),
+    mark(name ? 'vk-sv' : 'vk-fn').range(from, from + called.length),
+    castButton.range(to),
+  ];
+}
+
+/** Sets off the lines that speak to servants: questions, facts, and those that call one. */
+export const servantLines = drawnLines(({ state, visibleRanges }) => {
+  const drawn: Range<Decoration>[] = [];
+  for (const { from, to } of visibleRanges) {
+    for (let at = from; at <= to;) {
+      const line = state.doc.lineAt(at);
+      const found = [...drawNote(state.doc, line), ...drawCall(line)];
+      if (found.length > 0 && !isInCode(state, line.to)) drawn.push(...found);
+      at = line.to + 1;
+    }
+  }
+  return Decoration.set(drawn, true);
+});

@@ -1,0 +1,41 @@
+import type { ComponentType } from 'react';
+
+import type { UiIconId } from '~/ui/icon-drawings';
+
+import { FontsPage } from './fonts-page';
+import { LooksPage } from './looks-page';
+import { RailPage } from './rail-page';
+
+export interface SettingsPage {
+  readonly id: string;
+  readonly name: string;
+  /** What is found there, in a few words. */
+  readonly note: string;
+  readonly icon: UiIconId;
+  readonly Page: ComponentType;
+}
+
+/** The pages of the settings dialog, in their order. */
+export const settingsPages: readonly SettingsPage[] = [
+  {
+    id: 'looks',
+    name: '모양',
+    note: '칸 모양 · 강조색 · 효과음 · 테마 · 스니펫',
+    icon: 'droplet',
+    Page: LooksPage,
+  },
+  {
+    id: 'rail',
+    name: '레일',
+    note: '단추 켜고 끄기 · 순서 · 구분선',
+    icon: 'sidebarLeft',
+    Page: RailPage,
+  },
+  {
+    id: 'fonts',
+    name: '글꼴',
+    note: '인터페이스 · 본문 · 고정폭',
+    icon: 'type',
+    Page: FontsPage,
+  },
+];

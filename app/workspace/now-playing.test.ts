@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import {
+  flowNowPlayingStore,
+  isFlowPlaying,
+  nowPlayingStore,
+  setNowPlaying,
+  startNowPlaying,
+} from './now-playing';
+
+const piece = { source: 'Flow', song: '1', title: '늦은 등대', about: '비 오는 부두, 피아노' };
+let stop: () => void;
+let otherWindow: BroadcastChannel;
+
+beforeEach(() => {
+  stop = startNowPlaying();
+  otherWindow = new BroadcastChannel('vesk-now-playing');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  stop();
+  otherWindow.close();
+  nowPlayingStore.set(null);
+  flowNowPlayingStore.set(null);
+});
+
+test('reports of one song go on, until it was silent for long', () => {
+  vi.useFakeTimers({ now: 0, toFake: ['Date'] });
+  const reportAt = (at: number) => {
+    vi.setSystemTime(at);
+    setNowPlaying(piece);
+    return nowPlayingStore.get();
+  };
+  reportAt(0);
+  expect(reportAt(5_000)).toEqual({ ...piece, since: 0, last: 5_000 });
+  expect(reportAt(20_000)).toEqual({ ...piece, since: 20_000, last: 20_000 });
+});
+
+test("Flow's last piece stays when Flow stops or something else plays", () => {
+  setNowPlaying(piece);
+  expect(isFlowPlaying()).toBe(true);
+  setNowPlaying({ ...piece, source: '빗소리', title: '비' });
+  expect(isFlowPlaying()).toBe(false);
+  setNowPlaying(null);
+  expect(nowPlayingStore.get()).toBe(null);
+  expect(flowNowPlayingStore.get()).toEqual({ title: piece.title, about: piece.about });
+});
+
+test('all windows hear of the music, and none answers', async () => {
+  const heard = vi.fn<(data: unknown) => void>();
+  otherWindow.addEventListener('message', ({ data }) => heard(data));
+  setNowPlaying(piece);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+  otherWindow.postMessage({ info: { ...piece, song: '2' }, at: 7 });
+  await vi.waitFor(() => expect(nowPlayingStore.get()).toMatchObject({ song: '2', last: 7 }));
+  otherWindow.postMessage({ info: null, at: 8 });
+  await vi.waitFor(() => expect(nowPlayingStore.get()).toBe(null));
+  expect(heard).toHaveBeenCalledOnce();
+});

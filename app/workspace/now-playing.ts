@@ -1,0 +1,111 @@
+import { createStore } from '~/base/store';
+
+import { switchStage } from './stage-switch';
+import { stageById } from './stages';
+
+/** What Flow or a plug-in says of the music that it plays. */
+export interface PlayingReport {
+  /** "Flow", or the plug-in's name. */
+  readonly source: string;
+  /** Tells one song from the next. */
+  readonly song: string;
+  readonly title: string;
+  readonly about: string;
+}
+
+export interface NowPlaying extends PlayingReport {
+  /** When this song was reported first and last, in ms. */
+  readonly since: number;
+  readonly last: number;
+}
+
+export type FlowPiece = Pick<PlayingReport, 'title' | 'about'>;
+
+/** The music of any window; null while there is none. */
+export const nowPlayingStore = createStore<NowPlaying | null>(null);
+
+/** What Flow played last. It stays when Flow stops, so that it can be switched on again. */
+export const flowNowPlayingStore = createStore<FlowPiece | null>(null);
+
+/** A song that was not heard of for so long has ended; the next report begins it anew. */
+const longestSilence = 15_000;
+
+let toWindows: BroadcastChannel | undefined;
+
+/** Tells all windows what plays; null when it ended. Whoever plays reports every few seconds. */
+export function setNowPlaying(report: PlayingReport | null): void {
+  const at = Date.now();
+  keep(report, at);
+  toWindows?.postMessage({ info: report, at });
+}
+
+function keep(report: PlayingReport | null, at: number): void {
+  nowPlayingStore.set((before) => {
+    if (!report) return null;
+    const goesOn = before?.song === report.song && at - before.last < longestSilence;
+    return { ...report, since: goesOn ? before.since : at, last: at };
+  });
+  if (report?.source !== 'Flow') return;
+  const { title, about } = report;
+  flowNowPlayingStore.set((piece) =>
+    piece?.title === title && piece.about === about ? piece : { title, about },
+  );
+}
+
+/** Hears what other windows play. */
+export function startNowPlaying(): () => void {
+  if (typeof BroadcastChannel === 'undefined') return () => undefined;
+  const channel = new BroadcastChannel('vesk-now-playing');
+  toWindows = channel;
+  channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
+    const { info, at } = readMessage(data);
+    keep(info, at);
+  });
+  return () => {
+    channel.close();
+    toWindows = undefined;
+  };
+}
+
+function readMessage(data: unknown): { readonly info: PlayingReport | null; readonly at: number } {
+  const message = typeof data === 'object' && data !== null ? data : {};
+  return {
+    info: 'info' in message && isReport(message.info) ? message.info : null,
+    at: 'at' in message && typeof message.at === 'number' ? message.at : Date.now(),
+  };
+}
+
+const isReport = (info: unknown): info is PlayingReport =>
+  typeof info === 'object' &&
+  info !== null &&
+  ['source', 'song', 'title', 'about'].every(
+    (field) => typeof Reflect.get(info, field) === 'string',
+  );
+
+export const isFlowPlaying = (): boolean => nowPlayingStore.get()?.source === 'Flow';
+
+/** Flow listens in the window that has its screen. */
+function askFlow(cmd: 'pause' | 'resume'): void {
+  if (typeof BroadcastChannel === 'undefined') return;
+  const channel = new BroadcastChannel('vesk-flow-control');
+  channel.postMessage({ cmd });
+  channel.close();
+}
+
+const patience = 1_200;
+
+export const pauseFlow = (): void => askFlow('pause');
+
+/** Switches Flow on again. When it can't start by itself, the user is brought to its stage unless `goThere` is false. */
+export function resumeFlow(goThere = true): void {
+  askFlow('resume');
+  if (!goThere) return;
+  setTimeout(() => {
+    if (!isFlowPlaying()) openFlow();
+  }, patience);
+}
+
+export function openFlow(): void {
+  const flow = stageById('flow');
+  if (flow) switchStage(flow.id);
+}

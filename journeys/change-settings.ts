@@ -1,0 +1,39 @@
+import type { Page } from '@playwright/test';
+
+import { expect, test } from './set-up/journey';
+import { openVault } from './set-up/workspace';
+
+const turnTo = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: '설정 쪽' }).getByRole('button', { name }).click();
+
+test('what is chosen in the settings shows at once, and after loading again', async ({
+  page,
+  vesk,
+}) => {
+  await openVault(page, vesk, vesk.makeFolder('내 볼트'));
+  const root = page.locator(':root');
+  const rail = page.getByRole('navigation', { name: '단계' }).locator('.vk-stage');
+  const stages = () => rail.evaluateAll((buttons) => buttons.map((button) => button.title));
+
+  await page.getByRole('button', { name: '설정', exact: true }).click();
+  await turnTo(page, '모양');
+  await page.getByRole('radio', { name: '터미널' }).click();
+  await page.getByRole('radio', { name: '청금' }).click();
+  await turnTo(page, '레일');
+  await page.getByRole('switch', { name: '퀘스트 끄기' }).click();
+  await page.getByText('스크롤', { exact: true }).dragTo(page.getByText('캘린더', { exact: true }));
+  await turnTo(page, '글꼴');
+  await page.getByRole('button', { name: '스크롤 글꼴' }).click();
+  await page.keyboard.type('departure');
+  await page.keyboard.press('Enter');
+
+  const check = async () => {
+    await expect(root).toHaveAttribute('data-panes', 'terminal');
+    await expect(root).toHaveAttribute('data-accent', 'blue');
+    await expect(root).toHaveAttribute('style', /--vk-scroll-font: "Departure Mono"/);
+    expect(await stages()).toEqual(['스크롤', '캘린더']);
+  };
+  await check();
+  await page.reload();
+  await check();
+});
