@@ -4,11 +4,12 @@ import { defineConfig } from 'vite';
 import { buildRecord } from './tools/build-record.mjs';
 import { inlineScripts } from './tools/inline-scripts.mjs';
 import { landingPages } from './tools/landing-pages.mjs';
+import { offlineWorker } from './tools/offline-worker.mjs';
 import { siteTags } from './tools/site-tags.mjs';
 
 /** Builds the page into `build/page` and the programs around it, for plain Node, into `build/hosts`. */
 export default defineConfig({
-  plugins: [react(), buildRecord(), inlineScripts(), siteTags(), landingPages()],
+  plugins: [react(), buildRecord(), inlineScripts(), siteTags(), landingPages(), offlineWorker()],
   resolve: {
     tsconfigPaths: true,
     // Plug-ins get the editor kit's own modules, which only work together when each exists once.

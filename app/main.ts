@@ -5,19 +5,28 @@ import '~/styles/pixel-fonts.css';
 
 import { desktopShell } from '~/base/desktop-door';
 import { bootMainWindow } from '~/shell/main-window';
+import { registerServiceWorker } from '~/shell/offline/register';
 import type { BootError } from '~/shell/start-page/boot-status';
 
 /** Finds out which window this page was opened as, and starts it. Runs once for each page. */
 export async function startApp(): Promise<void> {
+  if (globalThis.VeskNative) (await import('~/base/phone-bridge')).installPhoneBridge();
   const shell = desktopShell();
-  if (shell?.view) {
+  const { kind, tab } = shell?.view ?? {};
+  if (kind === 'tab' && tab) {
+    const { bootTabWindow } = await import('~/shell/tab-window');
+    await bootTabWindow(findRoot(), tab);
+  } else if (shell?.view) {
     await shell.close();
     return;
-  }
+  } else bootMainWindow(findRoot());
+  void shell?.ready();
+}
+
+function findRoot(): HTMLElement {
   const root = document.getElementById('root');
   if (!root) throw new Error('#root 가 없습니다');
-  bootMainWindow(root);
-  void shell?.ready();
+  return root;
 }
 
 /** What the start page is told when the application can't start. */
@@ -29,7 +38,10 @@ function bootError(error: unknown): BootError {
 }
 
 startApp().then(
-  () => window.dispatchEvent(new Event('vesk:boot-ready')),
+  () => {
+    window.dispatchEvent(new Event('vesk:boot-ready'));
+    registerServiceWorker();
+  },
   (error: unknown) => {
     console.error('[vesk] 앱 초기화 실패', error);
     window.dispatchEvent(new CustomEvent('vesk:boot-error', { detail: bootError(error) }));

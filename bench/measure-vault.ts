@@ -68,7 +68,7 @@ export async function measureVault(
 }
 
 /** Runs in the page, before anything else. */
-function watchPage(): void {
+export function watchPage(): void {
   globalThis.bench = { screen: 0, list: 0, lastRead: 0, longestTask: 0, keys: [] };
   const afterPaint = (tell: () => void) =>
     requestAnimationFrame(() => {
@@ -104,7 +104,7 @@ function watchPage(): void {
 }
 
 /** Waits until no file was read for some seconds. */
-async function settled(page: Page): Promise<typeof bench> {
+export async function settled(page: Page): Promise<typeof bench> {
   await page.getByRole('treeitem').first().waitFor();
   await page.waitForFunction(
     () => bench.lastRead > 0 && performance.now() - bench.lastRead > 3_000,
@@ -112,7 +112,10 @@ async function settled(page: Page): Promise<typeof bench> {
   return page.evaluate(() => bench);
 }
 
-async function fillFolder(page: Page, scrolls: Iterable<readonly [string, string]>): Promise<void> {
+export async function fillFolder(
+  page: Page,
+  scrolls: Iterable<readonly [string, string]>,
+): Promise<void> {
   const all = [...scrolls];
   for (let start = 0; start < all.length; start += 500) {
     await page.evaluate(

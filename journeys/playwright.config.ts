@@ -14,15 +14,19 @@ export default defineConfig<Place>({
   reporter: [['list'], ['./set-up/journey-count.ts']],
   timeout: 30_000,
   expect: { timeout: 10_000 },
-  use: { actionTimeout: 10_000, launchOptions: { executablePath: findBrowser() } },
+  use: {
+    actionTimeout: 10_000,
+    launchOptions: { executablePath: findBrowser() },
+    // What a worker keeps would stand between the journeys and the site.
+    serviceWorkers: 'block',
+  },
   projects: [
-    // Only the desktop shell is told of changes in a folder, and only the site has a start to speak of.
+    { name: 'browser', use: { place: 'browser' }, testIgnore: [...notJourneys, 'desktop-*.ts'] },
     {
-      name: 'browser',
-      use: { place: 'browser' },
-      testIgnore: [...notJourneys, 'desktop-watch.ts'],
+      name: 'desktop',
+      use: { place: 'desktop' },
+      testIgnore: [...notJourneys, 'start.ts', 'offline.ts', 'phone-*.ts'],
     },
-    { name: 'desktop', use: { place: 'desktop' }, testIgnore: [...notJourneys, 'start.ts'] },
   ],
   webServer: {
     command: 'node ../build/hosts/site.js',

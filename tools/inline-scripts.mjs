@@ -12,7 +12,7 @@ export function inlineScripts() {
       order: 'pre',
       async handler(html) {
         const scripts = [...html.matchAll(/<script data-inline>(.*?)<\/script>/gs)];
-        const bundled = await Promise.all(scripts.map(([, source = '']) => bundle(source)));
+        const bundled = await Promise.all(scripts.map(([, source = '']) => classicScript(source)));
         return scripts.reduce(
           (page, [element], index) =>
             page.replace(element, () => `<script>${bundled[index]}</script>`),
@@ -23,16 +23,19 @@ export function inlineScripts() {
   };
 }
 
-/** @param {string} source */
-async function bundle(source) {
-  const entry = 'virtual:inline-script';
+/**
+ * A classic script that holds everything the source imports.
+ * @param {string} source
+ */
+export async function classicScript(source) {
+  const entry = 'virtual:classic-script';
   const result = await build({
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
     plugins: [
       {
-        name: 'vesk-inline-script-source',
+        name: 'vesk-classic-script-source',
         resolveId: (id) => (id === entry ? id : undefined),
         load: (id) => (id === entry ? source : undefined),
       },
@@ -44,6 +47,6 @@ async function bundle(source) {
     },
   });
   const chunk = 'output' in result ? result.output[0] : undefined;
-  if (!chunk) throw new Error('A script of the start page gave no code.');
+  if (!chunk) throw new Error(`This script gave no code: ${source}`);
   return chunk.code.trim().replaceAll('</script', '<\\/script');
 }

@@ -1,8 +1,8 @@
 /** Which build of the application this is. Texts that the build could not learn are empty. */
 export interface BuildRecord {
-  /** Counts up from build to build. */
+  /** How many revisions of the sources led to it. */
   readonly build: string;
-  /** The revision of the sources. */
+  /** The last of them. */
   readonly hash: string;
   /** The day of the build, such as "2027.01.31". */
   readonly date: string;

@@ -30,3 +30,16 @@ export async function sha256Hex(bytes: Uint8Array): Promise<string> {
   for (const byte of new Uint8Array(digest)) hex += byte.toString(16).padStart(2, '0');
   return hex;
 }
+
+/** The bytes as standard base64, for whatever carries text only. */
+export function toBase64(bytes: Uint8Array): string {
+  let text = '';
+  // A call takes no more than so many arguments.
+  for (let at = 0; at < bytes.length; at += 32_768) {
+    text += String.fromCharCode(...bytes.subarray(at, at + 32_768));
+  }
+  return btoa(text);
+}
+
+export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));

@@ -12,7 +12,14 @@ export interface VeskDesktop {
   /** Tells the shell that the window may be shown. */
   ready(): Promise<void>;
   close(): Promise<void>;
+  /** Opens another window. */
   open?(view: ViewRecord): Promise<void>;
+  /** The windows beside the main one. */
+  getWindows?(): Promise<readonly ViewRecord[]>;
+  /** Hears of them whenever one opens or closes. */
+  onWindows?(listener: (windows: readonly ViewRecord[]) => void): () => void;
+  /** Colours the bar over the main window, and the symbols on it: "#rrggbb". */
+  setTitleBar?(colours: { readonly color: string; readonly symbol: string }): Promise<void>;
 }
 
 /** A change that the shell saw in a watched folder; without paths anything may have changed. */

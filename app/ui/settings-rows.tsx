@@ -11,10 +11,10 @@ interface SettingsCardProps {
 export function SettingsCard({ title, children }: SettingsCardProps) {
   const titleId = useId();
   return (
-    <section className="vk-settings-card" aria-labelledby={title && titleId}>
+    <div className="vk-settings-card" role="group" aria-labelledby={title && titleId}>
       {title && <h3 id={titleId}>{title}</h3>}
       {children}
-    </section>
+    </div>
   );
 }
 

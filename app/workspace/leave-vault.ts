@@ -10,7 +10,7 @@ export const startLeaveQuestion = (): (() => void) => onLeaving(mayDiscard);
 async function mayDiscard(session: VaultSession): Promise<boolean> {
   const unsaved = unsavedDocs(session).map(scrollTitle);
   if (unsaved.length === 0) return true;
-  return confirm(`이 볼트를 떠나면 아직 저장하지 못한 글이 사라져요.\n\n${unsaved.join('\n')}`, {
+  return confirm(`지금 떠나면 아직 저장하지 못한 글이 사라져요.\n\n${unsaved.join('\n')}`, {
     title: '저장하지 못한 글이 있어요',
     ok: '버리고 떠나기',
     cancel: '머무르기',

@@ -1,3 +1,5 @@
+import { isSecondaryWindow } from '~/base/desktop-door';
+
 import { editorPrefDefaults, editorPrefs, editorSliders } from './editor-prefs';
 import { fontStack } from './fonts';
 import { appSettings } from './settings';
@@ -37,6 +39,7 @@ function applyTypography(): void {
 function applyTheme(): void {
   const { theme } = shellStore.get();
   setAttribute('theme', theme);
+  if (isSecondaryWindow()) return;
   try {
     if (localStorage.getItem('vesk-theme') !== theme) localStorage.setItem('vesk-theme', theme);
   } catch {

@@ -41,12 +41,6 @@ const initial: SettingsRecord = {
   rail: [],
 };
 
-/** What the user chose in the settings of this device. */
-export const appSettings = createStore(initial, {
-  key: 'vesk-settings-v1',
-  restore: restoreSettings,
-});
-
 /** Reads a saved record field by field; what is missing or makes no sense takes its default. */
 export function restoreSettings(saved: unknown): SettingsRecord {
   const record: { readonly [Field in keyof SettingsRecord]?: unknown } =
@@ -77,3 +71,9 @@ const isRailSlot = (saved: unknown): saved is RailSlot =>
   typeof saved.id === 'string' &&
   'on' in saved &&
   typeof saved.on === 'boolean';
+
+/** What the user chose in the settings of this device. */
+export const appSettings = createStore(initial, {
+  key: 'vesk-settings-v1',
+  restore: restoreSettings,
+});

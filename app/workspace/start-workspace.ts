@@ -1,6 +1,7 @@
 import { startLeaveQuestion } from './leave-vault';
 import { startNowPlaying } from './now-playing';
 import { takeOverOlderRecords } from './older-records';
+import { startOtherWindows } from './other-windows';
 import { startPageLook } from './page-look';
 import { startSaveNotice } from './save-notice';
 import { startDock } from './stage-switch';
@@ -12,6 +13,7 @@ export function startWorkspace(): () => void {
   const stops = [
     startPageLook(),
     startTabDocuments(),
+    startOtherWindows(),
     startDock(),
     startSaveNotice(),
     startLeaveQuestion(),

@@ -1,5 +1,9 @@
+import { isSecondaryWindow } from '~/base/desktop-door';
 import { createStore } from '~/base/store';
 import { folderOf } from '~/grammar/vault-paths';
+import { isPhoneLayout } from '~/ui/phone-width';
+
+import { shellStore } from './shell-state';
 
 export interface TreeState {
   /** The folders that are shown open. Some may no longer exist. */
@@ -21,8 +25,17 @@ export function revealInTree(path: string): void {
   if (shut.length > 0) treeState.set((state) => ({ ...state, open: [...open, ...shut] }));
 }
 
-/** Shows the path in the tree with a field for its new name. */
+/**
+ * Shows the path in the tree with a field for its new name. Where nobody would see the field, the path
+ * keeps its name for now.
+ */
 export function renameInTree(path: string): void {
   revealInTree(path);
-  treeState.set((state) => ({ ...state, renaming: path }));
+  if (isTreeShown()) treeState.set((state) => ({ ...state, renaming: path }));
+}
+
+function isTreeShown(): boolean {
+  if (isSecondaryWindow()) return false;
+  const { sideClosed, stage } = shellStore.get();
+  return isPhoneLayout() || !sideClosed[stage];
 }

@@ -1,13 +1,14 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
 
 import { WebSocketServer, type WebSocket } from 'ws';
 
+import type { ViewRecord } from '~/base/desktop-door';
 import { maxFileBytes } from '~/grammar/vault-files';
 
-import { createSite } from '../site/server';
+import { createSite, scriptPolicy } from '../site/server';
 import { packFrame, readFrame } from './frames';
 import { pageScript } from './page-script';
 
@@ -37,8 +38,11 @@ export interface DoorOptions {
 export interface Door {
   /** The page's address with the token that lets it in. */
   readonly address: string;
-  /** Another address of the page, for a single use: other users of the computer may see it. */
-  makeTicket(): string;
+  /**
+   * Another address of the page, for a single use: other users of the computer may see it. With a view
+   * the page becomes another window than the main one.
+   */
+  makeTicket(view?: ViewRecord): string;
   /** Completes when everything that pages asked for is done. */
   close(): Promise<void>;
 }
@@ -48,7 +52,7 @@ const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 /** Serves the page on this computer only, and connects it to the bridges. Fails when the port is taken. */
 export async function openDoor({ folder, port, bridges, onPages }: DoorOptions): Promise<Door> {
   const token = randomBytes(24).toString('base64url');
-  const tickets = new Set<string>();
+  const tickets = new Map<string, ViewRecord | undefined>();
   const working = new Set<Promise<void>>();
   const site = createSite(folder);
   const sockets = new WebSocketServer({ noServer: true, maxPayload: maxFileBytes + 65_536 });
@@ -59,8 +63,11 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
     const isPage = pagePath.test(pathname);
     const given = searchParams.get('token') ?? '';
     if (!isFromHere(request, host)) refuse(response, 'Only this computer’s own Vesk is served.');
-    else if (isPage && tickets.delete(given)) {
-      response.writeHead(302, { location: `${pathname}?token=${token}`, ...careful }).end();
+    else if (isPage && tickets.has(given)) {
+      const view = tickets.get(given);
+      tickets.delete(given);
+      const query = new URLSearchParams({ token, ...(view && { view: JSON.stringify(view) }) });
+      response.writeHead(302, { location: `${pathname}?${query}`, ...careful }).end();
     } else if (!isPage && pathname !== '/shell.js') site.emit('request', request, response);
     else if (given !== token) refuse(response, outdated);
     else if (isPage) void sendPage(response, folder, token);
@@ -88,9 +95,9 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
   host = `127.0.0.1:${await listen(server, port)}`;
   return {
     address: `http://${host}/workspace?token=${token}`,
-    makeTicket() {
+    makeTicket(view) {
       const ticket = randomBytes(24).toString('base64url');
-      tickets.add(ticket);
+      tickets.set(ticket, view);
       return `http://${host}/workspace?token=${ticket}`;
     },
     async close() {
@@ -148,23 +155,11 @@ async function sendPage(response: ServerResponse, folder: string, token: string)
   const html = built.replace(/<head[^>]*>/, `$&<script src="/shell.js?token=${token}"></script>`);
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',
-    'content-security-policy': policyFor(html),
+    // No text of a scroll may reach the user's files.
+    'content-security-policy': scriptPolicy(html),
     ...careful,
   });
   response.end(html);
-}
-
-/** Lets only the page's own scripts run, so that no text of a scroll can reach the user's files. */
-function policyFor(html: string): string {
-  const inline = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
-    ([, source = '']) => `'sha256-${createHash('sha256').update(source).digest('base64')}'`,
-  );
-  return [
-    `script-src 'self' blob: ${inline.join(' ')}`,
-    "object-src 'none'",
-    "base-uri 'none'",
-    "frame-ancestors 'none'",
-  ].join('; ');
 }
 
 const listen = (server: Server, port: number): Promise<number> =>

@@ -1,6 +1,9 @@
+import { once } from 'node:events';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+
+import type { ViewRecord } from '~/base/desktop-door';
 
 import { makeDesktopBridge } from './desktop-bridge';
 import { openDoor } from './door';
@@ -41,7 +44,7 @@ const door = await openDoor({
   folder: fileURLToPath(new URL('../page', import.meta.url)),
   port,
   bridges: {
-    desktop: makeDesktopBridge({ close: () => void stop() }),
+    desktop: makeDesktopBridge({ close: () => void stop(), open: openView }),
     vault: makeVaultBridge({
       known: new KnownVaults(join(home, 'vaults.json')),
       accounts: join(home, 'accounts'),
@@ -62,7 +65,8 @@ const door = await openDoor({
   process.exit(1);
 });
 
-const window = openWindow(door.makeTicket(), join(home, 'profile'));
+const profile = join(home, 'profile');
+const window = openWindow(door.makeTicket(), profile);
 if (window) {
   window.on('error', () => console.log(door.address));
   window.on('exit', (code) => {
@@ -73,6 +77,14 @@ if (window) {
 
 process.once('SIGINT', () => void stop());
 process.once('SIGTERM', () => void stop());
+
+/** Opens a window beside the main one, in the browser that shows it. */
+async function openView(view: ViewRecord): Promise<void> {
+  const address = door.makeTicket(view);
+  const opener = openWindow(address, profile);
+  if (opener) await once(opener, 'spawn');
+  else console.log(address);
+}
 
 /** Ends when all that the pages asked for is written. */
 async function stop(): Promise<void> {

@@ -12,6 +12,8 @@ export interface VaultBridgeOptions {
   /** Holds the vaults of the user's account. */
   readonly accounts: string;
   readonly askForFolder: () => Promise<string | null>;
+  /** What the page is told of where a vault lies: usually nothing. */
+  readonly shownPath?: (place: string) => string | undefined;
 }
 
 type Input = Readonly<Record<string, unknown>>;
@@ -22,7 +24,12 @@ interface OpenFolder {
 }
 
 /** Answers `veskVault`. A page names vaults by the keys that it was given, never by a place on the disk. */
-export function makeVaultBridge({ known, accounts, askForFolder }: VaultBridgeOptions): Bridge {
+export function makeVaultBridge({
+  known,
+  accounts,
+  askForFolder,
+  shownPath = () => undefined,
+}: VaultBridgeOptions): Bridge {
   const open = new Map<string, OpenFolder>();
   const watches = new WeakMap<Page, Map<string, () => void>>();
 
@@ -33,7 +40,13 @@ export function makeVaultBridge({ known, accounts, askForFolder }: VaultBridgeOp
     const key = keyOfPlace(path);
     const vault = { name: basename(path) || path, ...given, key, path };
     if (!open.has(key)) open.set(key, { folder, vault });
-    return { key, name: vault.name, ...(vault.managed && { managed: true }) };
+    const shown = shownPath(path);
+    return {
+      key,
+      name: vault.name,
+      ...(vault.managed && { managed: true }),
+      ...(shown !== undefined && { path: shown }),
+    };
   };
 
   /** What needs no vault. */

@@ -31,9 +31,18 @@ afterAll(async () => {
   await rm(around, { recursive: true });
 });
 
+interface Answer {
+  readonly status?: number;
+  readonly cache?: string;
+  readonly type?: string;
+  readonly tag?: string;
+  readonly location?: string;
+  readonly body: string;
+}
+
 /** Sends the path as it is written: `fetch` would tidy it up first. */
 const ask = (path: string, method = 'GET', headers: Record<string, string> = {}) =>
-  new Promise<{ status?: number; cache?: string; type?: string; tag?: string; body: string }>(
+  new Promise<Answer>(
     (resolve, reject) => {
       request({ port, path, method, headers }, (answer) => {
         let body = '';
@@ -44,6 +53,7 @@ const ask = (path: string, method = 'GET', headers: Record<string, string> = {})
             cache: answer.headers['cache-control'],
             type: answer.headers['content-type'],
             tag: answer.headers.etag,
+            location: answer.headers.location,
             body,
           }),
         );
@@ -56,6 +66,7 @@ const ask = (path: string, method = 'GET', headers: Record<string, string> = {})
 test('pages, files and what is missing', async () => {
   expect(await ask('/workspace/any?x=1')).toMatchObject({ status: 200, cache: 'no-cache' });
   expect((await ask('/ko')).body).toContain('lang="ko"');
+  expect(await ask('/zem')).toMatchObject({ status: 302, location: '/workspace' });
   expect(await ask('/assets/main-1a.js')).toMatchObject({
     status: 200,
     type: 'text/javascript; charset=utf-8',

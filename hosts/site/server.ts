@@ -54,6 +54,8 @@ async function answer(folder: string, request: IncomingMessage): Promise<Answer>
   if (path === '/' || path === '/workspace' || path.startsWith('/workspace/')) {
     return applicationPage(folder);
   }
+  // Notices of finished work lead here.
+  if (path === '/zem') return { ...text(302, ''), headers: { location: '/workspace' } };
   const landing = landingPage(path.slice(1));
   if (landing) return page(200, landing);
   return (await file(folder, path)) ?? page(404, missingPage());

@@ -8,6 +8,8 @@ import { diskFolder, type Folder } from './folders';
 
 export interface DesktopShell {
   readonly address: string;
+  /** The address of the window that the shell opens next: without a display it only tells it. */
+  nextWindow(): Promise<string>;
   makeFolder(name: string): Folder;
   close(): Promise<void>;
 }
@@ -36,12 +38,14 @@ export async function startDesktopShell(): Promise<DesktopShell> {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const ended = new Promise<void>((resolve) => shell.once('exit', () => resolve()));
-  const address = await new Promise<string>((resolve, reject) => {
-    shell.stdout.once('data', (line: Buffer) => resolve(line.toString().trim()));
-    shell.once('exit', () => reject(new Error('The desktop shell ended at once.')));
-  });
+  const nextWindow = () =>
+    new Promise<string>((resolve, reject) => {
+      shell.stdout.once('data', (line: Buffer) => resolve(line.toString().trim()));
+      shell.once('exit', () => reject(new Error('The desktop shell has ended.')));
+    });
   return {
-    address,
+    address: await nextWindow(),
+    nextWindow,
     makeFolder: (name) => diskFolder(home, name, choice),
     async close() {
       shell.kill();

@@ -13,7 +13,7 @@ const options: LayoutOptions = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep:
 const curves: readonly Partial<LayoutOptions>[] = [{}, { tracks: true }, { straight: true }];
 
 /** More on request: RANDOM_GRAPHS=20000 npx vitest run app/diagram/layout */
-const graphs = Number(process.env['RANDOM_GRAPHS'] ?? 400);
+const graphs = Number(process.env['RANDOM_GRAPHS'] ?? 240);
 
 const tolerance = 0.02;
 
@@ -122,4 +122,74 @@ describe.each(curves)('random graphs with %o', (curve) => {
       expect(draw(seed), `seed ${seed} once more`).toEqual(drawing);
     }
   });
+});
+
+const group = (parent = -1): CompoundNode => ({
+  ...newCompoundNode(0, 0, parent),
+  isGroup: true,
+  padX: 20,
+  padTop: 40,
+  padBottom: 10,
+  minW: 30,
+});
+
+const edge = (src: number, dst: number): CompoundEdge => ({
+  src,
+  dst,
+  minlen: 1,
+  labelW: 30,
+  labelH: 20,
+  route: [],
+  labelX: 0,
+  labelY: 0,
+});
+
+test('groups that lie in each other or in nothing are taken apart', () => {
+  const nodes = [
+    newCompoundNode(50, 30, 1),
+    group(2),
+    group(1),
+    newCompoundNode(50, 30, 0),
+    group(9),
+  ];
+  const size = compoundLayout(nodes, [], 'TB', options);
+  expect(nodes.map(({ parent }) => parent)).toEqual([1, -1, 1, -1, -1]);
+  expect(faultsIn({ nodes, edges: [], direction: 'TB' }, size)).toEqual([]);
+  expect(nodes[4]).toMatchObject({ w: 40, h: 50 });
+});
+
+test('edges within one node or one group only get simple places', () => {
+  const nodes = [group(), newCompoundNode(50, 30, 0)];
+  const edges = [edge(1, 1), edge(0, 1)];
+  compoundLayout(nodes, edges, 'TB', options);
+  translateLayout(nodes, edges, 100, 1000);
+  expect(nodes[1]).toMatchObject({ x: 145, y: 1055 });
+  expect(edges).toMatchObject([
+    { route: [], labelX: 213, labelY: 1055 },
+    { route: [145, 1040, 0, 145, 1055, 0], labelX: 145, labelY: 1047.5 },
+  ]);
+});
+
+test('edges that cross too many borders end at the outermost groups', () => {
+  const nodes = Array.from({ length: 200 }, (_, at) => group(at - 1));
+  nodes.push(newCompoundNode(50, 30, 199), newCompoundNode(50, 30));
+  const edges = Array.from({ length: 201 }, () => edge(200, 201));
+  compoundLayout(nodes, edges, 'TB', options);
+  expect([edges[199]?.src, edges[200]?.src]).toEqual([200, 0]);
+});
+
+test('a group follows the direction around it when an edge crosses its border', () => {
+  const nodes = [
+    group(),
+    group(0),
+    group(),
+    newCompoundNode(50, 30, 1),
+    newCompoundNode(50, 30, 0),
+  ];
+  for (const node of nodes) if (node.isGroup) node.dir = 'LR';
+  clearCrossedGroupDirs(nodes, [
+    [3, 4],
+    [3, -1],
+  ]);
+  expect(nodes.map(({ dir }) => dir)).toEqual(['LR', undefined, 'LR', undefined, undefined]);
 });

@@ -58,8 +58,9 @@ export function compoundLayout(
   const crossings = order ? countCrossings() : 0;
   const isDisappointing = order && crossings > order.crossings * 1.5 + 4;
   if (isRefined && !(isDisappointing && improves(crossings))) {
-    const moved = levels.filter((level) => level.group && hintPorts(level));
-    const remaining = moved.length > 0 ? countCrossings() : 0;
+    let hasNewHints = false;
+    for (const level of levels) if (level.group && hintPorts(level)) hasNewHints = true;
+    const remaining = hasNewHints ? countCrossings() : 0;
     if (remaining > 0) improves(remaining, order);
   }
 

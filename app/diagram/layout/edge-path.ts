@@ -3,16 +3,27 @@ import type { EdgePath, Route } from './records';
 import { goesOn, isAligned, isCorner, isSame, pointsOf, roundedCorner } from './route-points';
 import type { Point, RoutePoint } from './route-points';
 
-/** How an edge bends between its points; every other name draws rounded curves. */
-export type Curve = 'linear' | 'step' | 'stepBefore' | 'stepAfter';
-
 const stepRadius = 12;
 /** The straight run that a marker gets behind its back. */
 const markerRun = 6;
 
+const nowhere: EdgePath = {
+  d: '',
+  tokens: [],
+  sx: 0,
+  sy: 0,
+  sdx: 0,
+  sdy: 0,
+  ex: 0,
+  ey: 0,
+  edx: 0,
+  edy: 0,
+};
+
 /**
- * The SVG path of a route of two points or more. It stops `startInset` and `endInset` short of its ends to leave room
- * for markers; the gaps are the lengths that stay straight there, the insets included.
+ * The SVG path of a route, empty for fewer than two points. `curve` is "linear", "step", "stepBefore" or "stepAfter"; all
+ * else draws rounded curves. The path stops `startInset` and `endInset` short of its ends to leave room for markers; the
+ * gaps are the lengths that stay straight there, the insets included.
  */
 export function edgePath(
   route: Route,
@@ -27,7 +38,7 @@ export function edgePath(
   const [first, second] = points;
   const last = points.at(-1);
   const beforeLast = points.at(-2);
-  if (!first || !second || !last || !beforeLast) throw new RangeError('A route has two ends.');
+  if (!first || !second || !last || !beforeLast) return nowhere;
 
   const startWay = wayBetween(first, second, isLinear);
   const endWay = wayBetween(beforeLast, last, isLinear);

@@ -1,5 +1,6 @@
 import { newCompoundNode } from './records';
 import type { CompoundEdge, CompoundNode, Direction } from './records';
+import { seededRandom } from './seeded-random';
 
 export interface RandomGraph {
   readonly nodes: CompoundNode[];
@@ -8,17 +9,6 @@ export interface RandomGraph {
 }
 
 const directions = ['TB', 'BT', 'LR', 'RL'] as const;
-
-/** Numbers from 0 up to 1, the same ones for the same seed. */
-export function seededRandom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 /** A graph with groups up to three deep, labels and cycles. Most edges lead on to one of the next nodes. */
 export function randomGraph(seed: number, size: number, edgeCount = size * 1.5): RandomGraph {

@@ -2,13 +2,17 @@ import { crossingCounter } from './crossing-counter';
 import { sortedByGroup } from './group-order';
 import { isDummy } from './layer-graph';
 import type { LayerGraph, LayerNode, NodeSide, PieceEnd } from './layer-graph';
+import { seededRandom } from './seeded-random';
 
 const mostSweeps = 24;
 /** A search ends after this many sweeps without a gain. */
 const patience = 4;
 const mostTransposePasses = 8;
-/** Graphs up to this size get a second search and are polished. */
+/** Graphs up to this size are searched more than once, and polished. */
 const smallGraph = 600;
+/** The smaller a graph, the more often it is searched; this many nodes are worth it beyond the second time. */
+const workForMore = 1200;
+const mostAttempts = 10;
 const beyondAll = 1e9;
 
 export interface RankOrder {
@@ -27,8 +31,8 @@ interface Finding {
 }
 
 /**
- * Sorts the ranks so that few edges cross. Pinned nodes stay at the ends of their ranks;
- * with the parents of the groups, each group's members stay together.
+ * Sorts the ranks so that few edges cross. Pinned nodes stay at the ends of their ranks; with the parents of the groups,
+ * each group's members stay together.
  */
 export function orderRanks(
   { ranks, nodes, fixed }: LayerGraph,
@@ -38,18 +42,21 @@ export function orderRanks(
   const countCrossings = crossingCounter(ranks);
   const declared = countCrossings();
   if (groupParents) {
-    for (const rank of ranks)
-      arrange(
-        rank,
-        sortedByGroup(rank, ({ place }) => place, groupParents),
-      );
+    const placeOfNode = ({ place }: LayerNode) => place;
+    for (const rank of ranks) arrange(rank, sortedByGroup(rank, placeOfNode, groupParents));
   }
-  const start = { order: copyOf(ranks), crossings: groupParents ? countCrossings() : declared };
-  if (start.crossings === 0) return { crossings: 0, declared };
+  const firstOrder = copyOf(ranks);
+  if ((groupParents ? countCrossings() : declared) === 0) return { crossings: 0, declared };
 
+  const free = ranks.filter((rank) => !fixed.has(rank));
   const isSmall = nodes.length <= smallGraph;
-  const search = (turn: 0 | 1): Finding => {
-    let { order, crossings } = start;
+  const random = seededRandom(nodes.length);
+  /** The first two attempts begin with the first order, in turn from above and from below. */
+  const search = (attempt: number): Finding => {
+    restore(ranks, firstOrder);
+    if (attempt > 1) for (const rank of free) shuffle(rank, random, groupParents);
+    let order = copyOf(ranks);
+    let crossings = countCrossings();
     const keepIfBetter = () => {
       const count = countCrossings();
       if (count >= crossings) return false;
@@ -57,15 +64,14 @@ export function orderRanks(
       order = copyOf(ranks);
       return true;
     };
-    restore(ranks, order);
     let idle = 0;
     for (let sweep = 0; crossings > 0 && idle < patience && sweep < mostSweeps; sweep++) {
-      sweepRanks(ranks, fixed, (sweep + turn) % 2 === 0, sweep % 4 > 1, groupParents);
+      sweepRanks(ranks, fixed, (sweep + attempt) % 2 === 0, sweep % 4 > 1, groupParents);
       idle = keepIfBetter() ? 1 : idle + 1;
     }
     restore(ranks, order);
     if (isSmall && crossings > 0) {
-      transpose(ranks.filter((rank) => !fixed.has(rank)));
+      transpose(free);
       keepIfBetter();
       restore(ranks, order);
     }
@@ -73,13 +79,15 @@ export function orderRanks(
   };
 
   let best = search(0);
-  if (isSmall) {
-    const second = search(1);
-    if (isBetter(second, best)) best = second;
+  const attempts = isSmall ? Math.min(mostAttempts, 2 + workForMore / nodes.length) : 1;
+  for (let attempt = 1; attempt < attempts; attempt++) {
+    if (best.crossings === 0 && (attempt > 1 || best.inversions === 0)) break;
+    const finding = search(attempt);
+    if (isBetter(finding, best)) best = finding;
   }
   restore(ranks, best.order);
 
-  if (isSmall && fixed.size === 0 && nodes.every(({ pin }) => pin === 0)) {
+  if (best.inversions > 0 && fixed.size === 0 && nodes.every(({ pin }) => pin === 0)) {
     for (const rank of ranks) arrange(rank, rank.toReversed());
     const mirrored = { crossings: countCrossings(), inversions: inversionsIn(ranks) };
     if (mirrored.crossings <= best.crossings && mirrored.inversions < best.inversions) {
@@ -105,6 +113,20 @@ function arrange(rank: LayerNode[], order: readonly LayerNode[]) {
     rank[place] = node;
     node.place = place;
   }
+}
+
+/** Brings a rank into any order that its pins and groups allow. */
+function shuffle(
+  rank: LayerNode[],
+  random: () => number,
+  groupParents: readonly number[] | undefined,
+) {
+  for (const node of rank) node.wish = node.pin * beyondAll + random();
+  const wishOf = ({ wish }: LayerNode) => wish;
+  const order = groupParents
+    ? sortedByGroup(rank, wishOf, groupParents)
+    : rank.toSorted((one, other) => one.wish - other.wish);
+  arrange(rank, order);
 }
 
 /** Sorts every rank by the mean place of its neighbours in the rank before it on the way. */

@@ -31,10 +31,7 @@ export function bookRows(
       for (const child of children.get(quest.key) ?? []) add(child, depth + 1, false);
     };
     rows.push({ key: group.title, group });
-    group.quests.forEach((quest, index) => {
-      const before = group.quests[index - 1];
-      add(quest, 0, before?.status === 'doing' && quest.status !== 'doing');
-    });
+    group.quests.forEach((quest, index) => add(quest, 0, index > 0 && index === group.begun));
   }
   return rows;
 }

@@ -1,7 +1,7 @@
-import { useDeferredValue, useMemo, type PointerEvent } from 'react';
+import { useDeferredValue, useMemo, useRef, type PointerEvent } from 'react';
 
 import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
-import { LongList } from '~/ui/long-list';
+import { LongList, type LongListHandle } from '~/ui/long-list';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useQuests } from '../quests/placed-lines';
@@ -10,6 +10,7 @@ import { questChildrenMap } from '../quests/quest-order';
 import { trashQuest } from '../quests/quest-trash';
 import { dragProject, dragQuest } from './book-drag';
 import { chooseInBook, questBookView, toggleFold, type BookChoice } from './book-view';
+import { useKeptFocus } from './kept-focus';
 import { QuestFrame } from './quest-frame';
 import { sideRows, typeKey, type SideRow } from './side-rows';
 
@@ -28,7 +29,7 @@ const keyOf = ({ key }: SideRow): string => key;
 export function QuestTree(props: QuestTreeProps) {
   const { search, archive } = props;
   // What the user does in the book shows there first, and here a moment later.
-  const { projects, quests } = useDeferredValue(useQuests());
+  const { projects, quests, ready } = useDeferredValue(useQuests());
   const ordered = useProjectOrder(projects);
   const threads = useProjectThreads(ordered);
   const folded = questBookView.use((view) => view.folded);
@@ -37,29 +38,30 @@ export function QuestTree(props: QuestTreeProps) {
     return sideRows({ projects: ordered, quests, children, threads, folded, search }, archive);
   }, [ordered, quests, threads, folded, search, archive]);
 
-  const hint = rows.length === 0 ? (search === '' ? archiveHint : searchHint) : null;
+  const list = useRef<LongListHandle>(null);
+  const onFocus = useKeptFocus(list, rows);
+
+  const hint = search === '' ? archiveHint : searchHint;
   return (
     <>
-      <LongList
-        items={rows}
-        keyOf={keyOf}
-        arrowKeys
-        row={(row, { index, tabIndex }) => {
-          const isLast = (rows[index + 1]?.at ?? 0) === 0;
-          const end = `${row.at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
-          return (
-            <div className={`vk-bound${end}`} data-thread={row.thread} style={{ '--at': row.at }}>
-              <TreeRow {...props} {...{ row, quests, projects, tabIndex }} />
-            </div>
-          );
-        }}
-      />
-      {hint && <p className="vk-empty vk-side-note">{hint}</p>}
-      {!archive && projects.length === 0 && (
-        <p className="vk-empty vk-side-note">
-          + 로 프로젝트를 만들면 Project/이름/이름.md 가 생겨요. 하위 폴더가 타입이에요.
-        </p>
-      )}
+      <div onFocus={onFocus}>
+        <LongList
+          ref={list}
+          items={rows}
+          keyOf={keyOf}
+          arrowKeys
+          row={(row, { index, tabIndex }) => {
+            const isLast = (rows[index + 1]?.at ?? 0) === 0;
+            const end = `${row.at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
+            return (
+              <div className={`vk-bound${end}`} data-thread={row.thread} style={{ '--at': row.at }}>
+                <TreeRow {...props} {...{ row, quests, projects, tabIndex }} />
+              </div>
+            );
+          }}
+        />
+      </div>
+      {ready && rows.length === 0 && <p className="vk-empty vk-side-note">{hint}</p>}
     </>
   );
 }
@@ -85,7 +87,11 @@ function TreeRow(props: TreeRowProps) {
         quest={quest}
         depth={depth}
         tabIndex={tabIndex}
-        onDrag={(event) => dragQuest(event, quest, { quests, projects, run })}
+        onDrag={(event) => {
+          // A long press on the box means something else.
+          const isOnBox = event.target instanceof Element && event.target.closest('.vk-check');
+          if (!isOnBox) dragQuest(event, quest, { quests, projects, run });
+        }}
         onRemove={() => run(() => trashQuest(quest))}
       />
     );

@@ -1,7 +1,7 @@
-import { useMemo, type ReactNode } from 'react';
+import { useMemo, useRef, type ReactNode } from 'react';
 
 import { toDayKey } from '~/grammar/days';
-import { LongList } from '~/ui/long-list';
+import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
@@ -10,6 +10,7 @@ import { freshQuests } from '../quests/quest-actions';
 import { questChildrenMap } from '../quests/quest-order';
 import { bookRows, type BookRow } from './book-rows';
 import { questBookViews, useBookChoice, type BookChoice, type BookView } from './book-view';
+import { useKeptFocus } from './kept-focus';
 import { ProjectArchiveButton, ProjectMenu } from './project-menu';
 import { questGroups, type QuestGroup } from './quest-groups';
 import { QuestListItem } from './quest-item';
@@ -80,12 +81,16 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
     return bookRows(questGroups({ view, project, type }, book), children);
   }, [view, project, type, ordered, quests, children, today, fresh]);
 
+  const list = useRef<LongListHandle>(null);
+  const onFocus = useKeptFocus(list, rows);
+
   if (rows.length === 0) {
     return ready && <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
   }
   return (
-    <div className="vk-quests">
+    <div className="vk-quests" onFocus={onFocus}>
       <LongList
+        ref={list}
         items={rows}
         keyOf={keyOf}
         arrowKeys
@@ -103,7 +108,7 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
               />
             </div>
           ) : (
-            <GroupTitle {...row.group} />
+            <GroupTitle group={row.group} tabIndex={tabIndex} />
           )
         }
       />
@@ -111,9 +116,14 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
   );
 }
 
-const GroupTitle = ({ title, tone, archived }: QuestGroup) => (
+interface GroupTitleProps {
+  readonly group: QuestGroup;
+  readonly tabIndex: 0 | -1;
+}
+
+const GroupTitle = ({ group: { title, tone, archived }, tabIndex }: GroupTitleProps) => (
   <header className={tone ? `vk-group is-${tone}` : 'vk-group'}>
-    <h2>{title}</h2>
+    <h2 tabIndex={tabIndex}>{title}</h2>
     {archived && <ProjectArchiveButton project={archived} />}
   </header>
 );

@@ -22,17 +22,18 @@ interface QuestFrameProps {
 /** The row of a quest in any list: its box, its title, and the keys that mean it. */
 export function QuestFrame(props: QuestFrameProps) {
   const { quest, actions, className, depth, tabIndex, onRemove, onPointerDown, children } = props;
-  const { key, path, line, raw, status, title } = quest;
+  const { key, path, line, raw, title } = quest;
+  const { status } = actions;
   const picked = pickedQuestStore.use((other) => other === key);
   const name = title || '(제목 없음)';
-  const toggle = () => void actions.toggle();
   const open = () => openScrollAtLine(path, line, raw);
   const onKeyDown = (event: KeyboardEvent) => {
-    const isOnRow = event.target === event.currentTarget;
+    const row = event.currentTarget;
+    const isOnRow = event.target === row;
     if (event.key === 'Delete') {
       pickedQuestStore.set(null);
       onRemove();
-    } else if (isOnRow && event.key === ' ') toggle();
+    } else if (isOnRow && event.key === ' ') row.querySelector<HTMLElement>('.vk-check')?.click();
     else if (isOnRow && event.key === 'Enter') open();
     else return;
     event.preventDefault();
@@ -53,7 +54,7 @@ export function QuestFrame(props: QuestFrameProps) {
         status={status}
         busy={actions.busy}
         title="누르면 완료 · 오른쪽 누르면 진행 중"
-        onToggle={toggle}
+        onToggle={() => void actions.toggle()}
         onDoing={() => void actions.doing()}
       />
       <button type="button" className="vk-quest-title" title={`${path} 열기`} onClick={open}>

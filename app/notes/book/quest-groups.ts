@@ -19,14 +19,16 @@ export interface BookContent {
   readonly children: QuestChildren;
   /** "YYYY-MM-DD" */
   readonly today: string;
-  /** Keys of quests that were finished a moment ago. They stay where they were until that was seen. */
-  readonly fresh: ReadonlySet<string>;
+  /** Quests that were finished a moment ago, as they were: until that was seen, they keep their place. */
+  readonly fresh: ReadonlyMap<string, PlacedQuest>;
 }
 
 export interface QuestGroup {
   readonly title: string;
   /** Without those that are part of others here. */
   readonly quests: readonly PlacedQuest[];
+  /** How many of them, from the top, are being worked on. */
+  readonly begun?: number;
   readonly tone?: 'late' | 'done';
   /** Its rows tell the project, since they come from several. */
   readonly showProject?: boolean;
@@ -67,8 +69,8 @@ const views: Readonly<Record<BookView, (book: BookContent) => readonly QuestGrou
     const open = openQuests(book).filter(isLiveQuest);
     const late = open.filter((quest) => (dueDay(quest) ?? today) < today);
     return [
-      { title: '기한 지남', tone: 'late', showProject: true, quests: sorted(late, book) },
-      { title: '오늘', showProject: true, quests: sorted(open.filter(isToday), book) },
+      { title: '기한 지남', tone: 'late', showProject: true, ...sorted(late, book) },
+      { title: '오늘', showProject: true, ...sorted(open.filter(isToday), book) },
     ];
   },
   upcoming(book) {
@@ -80,7 +82,7 @@ const views: Readonly<Record<BookView, (book: BookContent) => readonly QuestGrou
       return {
         title: questDayLabel(day, today),
         showProject: true,
-        quests: sorted(quests, book),
+        ...sorted(quests, book),
       };
     });
   },
@@ -88,8 +90,8 @@ const views: Readonly<Record<BookView, (book: BookContent) => readonly QuestGrou
     const byProject = groupByProject(openQuests(book).filter(isLiveQuest));
     const live = book.projects.filter(({ archived }) => !archived);
     return [
-      ...live.map(({ name }) => ({ title: name, quests: sorted(byProject.get(name), book) })),
-      { title: 'Inbox', quests: sorted(byProject.get(null), book) },
+      ...live.map(({ name }) => ({ title: name, ...sorted(byProject.get(name), book) })),
+      { title: 'Inbox', ...sorted(byProject.get(null), book) },
     ];
   },
   done(book) {
@@ -99,7 +101,7 @@ const views: Readonly<Record<BookView, (book: BookContent) => readonly QuestGrou
     const quests = book.quests.filter(({ project }) => project === null);
     const open = openQuests({ ...book, quests });
     if (open.length === 0) return [];
-    return [{ title: 'Inbox', quests: sorted(open, book) }, finishedGroup(quests, book)];
+    return [{ title: 'Inbox', ...sorted(open, book) }, finishedGroup(quests, book)];
   },
   archive(book) {
     const byProject = groupByProject(book.quests.filter((quest) => quest.archived));
@@ -107,10 +109,10 @@ const views: Readonly<Record<BookView, (book: BookContent) => readonly QuestGrou
     return [
       ...away.map((project) => ({
         title: project.name,
-        quests: sorted(byProject.get(project.name), book),
+        ...sorted(byProject.get(project.name), book),
         ...(project.archived && { archived: project }),
       })),
-      { title: '프로젝트 없음', quests: sorted(byProject.get(null), book) },
+      { title: '프로젝트 없음', ...sorted(byProject.get(null), book) },
     ];
   },
 };
@@ -125,15 +127,15 @@ function projectGroups(
   );
   const open = openQuests({ ...book, quests });
   const done = finishedGroup(quests, book);
-  if (type !== null) return [{ title: type, quests: sorted(open, book) }, done];
+  if (type !== null) return [{ title: type, ...sorted(open, book) }, done];
   const types = book.projects.find((project) => project.name === name)?.types ?? [];
   // A tag may name a type that has no folder.
   const others = open.filter((quest) => quest.type === null || !types.includes(quest.type));
   return [
-    { title: '타입 없음', quests: sorted(others, book) },
+    { title: '타입 없음', ...sorted(others, book) },
     ...types.map((title) => ({
       title,
-      quests: sorted(
+      ...sorted(
         open.filter((quest) => quest.type === title),
         book,
       ),
@@ -145,10 +147,17 @@ function projectGroups(
 const openQuests = ({ quests, fresh }: BookContent): readonly PlacedQuest[] =>
   quests.filter((quest) => isOpenQuest(quest) || fresh.has(quest.key));
 
-const sorted = (
+function sorted(
   quests: readonly PlacedQuest[] = [],
-  { children }: BookContent,
-): readonly PlacedQuest[] => questRoots(quests, children).toSorted(questSort);
+  { children, fresh }: BookContent,
+): Pick<QuestGroup, 'quests' | 'begun'> {
+  const asWas = (quest: PlacedQuest) => fresh.get(quest.key) ?? quest;
+  const order: typeof questSort =
+    fresh.size === 0 ? questSort : (a, b) => questSort(asWas(a), asWas(b));
+  const inOrder = questRoots(quests, children).toSorted(order);
+  const rest = inOrder.findIndex((quest) => asWas(quest).status !== 'doing');
+  return { quests: inOrder, begun: rest < 0 ? inOrder.length : rest };
+}
 
 /** What is done, apart from the finished parts of quests that are still open. */
 function finishedGroup(quests: readonly PlacedQuest[], book: BookContent): QuestGroup {

@@ -31,7 +31,13 @@ export function QuestTrashList({ search }: { readonly search: string }) {
       keyOf={keyOf}
       arrowKeys
       row={({ key, entry }, { tabIndex }) => {
-        if (!entry) return <h3 className="vk-trash-day">{questDayLabel(key, today)}</h3>;
+        if (!entry) {
+          return (
+            <h3 className="vk-trash-day" tabIndex={tabIndex}>
+              {questDayLabel(key, today)}
+            </h3>
+          );
+        }
         return (
           <button
             type="button"

@@ -111,12 +111,15 @@ function drawPeek(state: EditorState, path: string): DecorationSet {
   const hunk = peek === null ? undefined : hunks[peek];
   if (!hunk || peek === null) return Decoration.none;
   const { doc } = state;
-  const last = Math.min(hunk.from + hunk.count - 1, doc.lines);
   const added = Array.from({ length: hunk.count }, (_, index) => doc.line(hunk.from + index).text);
   const widget = new PeekWidget(path, hunk, added, `${peek + 1} / ${hunks.length}`);
-  const at = last > 0 ? doc.line(last).to : 0;
+  // Behind a line it would keep the kit from reading the line break there: what is typed would join
+  // that line with the next.
+  const next = hunk.from + hunk.count;
+  const place =
+    next <= doc.lines ? { at: doc.line(next).from, side: -1 } : { at: doc.length, side: 1 };
   return Decoration.set(
-    Decoration.widget({ widget, block: true, side: last > 0 ? 1 : -1 }).range(at),
+    Decoration.widget({ widget, block: true, side: place.side }).range(place.at),
   );
 }
 

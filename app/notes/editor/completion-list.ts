@@ -8,7 +8,15 @@ import {
   StateField,
   type Transaction,
 } from '@codemirror/state';
-import { EditorView, keymap, showTooltip, type TooltipView, tooltips } from '@codemirror/view';
+import {
+  EditorView,
+  keymap,
+  runScopeHandlers,
+  showTooltip,
+  type TooltipView,
+  tooltips,
+  ViewPlugin,
+} from '@codemirror/view';
 
 import { diagramOffers } from './diagram-templates';
 import { isInCode } from './markdown';
@@ -22,6 +30,9 @@ const sources: ReadonlyMap<string, OfferSource> = new Map([
   ['@', servantOffers],
   ['%', diagramOffers],
 ]);
+
+/** Nobody reads through more: typing on finds the rest. */
+const mostOffers = 50;
 
 interface OfferList {
   /** Where the sign stands. */
@@ -51,7 +62,8 @@ function offersAtCursor(state: EditorState): OfferList | null {
     ({ from, to, insert }) => state.sliceDoc(from, to).trimEnd() !== insert.trimEnd(),
   );
   if (offers.length === 0) return null;
-  return { sign, offers, chosen: offers.length < found.length ? -1 : 0 };
+  const chosen = offers.length < found.length ? -1 : 0;
+  return { sign, offers: offers.slice(0, mostOffers), chosen };
 }
 
 function nextList(list: OfferList | null, tr: Transaction): OfferList | null {
@@ -71,29 +83,31 @@ function nextList(list: OfferList | null, tr: Transaction): OfferList | null {
 const listId = 'vk-offers';
 const optionId = (index: number): string => `${listId}-${index}`;
 
+const unlessClosed = (list: OfferList | null | undefined): OfferList | null =>
+  list && list.offers.length > 0 ? list : null;
+
+/** Tells screen readers which offer is chosen while the text has the focus. */
+function listAttributes(list: OfferList | null): Record<string, string> {
+  const attributes: Record<string, string> = { 'aria-autocomplete': 'list' };
+  if (unlessClosed(list)) attributes['aria-controls'] = listId;
+  if (list?.offers[list.chosen]) attributes['aria-activedescendant'] = optionId(list.chosen);
+  return attributes;
+}
+
 const offerList = StateField.define<OfferList | null>({
   create: () => null,
   update: nextList,
   provide: (field) => [
-    showTooltip.from(field, (list) =>
-      list && list.offers.length > 0 ? { pos: list.sign, create: drawList } : null,
-    ),
-    EditorView.contentAttributes.from(field, (list) => ({
-      'aria-autocomplete': 'list',
-      ...(list &&
-        list.offers.length > 0 && {
-          'aria-controls': listId,
-          ...(list.chosen >= 0 && { 'aria-activedescendant': optionId(list.chosen) }),
-        }),
-    })),
+    showTooltip.from(field, (list) => {
+      const open = unlessClosed(list);
+      return open && { pos: open.sign, create: drawList };
+    }),
+    EditorView.contentAttributes.from(field, listAttributes),
   ],
 });
 
-/** The open list, if there is one. */
-const listIn = (state: EditorState): OfferList | null => {
-  const list = state.field(offerList, false);
-  return list && list.offers.length > 0 ? list : null;
-};
+const listIn = (state: EditorState): OfferList | null =>
+  unlessClosed(state.field(offerList, false));
 
 /** Whether the user is being offered ways to go on from a sign. */
 export const isCompleting = (state: EditorState): boolean => listIn(state) !== null;
@@ -111,12 +125,12 @@ function take(view: EditorView, index = listIn(view.state)?.chosen ?? -1): boole
   return true;
 }
 
-const move = (by: number) => (view: EditorView) => {
+const move = (by: 1 | -1) => (view: EditorView) => {
   const list = listIn(view.state);
   if (!list) return false;
   const { length } = list.offers;
-  const next = list.chosen < 0 && by < 0 ? length - 1 : (list.chosen + by + length) % length;
-  view.dispatch({ effects: choose.of(next) });
+  const from = by < 0 ? Math.max(list.chosen, 0) : list.chosen;
+  view.dispatch({ effects: choose.of((from + by + length) % length) });
   return true;
 };
 
@@ -174,16 +188,39 @@ function drawList(view: EditorView): TooltipView {
     if (list) draw(list);
   };
 
-  // The text keeps the focus.
+  const indexAt = ({ target }: Event): number => {
+    const option = target instanceof Element && target.closest('[role="option"]');
+    return option ? [...dom.querySelectorAll('[role="option"]')].indexOf(option) : -1;
+  };
   dom.addEventListener('mousedown', (event) => {
+    // The text keeps the focus.
     event.preventDefault();
-    const option = event.target instanceof Element && event.target.closest('[role="option"]');
-    if (option) take(view, [...dom.querySelectorAll('[role="option"]')].indexOf(option));
+    take(view, indexAt(event));
+  });
+  // The pointer takes the choice along, so that one offer at most is marked.
+  dom.addEventListener('mousemove', (event) => {
+    const index = indexAt(event);
+    if (index >= 0 && index !== listIn(view.state)?.chosen) {
+      view.dispatch({ effects: choose.of(index) });
+    }
   });
   redraw();
   // The signs in the list stand below the one in the text.
   return { dom, update: redraw, offset: { x: -12, y: 4 } };
 }
+
+/**
+ * While a syllable is composed, the kit leaves all keys to the input method. What that keeps for itself
+ * comes as key 229; any other key is meant for the open list.
+ */
+const keysWhileComposing = ViewPlugin.define((view) => {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!view.composing || event.keyCode === 229 || !isCompleting(view.state)) return;
+    if (runScopeHandlers(view, event, 'editor')) event.preventDefault();
+  };
+  view.contentDOM.addEventListener('keydown', onKeyDown);
+  return { destroy: () => view.contentDOM.removeEventListener('keydown', onKeyDown) };
+});
 
 /** The part of the window that a phone's keyboard leaves free. */
 function visibleSpace() {
@@ -213,6 +250,7 @@ export const completionList = (): Extension => [
       { key: 'Escape', run: close },
     ]),
   ),
+  keysWhileComposing,
   EditorView.focusChangeEffect.of((_, focused) => (focused ? null : closeList.of(null))),
-  EditorView.theme({ '.cm-tooltip': { border: 'none', background: 'revert-layer' } }),
+  EditorView.theme({ '.vk-offers.cm-tooltip': { border: 'none', background: 'revert-layer' } }),
 ];

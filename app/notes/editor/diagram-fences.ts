@@ -7,6 +7,7 @@ import {
   type Range,
   StateEffect,
   StateField,
+  type Transaction,
 } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemirror/view';
 import type { SyntaxNode } from '@lezer/common';
@@ -106,7 +107,21 @@ const focusChanged = StateEffect.define<boolean>();
 
 interface DiagramFences {
   readonly focused: boolean;
+  /** The text has held the word that every diagram's fence bears: a long one without is not gone through. */
+  readonly named: boolean;
   readonly deco: DecorationSet;
+}
+
+const diagramName = /mermaid/i;
+
+/** Whether the word stands in a line that changes. */
+function namesDiagram({ changes, newDoc }: Transaction): boolean {
+  let isNamed = false;
+  changes.iterChangedRanges((_fromA, _toA, from, to) => {
+    const lines = newDoc.sliceString(newDoc.lineAt(from).from, newDoc.lineAt(to).to);
+    isNamed ||= diagramName.test(lines);
+  });
+  return isNamed;
 }
 
 /** The source of a closed block of diagram text; empty for any other. */
@@ -148,14 +163,19 @@ function findFences(state: EditorState, focused: boolean, host: LinkHost): Decor
 /** Draws fenced blocks of diagram text. The one in which the user writes shows its source. */
 export function diagramFences(host: LinkHost): Extension {
   const fences = StateField.define<DiagramFences>({
-    create: (state) => ({ focused: false, deco: findFences(state, false, host) }),
+    create: (state) => ({
+      focused: false,
+      named: diagramName.test(state.doc.toString()),
+      deco: findFences(state, false, host),
+    }),
     update(before, transaction) {
       const { startState, state, docChanged, selection, effects } = transaction;
       const focus = effects.find((effect) => effect.is(focusChanged));
       const treeGrew = syntaxTree(startState) !== syntaxTree(state);
       if (!focus && !docChanged && !selection && !treeGrew) return before;
       const focused = focus?.is(focusChanged) ? focus.value : before.focused;
-      return { focused, deco: findFences(state, focused, host) };
+      const named = before.named || namesDiagram(transaction);
+      return { focused, named, deco: named ? findFences(state, focused, host) : Decoration.none };
     },
     provide: (field) => EditorView.decorations.from(field, ({ deco }) => deco),
   });

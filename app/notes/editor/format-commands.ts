@@ -6,24 +6,25 @@ import {
   type Line,
   Prec,
   type SelectionRange,
+  type StateCommand,
 } from '@codemirror/state';
-import { type Command, keymap } from '@codemirror/view';
+import { keymap } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
 import { beginsWithDate } from './list-numbers';
+import { smallestChange } from './smallest-change';
 
 type RangeEdit = (range: SelectionRange) => { range: SelectionRange; changes: ChangeSpec };
 
 /** Edits the text at every selection range. */
 const editRanges =
-  (editIn: (state: EditorState) => RangeEdit): Command =>
-  (view) => {
-    const { state } = view;
+  (editIn: (state: EditorState) => RangeEdit): StateCommand =>
+  ({ state, dispatch }) => {
     if (state.readOnly) return false;
     const edit = state.changeByRange(editIn(state));
-    view.dispatch(state.update(edit, { scrollIntoView: true, userEvent: 'input.format' }));
+    dispatch(state.update(edit, { scrollIntoView: true, userEvent: 'input.format' }));
     return true;
   };
 
@@ -37,7 +38,7 @@ const isMarked = (mark: string, before: string, after: string): boolean =>
   !(mark === '*' && before.length === 2 && after.length >= 2);
 
 /** Puts the mark around the selection, or takes it away. */
-function toggleMark(mark: string): Command {
+function toggleMark(mark: string): StateCommand {
   const size = mark.length;
   const atStart = new RegExp(`^[${mark}]*`);
   const atEnd = new RegExp(`[${mark}]*$`);
@@ -88,39 +89,33 @@ function selectedLines({ doc, selection }: EditorState): readonly Line[] {
   return [...lines.values()];
 }
 
-/** Only what differs, so that the cursor keeps its place among the words. */
-function lineChange({ from, to, text }: Line, indent: number, written: string): ChangeSpec {
-  let tail = 0;
-  const shorter = Math.min(text.length - indent, written.length);
-  while (tail < shorter && text.at(-1 - tail) === written.at(-1 - tail)) tail++;
-  const insert = written.slice(0, written.length - tail);
-  return { from: from + indent, to: to - tail, insert };
-}
-
 /**
  * Rewrites the selected lines behind their indentation. `plan` sees them all first. Blank lines between
  * paragraphs stay blank, unless `withBlank` says otherwise.
  */
 const editLines =
-  (plan: (lines: readonly string[]) => (line: string) => string, withBlank = false): Command =>
-  (view) => {
-    const { state } = view;
+  (plan: (lines: readonly string[]) => (line: string) => string, withBlank = false): StateCommand =>
+  ({ state, dispatch }) => {
     if (state.readOnly) return false;
     const selected = selectedLines(state);
     const written = selected.filter(({ text }) => !isBlank(text));
     const lines = withBlank || written.length === 0 ? selected : written;
-    const indents = lines.map(({ text }) => /^[ \t]*/.exec(text)?.[0].length ?? 0);
-    const texts = lines.map(({ text }, index) => text.slice(indents[index]));
-    const rewrite = plan(texts);
+    const rewrite = plan(lines.map(({ text }) => text.trimStart()));
     const changes = state.changes(
-      lines.map((line, index) =>
-        lineChange(line, indents[index] ?? 0, rewrite(texts[index] ?? '')),
-      ),
+      lines.map(({ from: start, text }) => {
+        const indent = text.length - text.trimStart().length;
+        const { from, to, insert } = smallestChange(
+          text.slice(indent),
+          rewrite(text.slice(indent)),
+        );
+        return { from: start + indent + from, to: start + indent + to, insert };
+      }),
     );
     if (!changes.empty) {
       // A cursor at the start of a line stays with the words, behind what is put before them.
       const selection = state.selection.map(changes, 1);
-      view.dispatch({ changes, selection, scrollIntoView: true, userEvent: 'input.format' });
+      const spec = { changes, selection, scrollIntoView: true, userEvent: 'input.format' };
+      dispatch(state.update(spec));
     }
     return true;
   };
@@ -168,7 +163,7 @@ const toggleQuote = editLines(
 export interface FormatAction {
   readonly icon: UiIconId;
   readonly title: string;
-  readonly run: Command;
+  readonly run: StateCommand;
 }
 
 const bold = toggleMark('**');

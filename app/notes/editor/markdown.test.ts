@@ -27,7 +27,14 @@ describe('scrollMarkdown', () => {
     ['Tag', '- [/] 둘 #집', ['#집']],
     ['HorizontalRule', '글\n---\n글', ['---']],
     ['SetextHeading2', '글\n---', []],
-    ['Strikethrough', '~~지운 말~~', ['~~지운 말~~']],
+    ['Strikethrough', '~~지운 말~~ ~~"말"~~이라고', ['~~지운 말~~', '~~"말"~~']],
+    [
+      'StrongEmphasis',
+      '**"말"**이라고 **뜻(意)**은 값**(원)**을',
+      ['**"말"**', '**뜻(意)**', '**(원)**'],
+    ],
+    ['StrongEmphasis', '***굵은** 기울임* **안 *닫힘', ['**굵은**']],
+    ['Emphasis', "*'말'*이라고 2 * 3 * 4 *a", ["*'말'*"]],
     ['Table', '| a | b |\n| - | - |\n| 1 | 2 |', []],
   ])('finds %s in %j', (name, text, expected) => {
     expect(pieces(text, name)).toEqual(expected);

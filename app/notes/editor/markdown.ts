@@ -5,11 +5,11 @@ import { tags } from '@lezer/highlight';
 import {
   type BlockContext,
   type DelimiterType,
+  InlineContext,
   type LeafBlock,
   type LeafBlockParser,
   type MarkdownConfig,
   parser as commonmark,
-  Strikethrough,
   TaskList,
 } from '@lezer/markdown';
 
@@ -38,38 +38,69 @@ const wikiLink: MarkdownConfig = {
   ],
 };
 
-const highlightDelimiter: DelimiterType = { resolve: 'Highlight', mark: 'HighlightMark' };
 const isBlank = (character: string): boolean => /^$|\s/.test(character);
 const isPunctuation = (character: string): boolean => /[\p{P}\p{S}]/u.test(character);
+const isHangul = (character: string): boolean => /\p{Script=Hangul}/u.test(character);
 
-/** Whether a delimiter whose inner side is `inner` may stand before or after what it encloses. */
+/**
+ * Whether a delimiter whose inner side is `inner` may stand before or after what it encloses. Particles
+ * follow without a blank: the base grammar would not end the bold text in `**"말"**이라고`.
+ */
 const embraces = (inner: string, outer: string): boolean =>
-  !isBlank(inner) && (!isPunctuation(inner) || isBlank(outer) || isPunctuation(outer));
+  !isBlank(inner) &&
+  (!isPunctuation(inner) || isBlank(outer) || isPunctuation(outer) || isHangul(outer));
 
-/** "==text==" */
-const highlight: MarkdownConfig = {
-  defineNodes: [
-    { name: 'Highlight' },
-    { name: 'HighlightMark', style: tags.processingInstruction },
-  ],
+function addDelimiter(
+  context: InlineContext,
+  type: DelimiterType,
+  start: number,
+  end: number,
+): number {
+  const before = context.slice(start - 1, start);
+  const after = context.slice(end, end + 1);
+  const opens = embraces(after, before);
+  const closes = embraces(before, after);
+  return context.addDelimiter(type, start, end, opens, closes);
+}
+
+/** "*text*" and "**text**" */
+const stars: MarkdownConfig = {
   parseInline: [
     {
-      name: 'Highlight',
-      after: 'Emphasis',
+      name: 'Stars',
+      before: 'Emphasis',
       parse(context, next, start) {
-        const end = start + 2;
-        const isDelimiter =
-          next === code('=') && context.char(start + 1) === next && context.char(end) !== next;
-        if (!isDelimiter) return -1;
-        const before = context.slice(start - 1, start);
-        const after = context.slice(end, end + 1);
-        const opens = embraces(after, before);
-        const closes = embraces(before, after);
-        return context.addDelimiter(highlightDelimiter, start, end, opens, closes);
+        if (next !== code('*')) return -1;
+        let end = start + 1;
+        while (context.char(end) === next) end++;
+        return addDelimiter(context, InlineContext.emphasisAsterisk, start, end);
       },
     },
   ],
 };
+
+/** Text between two doubled characters. */
+function doubled(name: string, character: string): MarkdownConfig {
+  const mark = `${name}Mark`;
+  const delimiter: DelimiterType = { resolve: name, mark };
+  return {
+    defineNodes: [{ name }, { name: mark, style: tags.processingInstruction }],
+    parseInline: [
+      {
+        name,
+        after: 'Emphasis',
+        parse(context, next, start) {
+          const end = start + 2;
+          const isDelimiter =
+            next === code(character) &&
+            context.char(start + 1) === next &&
+            context.char(end) !== next;
+          return isDelimiter ? addDelimiter(context, delimiter, start, end) : -1;
+        },
+      },
+    ],
+  };
+}
 
 const tagHere = new RegExp(tagPattern, 'y');
 
@@ -130,10 +161,11 @@ const parser = commonmark.configure([
     ],
     remove: ['SetextHeading'],
   },
-  Strikethrough,
   TaskList,
   wikiLink,
-  highlight,
+  stars,
+  doubled('Strikethrough', '~'),
+  doubled('Highlight', '='),
   tag,
   progressTask,
 ]);

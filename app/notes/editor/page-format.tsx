@@ -38,7 +38,7 @@ export function TypographyControls() {
         <TypographyRow key={field.key} field={field} />
       ))}
       {isChanged && (
-        <button type="button" className="vk-button" onClick={resetEditorSliders}>
+        <button type="button" className="vk-button vk-format-reset" onClick={resetEditorSliders}>
           기본값으로
         </button>
       )}
@@ -127,7 +127,7 @@ export function PageFormatButton() {
       {openAt && (
         <Popover label="글 모양" at={openAt} onClose={() => setOpenAt(null)}>
           <TypographyControls />
-          <hr className="vk-page-format-rule" />
+          <hr className="vk-format-rule" />
           <WritingSwitches />
         </Popover>
       )}

@@ -24,7 +24,7 @@ let stopDocuments: () => void;
 
 beforeEach(() => {
   const page = document.body.appendChild(document.createElement('main'));
-  page.style.cssText = 'display: flex; height: 400px';
+  page.style.cssText = 'display: flex; flex-direction: column; height: 400px';
   root = createRoot(page);
   stopDocuments = startDocuments();
 });
@@ -101,7 +101,9 @@ describe('a scroll', () => {
     const vault = await open({}, '글.md');
     const [view] = await show();
     expect(view?.state.readOnly).toBe(true);
-    expect(document.querySelector('.vk-scroll-note')?.textContent).toContain('찾지 못했어요');
+    await expect
+      .poll(() => document.querySelector('.vk-scroll-note')?.textContent)
+      .toContain('찾지 못했어요');
     await writeVaultText('글.md', '돌아온 글', null);
     await expect.poll(() => document.querySelector('.cm-line')?.textContent).toBe('돌아온 글');
     expect(vault.text('글.md')).toBe('돌아온 글');

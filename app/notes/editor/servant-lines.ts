@@ -34,7 +34,7 @@ class CastButton extends WidgetType {
   toDOM(): HTMLElement {
     const button = document.createElement('button');
     button.type = 'button';
-    button.className = 'vk-button vk-cast';
+    button.className = 'vk-cast';
     button.disabled = true;
     button.title = '서번트 단계가 들어오면 시전할 수 있어요';
     button.textContent = '▶ 시전';

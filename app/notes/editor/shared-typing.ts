@@ -3,6 +3,8 @@ import { EditorView } from '@codemirror/view';
 
 import type { VaultSession } from '~/vault/session';
 
+import { smallestChange } from './smallest-change';
+
 /** On a change that came from the file, through the scroll's shared text. */
 const externalReload = Annotation.define<boolean>();
 /** On a change that the user made in another pane's editor of the same scroll. */
@@ -60,13 +62,6 @@ export const paneSync = (session: VaultSession, path: string): Extension =>
 export function reloadBody(view: EditorView, body: string): void {
   const text = view.state.doc.toString();
   if (text === body) return;
-  const shorter = Math.min(text.length, body.length);
-  let from = 0;
-  while (from < shorter && text[from] === body[from]) from++;
-  let tail = 0;
-  while (tail < shorter - from && text.at(-1 - tail) === body.at(-1 - tail)) tail++;
-  view.dispatch({
-    changes: { from, to: text.length - tail, insert: body.slice(from, body.length - tail) },
-    annotations: externalReload.of(true),
-  });
+  const changes = smallestChange(text, body);
+  view.dispatch({ changes, annotations: externalReload.of(true) });
 }

@@ -28,14 +28,15 @@ const typography = (): string => {
   return editorSliders.map(({ key }) => prefs[key]).join(' ');
 };
 
-/** The editor knows where its letters stand. It looks again when the user sets the text differently. */
+/** The editor remembers where its letters stand. It looks again when the user sets the text differently. */
 const typographyMeasure = ViewPlugin.define((view) => {
   let measured = typography();
   const stop = editorPrefs.subscribe(() => {
     const wanted = typography();
     if (wanted === measured) return;
     measured = wanted;
-    view.requestMeasure();
+    // The cursor is only drawn anew when it seems to have moved.
+    view.dispatch({ selection: view.state.selection });
   });
   return { destroy: stop };
 });

@@ -1,7 +1,7 @@
 import { datePattern, repeatPattern } from '~/grammar/line-marks';
 import { yearOfPath } from '~/grammar/quest-dates';
 
-import { changeLineWords, editLineIfSame, type KnownLine } from './line-edits';
+import { changeLineWords, editLineIfSame, lineWords, type KnownLine } from './line-edits';
 
 /** When a quest or plan is to take place. Days are "YYYY-MM-DD", times "HH:MM". */
 export interface DateChange {
@@ -57,7 +57,8 @@ function shortDay(day: string, year: number | null): string {
 export function keepYear(raw: string, from: string, to: string): string {
   const now = new Date();
   const year = yearOfPath(from, now);
-  if (year === yearOfPath(to, now)) return raw;
+  const isPlainText = lineWords(raw) === raw;
+  if (isPlainText || year === yearOfPath(to, now)) return raw;
   return changeLineWords(raw, (words) =>
     words.replace(datePattern, (mark) => mark.replace(/^%(?=\d\d?-)/, `%${year}-`)),
   );

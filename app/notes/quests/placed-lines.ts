@@ -13,7 +13,7 @@ import {
   noteIndexState,
   type NoteIndexState,
 } from '~/vault/note-index/note-index';
-import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
+import { listEmptyFolders, useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { vaultState } from '~/vault/session';
 
 /** All quests and plans of the open vault, each with the project and the day that it belongs to. */
@@ -82,7 +82,11 @@ interface Snapshot extends VaultQuests {
 
 let last: Snapshot | null = null;
 
-/** For screens: the same arrays as long as nothing changed, shared by all that show them. */
+/** The same arrays as long as nothing changed, shared by all that ask for them. */
+export const vaultQuests = (): VaultQuests =>
+  placedLines(vaultState.get().files, listEmptyFolders(), noteIndexState.get());
+
+/** For screens: `vaultQuests`, followed live. */
 export function useQuests(): VaultQuests {
   const files = vaultState.use((state) => state.files);
   return placedLines(files, useEmptyFolders(), noteIndexState.use());

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { errorText } from '~/base/error-text';
 import { createStore } from '~/base/store';
 import type { PlacedQuest } from '~/grammar/projects';
+import type { QuestStatus } from '~/grammar/quest-lines';
 
 import { handOffQuest } from './hand-off';
 import { trashQuest } from './quest-trash';
@@ -14,49 +15,63 @@ const freshTime = 1_000;
 const patience = 2_000;
 
 /**
- * Keys of quests that were finished here a moment ago: lists of open ones keep them until that was
- * seen. A list learns of a new key together with the new line, and is told when one has gone.
+ * Quests that were finished here a moment ago, as they were, by their keys: lists of open ones keep
+ * them until that was seen. A list learns of a new one together with the new line, and is told when
+ * one has gone.
  */
-export const freshQuests = createStore<Set<string>>(new Set());
+export const freshQuests = createStore(new Map<string, PlacedQuest>());
 
 async function finishQuest(quest: PlacedQuest): Promise<void> {
   const { key } = quest;
-  freshQuests.get().add(key);
+  freshQuests.get().set(key, quest);
   try {
     await setQuestStatus(quest, 'done');
   } finally {
     const forget = () =>
-      freshQuests.set((fresh) => new Set([...fresh].filter((other) => other !== key)));
+      freshQuests.set((fresh) => new Map([...fresh].filter(([other]) => other !== key)));
     setTimeout(forget, freshTime);
   }
 }
 
-const idle = { raw: '', busy: false, error: '' };
+interface Action {
+  /** The line that it began with. Once the list has another one, it is past. */
+  readonly raw: string;
+  readonly busy: boolean;
+  readonly error: string;
+  /** What the quest is to become. */
+  readonly status?: QuestStatus;
+}
 
-/** For a row that shows a quest: what it can do, one at a time, and why the last try failed. */
+const noAction: Action = { raw: '', busy: false, error: '' };
+
+/**
+ * For a row that shows a quest: what it can do, one at a time, and why the last try failed. `status`
+ * is what to show: it answers a press at once, and goes back when the press could not be written down.
+ */
 export function useQuestActions(quest: PlacedQuest) {
-  const { raw, status } = quest;
-  const [last, setLast] = useState(idle);
-  // Once the line was read anew, what was said of the old one is past.
-  const { busy, error } = last.raw === raw ? last : idle;
+  const { raw } = quest;
+  const [last, setLast] = useState(noAction);
+  const { busy, error, status = quest.status } = last.raw === raw ? last : noAction;
 
-  const act = async (action: () => Promise<void>) => {
+  const act = async (action: () => Promise<void>, next?: QuestStatus) => {
     if (busy) return;
-    const running = { raw, busy: true, error: '' };
+    const running = { raw, busy: true, error: '', ...(next && { status: next }) };
     setLast(running);
     try {
       await action();
-      setTimeout(() => setLast((current) => (current === running ? idle : current)), patience);
+      setTimeout(() => setLast((current) => (current === running ? noAction : current)), patience);
     } catch (failure) {
       setLast({ raw, busy: false, error: errorText(failure) });
     }
   };
+  const become = (next: QuestStatus) =>
+    act(() => (next === 'done' ? finishQuest(quest) : setQuestStatus(quest, next)), next);
   return {
     busy,
     error,
-    toggle: () =>
-      act(() => (status === 'done' ? setQuestStatus(quest, 'todo') : finishQuest(quest))),
-    doing: () => act(() => setQuestStatus(quest, status === 'doing' ? 'todo' : 'doing')),
+    status,
+    toggle: () => become(status === 'done' ? 'todo' : 'done'),
+    doing: () => become(status === 'doing' ? 'todo' : 'doing'),
     remove: () => act(() => trashQuest(quest)),
     handOff: (childLines: readonly string[]) => act(() => handOffQuest(quest, childLines)),
   };

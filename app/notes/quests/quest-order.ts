@@ -58,7 +58,7 @@ export function questChildrenMap(quests: readonly PlacedQuest[]): QuestChildren 
   const known = familiesOf.get(quests);
   if (known) return known;
   const children = new Map<string, PlacedQuest[]>();
-  // Names of keys are not made anew for tens of thousands of lines: their numbers do.
+  // Found by line number: to make the parent's key anew for every quest would take longer than the rest.
   const keys = new Map<number, string>();
   let scroll = '';
   for (const quest of quests) {

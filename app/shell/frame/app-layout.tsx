@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react';
 
 import { LayerHost } from '~/ui/layer-host';
+import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { useDockInUse } from '~/workspace/stage-switch';
 
@@ -8,7 +9,6 @@ import { HistoryDialog } from '../history/history-dialog';
 import { CommandPalette } from '../palette/command-palette';
 import { StatusBar } from '../status/status-bar';
 import { MainArea } from './main-area';
-import { phonePane, usePaneRules } from './phone-pane';
 import { Rail } from './rail';
 import { useShortcuts } from './shortcuts';
 import { LeftSidebar, RightSidebar } from './side-areas';
@@ -20,12 +20,11 @@ import './app-layout.css';
 export function AppLayout() {
   const [searching, setSearching] = useState(false);
   const toggleSearch = useCallback(() => setSearching((open) => !open), []);
-  const pane = phonePane.use();
+  const pane = phonePaneStore.use();
   const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
   const hasDock = useDockInUse();
   useShortcuts({ hasDock, toggleSearch });
-  usePaneRules();
 
   const states = [!leftOpen && 'is-left-shut', !(hasDock && rightOpen) && 'is-right-shut'];
   return (

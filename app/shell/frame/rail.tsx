@@ -4,18 +4,18 @@ import { modeRegistry } from '~/workspace/mode-registry';
 import { visibleRail } from '~/workspace/rail-order';
 import { appSettings } from '~/workspace/settings';
 import { shellStore } from '~/workspace/shell-state';
-import { switchStage, toggleStageSide } from '~/workspace/stage-switch';
+import { toggleStageSide } from '~/workspace/stage-switch';
 import { stageById, type StageId } from '~/workspace/stages';
 
 import { runAction } from '../pages/run-action';
+import { phoneStageSwitch } from '../phone/phone-stages';
 import { SettingsTag } from '../settings/settings-tag';
 import { SystemTag } from '../status/system-tag';
 
 import './rail.css';
 
-// On a narrow screen the rail shows together with the list, so there is nothing to fold.
 const pressStage = (stage: StageId): void =>
-  isPhoneLayout() ? switchStage(stage) : toggleStageSide(stage);
+  isPhoneLayout() ? phoneStageSwitch(stage) : toggleStageSide(stage);
 
 /** The stages, and what plug-ins put beside them. */
 export function Rail() {

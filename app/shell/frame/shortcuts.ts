@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { togglePanel } from '~/workspace/shell-state';
 
 import { closeActiveTab, splitActiveTab } from '../panes/tab-actions';
-import { pressRightToggle } from './phone-pane';
+import { pressRightToggle } from './side-toggles';
 
 interface Frame {
   /** There is a right sidebar that can be folded. */
@@ -22,23 +22,35 @@ const letterOf = ({ key, code }: KeyPress): string =>
  * it would.
  */
 export function runShortcut(press: KeyPress, { hasDock, toggleSearch }: Frame): boolean {
-  if (press.code === 'Backslash') return splitActiveTab(press.shiftKey ? 'down' : 'right');
   if (press.code === 'Backquote') togglePanel();
   else if (letterOf(press) === 'k') toggleSearch();
   else if (letterOf(press) === 'j' && hasDock) pressRightToggle();
-  else if (letterOf(press) === 'w') closeActiveTab();
-  else return false;
+  else return runTabShortcut(press);
+  return true;
+}
+
+/** The part of `runShortcut` that every window with tabs has. */
+export function runTabShortcut(press: KeyPress): boolean {
+  if (press.code === 'Backslash') return splitActiveTab(press.shiftKey ? 'down' : 'right');
+  if (letterOf(press) !== 'w') return false;
+  closeActiveTab();
   return true;
 }
 
 /** Listens to the keys of the whole workspace. */
 export function useShortcuts({ hasDock, toggleSearch }: Frame): void {
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
-      if (runShortcut(event, { hasDock, toggleSearch })) event.preventDefault();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [hasDock, toggleSearch]);
+  useEffect(
+    () => listenToKeys((press) => runShortcut(press, { hasDock, toggleSearch })),
+    [hasDock, toggleSearch],
+  );
+}
+
+/** Hears the keys pressed with Ctrl or Cmd. The browser does nothing on those that `run` took. */
+export function listenToKeys(run: (press: KeyPress) => boolean): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+    if (run(event)) event.preventDefault();
+  };
+  window.addEventListener('keydown', onKeyDown);
+  return () => window.removeEventListener('keydown', onKeyDown);
 }

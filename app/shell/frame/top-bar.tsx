@@ -4,13 +4,14 @@ import { useIsPhone } from '~/ui/phone-width';
 import { vaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { moduleInfo } from '~/workspace/modules';
+import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore, togglePanel } from '~/workspace/shell-state';
 import { useDockInUse } from '~/workspace/stage-switch';
 import { stageById } from '~/workspace/stages';
 import { parseTabId } from '~/workspace/tab-ids';
 import { useFocusedTabs } from '~/workspace/tabs';
 
-import { phonePane, pressLeftToggle, pressRightToggle } from './phone-pane';
+import { pressLeftToggle, pressRightToggle } from './side-toggles';
 
 import './top-bar.css';
 
@@ -57,7 +58,7 @@ function useShownTitle(): string {
 
 function SideToggles() {
   const phone = useIsPhone();
-  const pane = phonePane.use();
+  const pane = phonePaneStore.use();
   const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
   const panelOpen = shellStore.use((shell) => shell.panelOpen);

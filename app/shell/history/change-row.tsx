@@ -4,9 +4,9 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { Icon } from '~/ui/icon';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
 import { openHistoryDialog } from '~/workspace/history-request';
+import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs';
 
-import { openFromSide } from '../frame/phone-pane';
 import { LineCounts } from './line-counts';
 
 interface ChangeRowProps {

@@ -14,9 +14,9 @@ import {
   type ChangeCounts,
   type WorkingChange,
 } from '~/vault/versions/working-changes';
+import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs';
 
-import { openFromSide } from '../frame/phone-pane';
 import { sumCounts, useCounts, useWorkingChanges } from './change-list';
 import { ChangeRow } from './change-row';
 import { LineCounts } from './line-counts';
@@ -47,7 +47,7 @@ export function RecentChanges() {
     await discardChange(change).catch((reason: unknown) => setFailure(errorText(reason)));
   };
   return (
-    <div className="vk-changes">
+    <section className="vk-changes" aria-label="변경 사항">
       <ChangesHead counts={counts.values()} hasChanges={changes.length > 0} />
       {changes.length > 0 && <CommitField />}
       {(failure ?? error) && (
@@ -74,7 +74,7 @@ export function RecentChanges() {
         />
         {rows.length === 0 && <p className="vk-empty">연 스크롤과 고친 스크롤이 여기 보여요.</p>}
       </div>
-    </div>
+    </section>
   );
 }
 

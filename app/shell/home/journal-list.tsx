@@ -5,9 +5,9 @@ import { useMinuteNow } from '~/ui/relative-time';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
+import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs';
 
-import { openFromSide } from '../frame/phone-pane';
 import { dayName, longWeekday, shortWeekday } from './day-names';
 import { journalDays, questCounts } from './recent-scrolls';
 

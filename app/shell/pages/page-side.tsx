@@ -6,10 +6,10 @@ import { folderOf } from '~/grammar/vault-paths';
 import { backlinksOf, noteIndexState } from '~/vault/note-index/note-index';
 import { activeDocStore } from '~/workspace/active-scroll';
 import { openScrollAtLine } from '~/workspace/line-jump';
+import { openFromSide } from '~/workspace/phone-panes';
 import { allGroups } from '~/workspace/tab-layout';
 import { currentLayout, openScroll } from '~/workspace/tabs';
 
-import { openFromSide } from '../frame/phone-pane';
 import { FileVersions } from '../history/version-list';
 
 import './page-side.css';

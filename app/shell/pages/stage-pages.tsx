@@ -1,14 +1,11 @@
 import { useEffect, type ReactNode } from 'react';
 
 import { whenIdle } from '~/base/page-life';
-import { questBookView } from '~/notes/book/book-view';
-import { calendarView } from '~/notes/calendar/calendar-choice';
 import { RailIcon } from '~/ui/icon';
 import { lazyScreen } from '~/ui/lazy-screen';
 import { vaultState } from '~/vault/session';
 import { stageById, type StageId } from '~/workspace/stages';
 
-import { phonePane } from '../frame/phone-pane';
 import { ScrollsSide } from '../home/scrolls-side';
 
 import './stage-pages.css';
@@ -36,8 +33,8 @@ const CalendarSidebar = lazyScreen(() =>
 );
 
 const stageScreens: Readonly<Record<StageId, StageScreens>> = {
-  book: { side: <BookSide />, page: <QuestBook /> },
-  calendar: { side: <CalendarSide />, page: <CalendarPage /> },
+  book: { side: <QuestBookSidebar />, page: <QuestBook /> },
+  calendar: { side: <CalendarSidebar />, page: <CalendarPage /> },
   scroll: { side: <ScrollsSide /> },
 };
 
@@ -78,30 +75,4 @@ export function StagePage({ id }: { readonly id: string }) {
       <p className="vk-empty">이 단계는 더는 없어요.</p>
     </div>
   );
-}
-
-/** The list of the quest book. On a narrow screen, what is chosen in it comes forward. */
-function BookSide() {
-  useEffect(() => {
-    let { folded } = questBookView.get();
-    return questBookView.subscribe(() => {
-      const next = questBookView.get();
-      if (next.folded === folded) phonePane.set('main');
-      folded = next.folded;
-    });
-  }, []);
-  return <QuestBookSidebar />;
-}
-
-/** The list of the calendar. On a narrow screen, what is chosen in it comes forward. */
-function CalendarSide() {
-  useEffect(() => {
-    let { scope } = calendarView.get();
-    return calendarView.subscribe(() => {
-      const next = calendarView.get();
-      if (next.scope !== scope) phonePane.set('main');
-      scope = next.scope;
-    });
-  }, []);
-  return <CalendarSidebar />;
 }

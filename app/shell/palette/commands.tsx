@@ -21,7 +21,7 @@ import { isFileTab } from '~/workspace/tab-ids';
 import { focusedGroup } from '~/workspace/tab-layout';
 import { currentLayout } from '~/workspace/tabs';
 
-import { pressLeftToggle, pressRightToggle } from '../frame/phone-pane';
+import { pressLeftToggle, pressRightToggle } from '../frame/side-toggles';
 import { ModuleIcon } from '../pages/module-icon';
 
 /** One thing that the palette can do. */

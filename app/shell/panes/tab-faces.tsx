@@ -1,5 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
 
+import { isSecondaryWindow } from '~/base/desktop-door';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { RailIcon } from '~/ui/icon';
 import type { MenuItem } from '~/ui/menu';
@@ -68,7 +69,8 @@ export function moduleTabAdapter(views: readonly ModeView[]): TabAdapter {
     },
     menu(tab, inDock) {
       const id = moduleOf(tab)?.id;
-      if (id === undefined) return [];
+      // A window of its own has no sidebar.
+      if (id === undefined || isSecondaryWindow()) return [];
       return inDock
         ? [{ label: '메인 탭으로 열기', icon: 'panel', run: () => openModule(id, 'main') }]
         : [

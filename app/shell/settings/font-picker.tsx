@@ -26,6 +26,7 @@ export function FontPicker({ label, hint, slot, usual }: FontPickerProps) {
   const button = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
   const installed = useInstalledFonts(open);
+  const shown = family || `기본 (${usual})`;
   const companion = fontCompanions.find((font) => font.family === family);
 
   const close = () => {
@@ -43,12 +44,12 @@ export function FontPicker({ label, hint, slot, usual }: FontPickerProps) {
           ref={button}
           type="button"
           className="vk-pick"
-          aria-label={`${label} 글꼴 고르기 — ${family || usual}`}
+          aria-label={`${label} 글꼴 — ${shown}`}
           aria-expanded={open}
           style={family ? { fontFamily: fontStack(family, slot) } : undefined}
           onClick={() => setOpen(!open)}
         >
-          <span>{family || `기본 (${usual})`}</span>
+          <span>{shown}</span>
           <Icon id="chevronDown" />
         </button>
       </SettingRow>

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 
 import type { UiIconId } from '~/ui/icon-drawings';
 
+import { EditorPage } from './editor-page';
 import { FontsPage } from './fonts-page';
 import { LooksPage } from './looks-page';
 import { RailPage } from './rail-page';
@@ -37,5 +38,12 @@ export const settingsPages: readonly SettingsPage[] = [
     note: '인터페이스 · 본문 · 고정폭',
     icon: 'type',
     Page: FontsPage,
+  },
+  {
+    id: 'editor',
+    name: '편집기',
+    note: '글 모양 · 기호 입력 · 집중 · 타자기 · 행 번호',
+    icon: 'pencil',
+    Page: EditorPage,
   },
 ];

@@ -4,6 +4,7 @@ import { Backdrop } from '~/ui/backdrop';
 import { lazyScreen } from '~/ui/lazy-screen';
 
 import '../status/rail-tag.css';
+import './settings-tag.css';
 
 const SettingsDialog = lazyScreen(() =>
   import('./settings-dialog').then((file) => file.SettingsDialog),
@@ -18,15 +19,14 @@ export function SettingsTag() {
       <button
         type="button"
         className="vk-rail-tag"
+        data-tag="CFG"
         aria-label="설정"
         aria-haspopup="dialog"
         aria-expanded={open}
         title="설정"
         onPointerEnter={SettingsDialog.preload}
         onClick={() => setOpen(true)}
-      >
-        CFG
-      </button>
+      />
       {open && (
         <Backdrop onClose={close}>
           <SettingsDialog onClose={close} />

@@ -32,13 +32,13 @@ export function RailTag(props: RailTagProps) {
         ref={button}
         type="button"
         className={`vk-rail-tag ${className}`}
+        data-tag={tag}
         aria-label={label}
         aria-haspopup="dialog"
         aria-expanded={openAt !== null}
         title={label}
         onClick={() => setOpenAt(button.current)}
       >
-        {tag}
         <i style={{ '--at': `${meter}%` }} />
       </button>
       {openAt && (

@@ -16,10 +16,10 @@ import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { scrollOrderStore } from '~/vault/scrolls/scroll-order';
 import { vaultState } from '~/vault/session';
+import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs';
 import { renameInTree, treeState } from '~/workspace/tree-state';
 
-import { openFromSide } from '../frame/phone-pane';
 import { focusText } from './focus-text';
 import { toggleFolder } from './open-folders';
 import { treeItemOf, treeTargets, useRowDrag } from './row-drag';

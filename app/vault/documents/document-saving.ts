@@ -101,8 +101,9 @@ export async function writeTyping(buffer: DocBuffer): Promise<void> {
   clearTimeout(buffer.timer);
   buffer.timer = undefined;
   try {
-    if (buffer.stale && buffer.file && !buffer.dirty)
+    if (buffer.stale && buffer.file && !buffer.dirty) {
       await reloadDoc(buffer).catch(() => undefined);
+    }
     for (let attempt = 0; attempt < mostAttempts && buffer.dirty; attempt++) {
       if (!(await writeOnce(buffer))) await reloadDoc(buffer);
     }

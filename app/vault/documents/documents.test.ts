@@ -384,6 +384,6 @@ describe('which file', () => {
     });
     await flushAll();
     expect(vault.text('일지.md')).toBe('글');
-    expect(vault.paths().map(vault.text).toSorted()).toEqual(['글', '아침'].toSorted());
+    expect(new Set(vault.paths().map(vault.text))).toEqual(new Set(['글', '아침']));
   });
 });

@@ -174,8 +174,8 @@ function readAgain(paths: readonly string[] | null): void {
   const changed = paths && new Set(paths);
   for (const buffer of buffersOf(currentSession())) {
     if (changed && !changed.has(buffer.path)) continue;
-    // A file that can't be read now is met again when its text is saved.
-    inTurn(buffer, () => reloadDoc(buffer)).catch(() => undefined);
+    // A file that can't be read now is tried again later.
+    inTurn(buffer, async () => buffer.file && reloadDoc(buffer)).catch(() => undefined);
   }
 }
 

@@ -87,8 +87,21 @@ export function vaultInWeather(
     await answer();
     return result;
   };
+  /** Some shells move a folder in one step. */
+  const moveDir = async (from: string, to: string) => {
+    const below = (folder: string) =>
+      storage.paths().filter((path) => path.startsWith(`${folder}/`));
+    if (below(to).length > 0) throw new Error(`FILE_CHANGED: ${to}`);
+    for (const path of below(from)) {
+      const bytes = await storage.read(path);
+      storage.outside(to + path.slice(from.length), bytes);
+      storage.outside(path, null);
+    }
+    note(`  ${storage.name}:${from}/ is at ${to}/`);
+  };
   return {
     ...storage,
+    ...(luck.chance(0.5) && { moveDir: (from, to) => reach(() => moveDir(from, to)) }),
     list: () => reach(() => storage.list()),
     read: (path) => reach(() => storage.read(path)),
     write: (path, bytes, expected) =>

@@ -1,3 +1,4 @@
+import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { runStorm } from './storm';
@@ -6,7 +7,7 @@ import { stopTime } from './storm-weather';
 // `STORM_RUNS=2000 npx vitest run storm` goes on longer; `STORM_SEED=17 STORM_RUNS=1` repeats one
 // storm and tells what happened in it.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
-const runs = Number(process.env.STORM_RUNS ?? 25);
+const runs = Number(process.env.STORM_RUNS ?? 100);
 
 let resume: () => void;
 beforeEach(() => {

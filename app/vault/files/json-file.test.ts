@@ -78,7 +78,9 @@ test('nothing of one vault comes into the next', async () => {
   const first = openVault({ key: 'a', files: { [path]: '["a"]' }, before });
   const refused = expect(list.update(add('늦은 것'))).rejects.toThrow('볼트가 열려 있지 않습니다');
   await vi.waitFor(() => expect(answer).toBeDefined());
-  const second = openVault({ key: 'b', files: {} });
+  // Not even when something is written before the next one shows.
+  const second = makeMemoryVault({ key: 'b' });
+  beginSession(second);
   await list.update(add('b'));
   answer?.();
   await refused;

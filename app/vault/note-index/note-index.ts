@@ -2,6 +2,7 @@ import { byCodeUnit } from '~/base/sorting';
 import { createStore } from '~/base/store';
 import { isLinkTo } from '~/grammar/links';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
+import { fileNameOf } from '~/grammar/vault-paths';
 
 export interface NoteIndexState {
   /** Rises when records changed. Take this in a screen, then read the records. */
@@ -26,10 +27,23 @@ export const indexedHash = (path: string): string | undefined => hashes.get(path
 /** The scrolls that link to this one, sorted by path. */
 export function backlinksOf(path: string): string[] {
   const linking: string[] = [];
-  for (const [other, { targets }] of entries) {
-    if (other !== path && targets.some((target) => isLinkTo(target, path))) linking.push(other);
+  const name = plainName(path);
+  for (const [other, entry] of entries) {
+    if (other === path || !linkedNames(entry).has(name)) continue;
+    if (entry.targets.some((target) => isLinkTo(target, path))) linking.push(other);
   }
   return linking.sort(byCodeUnit);
+}
+
+const plainName = (path: string): string => fileNameOf(path).replace(/\.md$/i, '').normalize();
+
+const knownNames = new WeakMap<NoteIndexEntry, ReadonlySet<string>>();
+
+/** The names that a scroll links to, without folders. Each typed word asks for them in all scrolls. */
+function linkedNames(entry: NoteIndexEntry): ReadonlySet<string> {
+  const names = knownNames.get(entry) ?? new Set(entry.targets.map(plainName));
+  knownNames.set(entry, names);
+  return names;
 }
 
 /** Only the indexing writes records; it tells the screens by raising the version. */

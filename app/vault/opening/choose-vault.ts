@@ -23,7 +23,7 @@ export const canPickFolder = (): boolean => vaultBridge() !== undefined || hasFo
 
 /** Opens the vault of the last visit without asking. The functions here never fail: `vaultState` tells. */
 export const restoreLastVault = (): Promise<void> =>
-  open(async () => {
+  openChosen(async () => {
     if (vaultBridge()) return fromShell('restore');
     const folder = await lastFolder();
     if (folder && !(await isAccessible(folder))) {
@@ -34,11 +34,11 @@ export const restoreLastVault = (): Promise<void> =>
 
 /** Lets the user pick a folder and opens it. Closing the picker changes nothing. */
 export const pickVaultFolder = (): Promise<void> =>
-  open(async () => (vaultBridge() ? fromShell('pick') : makeFolderVault(await askForFolder())));
+  openChosen(async () => (vaultBridge() ? fromShell('pick') : makeFolderVault(await askForFolder())));
 
 /** Opens a vault of the recent list. The browser may ask for the folder again, so it needs a click. */
 export const openRecentVault = (key: string): Promise<void> =>
-  open(async () => {
+  openChosen(async () => {
     if (vaultBridge()) return fromShell('openRecent', { key });
     const folder = await folderOfKey(key);
     if (!folder) throw new Error('이 폴더를 다시 선택해 주세요.');
@@ -48,7 +48,7 @@ export const openRecentVault = (key: string): Promise<void> =>
 
 /** Opens a vault of the signed-in user's account. */
 export const openAccountVault = (owner: string, id: string, name: string): Promise<void> =>
-  open(async () => {
+  openChosen(async () => {
     const vault = await makeAccountVault(owner, id, name);
     await identifyVault(vault, id, name);
     return vault;
@@ -59,7 +59,8 @@ async function fromShell(operation: string, input?: { readonly key: string }) {
   return record ? makeBridgeVault(record) : null;
 }
 
-async function open(choose: () => Promise<Vault | null>): Promise<void> {
+/** Opens what was chosen; nothing leaves everything as it is. */
+export async function openChosen(choose: () => Promise<Vault | null>): Promise<void> {
   try {
     const vault = await choose().catch(nothingWhenCancelled);
     if (vault) await openVault(vault);

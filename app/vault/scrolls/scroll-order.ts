@@ -1,4 +1,4 @@
-import { legacyPath } from '~/grammar/places';
+import { legacyFolders, legacyPath } from '~/grammar/places';
 import { fileNameOf, folderOf, joinPath } from '~/grammar/vault-paths';
 
 import { vaultJsonStore } from '../files/json-file';
@@ -68,12 +68,10 @@ export async function reorderEntries(
 
 /** The order with the names that folders of older vaults have today; the same one if it has no old ones. */
 export function repairScrollOrder(order: ScrollOrder, files: readonly string[]): ScrollOrder {
-  // A folder that was left as it is keeps its name here too.
-  const currentPath = (path: string) => {
-    const current = legacyPath(path);
-    const isKept = current !== path && files.some((file) => file.startsWith(`${path}/`));
-    return isKept ? path : current;
-  };
+  // An old folder that was left where it is keeps its name here too.
+  const kept = legacyFolders.filter(([old]) => files.some((file) => file.startsWith(`${old}/`)));
+  const currentPath = (path: string) =>
+    kept.some(([old]) => path === old || path.startsWith(`${old}/`)) ? path : legacyPath(path);
   const repaired = new Map<string, readonly string[]>();
   let changed = false;
   for (const [oldFolder, oldNames] of order) {

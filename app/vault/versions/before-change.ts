@@ -12,8 +12,9 @@ import { keepMovedTexts } from './moved-scrolls';
 import { showVersions, versionsStore, workingFile } from './version-log';
 
 /**
- * Keeps what scrolls hold before they change for the first time since the last version. It never
- * fails: what can't be kept is told, and the change goes ahead.
+ * Keeps what scrolls hold before they change for the first time since the last version. They are
+ * read at once, whatever is written meanwhile. It never fails: what can't be kept is told, and the
+ * change goes ahead.
  */
 export async function snapshotBeforeChange(
   paths: readonly string[],
@@ -24,8 +25,10 @@ export async function snapshotBeforeChange(
   if (scrolls.length === 0) return;
   const failures: unknown[] = [];
   const fail = (error: unknown) => void failures.push(error);
-  await keepMovedTexts(scrolls, session).catch(fail);
-  await recordFirstChanges(scrolls, renames, session, fail).catch(fail);
+  await Promise.all([
+    recordFirstChanges(scrolls, renames, session, fail).catch(fail),
+    keepMovedTexts(scrolls, session).catch(fail),
+  ]);
 
   if (failures.length === 0) return;
   const error = errorText(failures[0]);
@@ -41,19 +44,30 @@ async function recordFirstChanges(
   session: VaultSession,
   fail: (error: unknown) => void,
 ): Promise<void> {
-  const working = await workingFile.read(session);
   const created = new Set(renames?.values());
   const found = new Map<string, string>();
-  const unknown = scrolls.filter((path) => !working.has(path));
-  await runPool(unknown, 8, async (path) => {
+  const keep = async (path: string) => {
     try {
       const hash = created.has(path) ? '' : await keepContent(path, renames?.get(path), session);
       found.set(path, hash);
     } catch (error) {
       fail(error);
     }
-  });
-  if (found.size === 0) return;
+  };
+  const { working: shown } = versionsStore.get();
+  await runPool(
+    scrolls.filter((path) => !shown.has(path)),
+    8,
+    keep,
+  );
+  // Another window may have recorded a version of which this one hasn't heard.
+  const working = await workingFile.read(session);
+  await runPool(
+    scrolls.filter((path) => shown.has(path) && !working.has(path)),
+    8,
+    keep,
+  );
+  if (![...found.keys()].some((path) => !working.has(path))) return;
   // Where another window was first, it saw the older content.
   await workingFile.change(session, (latest) => new Map([...found, ...latest]));
   showVersions(session, { error: null });

@@ -1,3 +1,4 @@
+import { onPageHide } from '~/base/page-life';
 import { isIndexable } from '~/grammar/scroll-names';
 
 import { onBeforeChange, onExternalChange, onLeaving, onRename } from '../changes';
@@ -23,9 +24,11 @@ export function startVersions(): () => void {
   const lookAgain = () => {
     if (followed?.isOpen) void loadVersions(followed);
   };
+  const page = watchPage();
   const stops = [
     vaultState.subscribe(followVault),
-    onBeforeChange(snapshotBeforeChange),
+    page.stop,
+    onBeforeChange((...change) => page.waitFor(snapshotBeforeChange(...change))),
     onRename((renames) => {
       const session = currentSession();
       if (session) void followMoves(renames, session).catch(() => undefined);
@@ -56,6 +59,33 @@ function keepAhead(): void {
   const { working } = versionsStore.get();
   const typed = unsavedDocs(session).filter((path) => isIndexable(path) && !working.has(path));
   if (session && typed.length > 0) void snapshotBeforeChange(typed, null, session);
+}
+
+/**
+ * Changes wait until what was is kept, but not while the page ends: it gets no answers then, and the
+ * last thing that it can do is to send the text.
+ */
+function watchPage() {
+  const waiting = new Set<() => void>();
+  let isEnding = false;
+  const stop = onPageHide(() => {
+    isEnding = true;
+    // Most hidden pages go on.
+    setTimeout(() => (isEnding = false));
+    for (const goOn of waiting) goOn();
+  });
+  return {
+    stop,
+    waitFor: (work: Promise<void>) =>
+      new Promise<void>((resolve) => {
+        if (isEnding) return resolve();
+        waiting.add(resolve);
+        void work.finally(() => {
+          waiting.delete(resolve);
+          resolve();
+        });
+      }),
+  };
 }
 
 function whenFocused(listener: () => void): () => void {

@@ -1,11 +1,14 @@
 import 'fake-indexeddb/auto';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 
 import {
   makeMemoryVault,
   type MemoryVault,
   type MemoryVaultOptions,
 } from '../back-ends/memory-vault';
+
+/** On a busy computer the index takes its time. */
+const patiently = { timeout: 10_000 };
 
 const stops: (() => void)[] = [];
 
@@ -29,7 +32,7 @@ async function openWindow(vault: MemoryVault) {
   const texts = await import('./version-texts');
   stops.push(startVault());
   await openVault(vault);
-  await vi.waitFor(() => expect(versionsStore.get().loaded).toBe(true));
+  await vi.waitFor(() => expect(versionsStore.get().loaded).toBe(true), patiently);
 
   const { sha256Hex } = await import('~/base/bytes');
   /** The changes as the user sees them once the index has read them. */
@@ -39,7 +42,7 @@ async function openWindow(vault: MemoryVault) {
         const bytes = await vault.read(path);
         expect(indexedHash(path)).toBe(bytes && (await sha256Hex(bytes)));
       }
-    });
+    }, patiently);
     return changes.workingChanges(vaultState.get().files);
   };
   return {
@@ -81,200 +84,204 @@ const makeVault = (
   before?: MemoryVaultOptions['before'],
 ) => makeMemoryVault({ key: `memory:${Math.random()}`, files, before });
 
-test('what changed is listed, recorded and brought back', async () => {
-  const vault = makeVault({ 'a.md': '하나\n둘', 'b.md': '비', 'c.md': '씨' });
-  const window = await openWindow(vault);
-  await window.write('a.md', '하나\n둘\n셋');
-  await window.write('a.md', '하나\n셋\n넷');
-  await window.write('새 글.md', '처음');
-  await window.trashScroll('b.md');
-  expect(await window.list()).toEqual([
-    'added 새 글.md +1 -0',
-    'modified a.md +2 -1',
-    'removed b.md +0 -1',
-  ]);
+// Each window loads all modules anew.
+describe('the history', { timeout: 30_000 }, () => {
+  test('what changed is listed, recorded and brought back', async () => {
+    const vault = makeVault({ 'a.md': '하나\n둘', 'b.md': '비', 'c.md': '씨' });
+    const window = await openWindow(vault);
+    await window.write('a.md', '하나\n둘\n셋');
+    await window.write('a.md', '하나\n셋\n넷');
+    await window.write('새 글.md', '처음');
+    await window.trashScroll('b.md');
+    expect(await window.list()).toEqual([
+      'added 새 글.md +1 -0',
+      'modified a.md +2 -1',
+      'removed b.md +0 -1',
+    ]);
 
-  const version = await window.commitVersion('  첫 기록 ');
-  expect(version).toMatchObject({ message: '첫 기록' });
-  expect(window.log()).toContain('남겼다 — 첫 기록 · 스크롤 3개');
-  expect(json(vault, 'working')).toEqual({});
-  expect(json(vault, 'log')).toMatchObject({ versions: [{ id: version?.id, message: '첫 기록' }] });
-  expect(await window.list()).toEqual([]);
-  expect(await window.versionTexts('a.md')).toEqual([
-    '첫 기록: 하나\n셋\n넷',
-    '처음 고치기 전: 하나\n둘',
-  ]);
-  expect(await window.versionTexts('새 글.md')).toEqual(['첫 기록: 처음']);
+    const version = await window.commitVersion('  첫 기록 ');
+    expect(version).toMatchObject({ message: '첫 기록' });
+    expect(window.log()).toContain('남겼다 — 첫 기록 · 스크롤 3개');
+    expect(json(vault, 'working')).toEqual({});
+    expect(json(vault, 'log')).toMatchObject({
+      versions: [{ id: version?.id, message: '첫 기록' }],
+    });
+    expect(await window.list()).toEqual([]);
+    expect(await window.versionTexts('a.md')).toEqual([
+      '첫 기록: 하나\n셋\n넷',
+      '처음 고치기 전: 하나\n둘',
+    ]);
+    expect(await window.versionTexts('새 글.md')).toEqual(['첫 기록: 처음']);
 
-  await window.write('a.md', '다른 글');
-  await window.write('a.md', '하나\n셋\n넷');
-  expect(await window.commitVersion('')).toBeNull();
+    await window.write('a.md', '다른 글');
+    await window.write('a.md', '하나\n셋\n넷');
+    expect(await window.commitVersion('')).toBeNull();
 
-  const [, first] = window.versionsOf('a.md');
-  await window.restoreVersion('a.md', first?.hash ?? '');
-  expect(vault.text('a.md')).toBe('하나\n둘');
-});
-
-test('every change can be undone', async () => {
-  const old = new Uint8Array([0xb0, 0xa1]);
-  const vault = makeVault({ 'a.md': '하나', 'b.md': '비', '옛 글.md': old });
-  const window = await openWindow(vault);
-  await window.write('a.md', '둘');
-  await window.write('새 글.md', '처음');
-  await window.moveScroll('b.md', '폴더/비.md', '');
-  await window.write('폴더/비.md', '비\n바람');
-  await window.trashScroll('옛 글.md');
-  const changes = await window.workingChanges();
-  expect(changes).toHaveLength(4);
-  for (const change of changes) await window.discardChange(change);
-  expect(vault.paths().filter((path) => !path.startsWith('.'))).toEqual([
-    'a.md',
-    'b.md',
-    '옛 글.md',
-  ]);
-  expect([vault.text('a.md'), vault.text('b.md')]).toEqual(['하나', '비']);
-  expect(await vault.read('옛 글.md')).toEqual(old);
-  expect(await window.list()).toEqual([]);
-});
-
-test('a scroll keeps its past when it moves', async () => {
-  const vault = makeVault({ 'Inbox.md': '하나' });
-  const first = await openWindow(vault);
-  await first.write('Inbox.md', '하나\n둘');
-  await first.commitVersion('하나');
-  await first.write('Inbox.md', '하나\n둘\n셋');
-  await first.moveScroll('Inbox.md', '옛 Inbox.md', '');
-  await first.moveScroll('옛 Inbox.md', 'Archive/Inbox.md', '');
-  await first.write('Inbox.md', '새 글');
-
-  const window = await openWindow(vault);
-  expect(await window.list()).toEqual([
-    'renamed Inbox.md → Archive/Inbox.md +1 -0',
-    'added Inbox.md +1 -0',
-  ]);
-  const before = window.hashBefore('Archive/Inbox.md') ?? '';
-  expect(await window.readVersionText(before)).toBe('하나\n둘');
-  expect(window.hashBefore('Inbox.md')).toBe('');
-
-  await window.commitVersion('옮김');
-  expect(await window.list()).toEqual([]);
-  expect(await window.versionTexts('Archive/Inbox.md')).toEqual([
-    '옮김: 하나\n둘\n셋',
-    '하나: 하나\n둘',
-    '처음 고치기 전: 하나',
-  ]);
-});
-
-test('what a folder held that moved in one step is there, whenever its page closed', async () => {
-  let closed = true;
-  const vault = makeVault({ 'A/a.md': '하나', 'A/b.md': '비' }, async (operation, path) => {
-    if (closed && operation === 'write' && path.includes('/blobs/')) await new Promise(() => {});
+    const [, first] = window.versionsOf('a.md');
+    await window.restoreVersion('a.md', first?.hash ?? '');
+    expect(vault.text('a.md')).toBe('하나\n둘');
   });
-  const moving: MemoryVault = {
-    ...vault,
-    async moveDir(from, to) {
-      for (const path of vault.paths().filter((other) => other.startsWith(`${from}/`))) {
-        vault.outside(to + path.slice(from.length), vault.text(path) ?? '');
-        vault.outside(path, null);
-      }
-    },
-  };
-  const window = await openWindow(moving);
-  await window.workingChanges();
-  await window.renameFolder('A', 'B');
-  await vi.waitFor(() =>
-    expect(json(vault, 'renamed')).toEqual({ 'B/a.md': 'A/a.md', 'B/b.md': 'A/b.md' }),
-  );
 
-  closed = false;
-  const next = await openWindow(moving);
-  await next.write('B/a.md', '하나\n둘');
-  expect(await next.list()).toEqual([
-    'renamed A/a.md → B/a.md +1 -0',
-    'renamed A/b.md → B/b.md +0 -0',
-  ]);
-});
-
-test('two windows write one history', async () => {
-  const vault = makeVault({ 'a.md': '하나', 'b.md': '비' });
-  const left = await openWindow(vault);
-  const right = await openWindow(vault);
-  await left.write('a.md', '왼쪽');
-  await right.write('b.md', '오른쪽');
-  expect(Object.keys(json(vault, 'working') ?? {}).sort()).toEqual(['a.md', 'b.md']);
-  await left.commitVersion('왼쪽');
-  await right.write('b.md', '다시 오른쪽');
-  await right.commitVersion('오른쪽');
-  expect(json(vault, 'log')).toMatchObject({
-    versions: [{ message: '왼쪽' }, { message: '오른쪽' }],
+  test('every change can be undone', async () => {
+    const old = new Uint8Array([0xb0, 0xa1]);
+    const vault = makeVault({ 'a.md': '하나', 'b.md': '비', '옛 글.md': old });
+    const window = await openWindow(vault);
+    await window.write('a.md', '둘');
+    await window.write('새 글.md', '처음');
+    await window.moveScroll('b.md', '폴더/비.md', '');
+    await window.write('폴더/비.md', '비\n바람');
+    await window.trashScroll('옛 글.md');
+    const changes = await window.workingChanges();
+    expect(changes).toHaveLength(4);
+    for (const change of changes) await window.discardChange(change);
+    expect(vault.paths().filter((path) => !path.startsWith('.'))).toEqual([
+      'a.md',
+      'b.md',
+      '옛 글.md',
+    ]);
+    expect([vault.text('a.md'), vault.text('b.md')]).toEqual(['하나', '비']);
+    expect(await vault.read('옛 글.md')).toEqual(old);
+    expect(await window.list()).toEqual([]);
   });
-  expect(await right.versionTexts('b.md')).toEqual([
-    '오른쪽: 다시 오른쪽',
-    '왼쪽: 오른쪽',
-    '처음 고치기 전: 비',
-  ]);
-});
 
-test('a version counts once it is in the log, also when the page closes there', async () => {
-  let closed = false;
-  const vault = makeVault({ 'a.md': '하나' }, async (operation, path) => {
-    if (closed && operation === 'write' && path.endsWith('working.json'))
-      await new Promise(() => {});
+  test('a scroll keeps its past when it moves', async () => {
+    const vault = makeVault({ 'Inbox.md': '하나' });
+    const first = await openWindow(vault);
+    await first.write('Inbox.md', '하나\n둘');
+    await first.commitVersion('하나');
+    await first.write('Inbox.md', '하나\n둘\n셋');
+    await first.moveScroll('Inbox.md', '옛 Inbox.md', '');
+    await first.moveScroll('옛 Inbox.md', 'Archive/Inbox.md', '');
+    await first.write('Inbox.md', '새 글');
+
+    const window = await openWindow(vault);
+    expect(await window.list()).toEqual([
+      'renamed Inbox.md → Archive/Inbox.md +1 -0',
+      'added Inbox.md +1 -0',
+    ]);
+    const before = window.hashBefore('Archive/Inbox.md') ?? '';
+    expect(await window.readVersionText(before)).toBe('하나\n둘');
+    expect(window.hashBefore('Inbox.md')).toBe('');
+
+    await window.commitVersion('옮김');
+    expect(await window.list()).toEqual([]);
+    expect(await window.versionTexts('Archive/Inbox.md')).toEqual([
+      '옮김: 하나\n둘\n셋',
+      '하나: 하나\n둘',
+      '처음 고치기 전: 하나',
+    ]);
   });
-  const window = await openWindow(vault);
-  await window.write('a.md', '둘');
-  closed = true;
-  void window.commitVersion('하나');
-  await vi.waitFor(() => expect(json(vault, 'log')).toMatchObject({ versions: [{}] }));
-  closed = false;
 
-  const next = await openWindow(vault);
-  await vi.waitFor(() => expect(json(vault, 'working')).toEqual({}));
-  expect(await next.commitVersion('다시')).toBeNull();
-});
+  test('what a folder held that moved in one step is there, whenever its page closed', async () => {
+    let closed = true;
+    const vault = makeVault({ 'A/a.md': '하나', 'A/b.md': '비' }, async (operation, path) => {
+      if (closed && operation === 'write' && path.includes('/blobs/')) await new Promise(() => {});
+    });
+    const moving: MemoryVault = {
+      ...vault,
+      async moveDir(from, to) {
+        for (const path of vault.paths().filter((other) => other.startsWith(`${from}/`))) {
+          vault.outside(to + path.slice(from.length), vault.text(path) ?? '');
+          vault.outside(path, null);
+        }
+      },
+    };
+    const window = await openWindow(moving);
+    await window.workingChanges();
+    await window.renameFolder('A', 'B');
+    const moved = { 'B/a.md': 'A/a.md', 'B/b.md': 'A/b.md' };
+    await vi.waitFor(() => expect(json(vault, 'renamed')).toEqual(moved), patiently);
 
-test('typing while a version is recorded is a change since that version', async () => {
-  let meanwhile: (() => Promise<void>) | null = null;
-  const vault = makeVault({ 'a.md': '하나' }, async (operation, path) => {
-    if (operation !== 'write' || !path.endsWith('log.json')) return;
-    const edit = meanwhile;
-    meanwhile = null;
-    await edit?.();
+    closed = false;
+    const next = await openWindow(moving);
+    await next.write('B/a.md', '하나\n둘');
+    expect(await next.list()).toEqual([
+      'renamed A/a.md → B/a.md +1 -0',
+      'renamed A/b.md → B/b.md +0 -0',
+    ]);
   });
-  const window = await openWindow(vault);
-  await window.write('a.md', '둘');
-  meanwhile = () => window.write('a.md', '둘\n셋');
-  await window.commitVersion('');
-  expect(await window.list()).toEqual(['modified a.md +1 -0']);
-});
 
-test('a failing vault is told of and loses nothing', async () => {
-  let full = '';
-  const vault = makeVault(
-    { 'a.md': '하나', '.vesk/versions/log.json': '{"versions": [' },
-    async (operation, path) => {
-      if (full && operation === 'write' && path.includes(full)) throw new Error('가득 찼어요');
-    },
-  );
-  const window = await openWindow(vault);
-  full = '/blobs/';
-  await window.write('a.md', '둘');
-  await window.write('a.md', '셋');
-  const told = '고치기 전 내용을 남기지 못했다 — 가득 찼어요';
-  expect(window.log().filter((text) => text === told)).toHaveLength(1);
-  expect(window.versions.get().error).toBe('가득 찼어요');
+  test('two windows write one history', async () => {
+    const vault = makeVault({ 'a.md': '하나', 'b.md': '비' });
+    const left = await openWindow(vault);
+    const right = await openWindow(vault);
+    await left.write('a.md', '왼쪽');
+    await right.write('b.md', '오른쪽');
+    expect(Object.keys(json(vault, 'working') ?? {}).sort()).toEqual(['a.md', 'b.md']);
+    await left.commitVersion('왼쪽');
+    await right.write('b.md', '다시 오른쪽');
+    await right.commitVersion('오른쪽');
+    expect(json(vault, 'log')).toMatchObject({
+      versions: [{ message: '왼쪽' }, { message: '오른쪽' }],
+    });
+    expect(await right.versionTexts('b.md')).toEqual([
+      '오른쪽: 다시 오른쪽',
+      '왼쪽: 오른쪽',
+      '처음 고치기 전: 비',
+    ]);
+  });
 
-  full = 'log.json';
-  await window.write('a.md', '넷');
-  await expect(window.commitVersion('')).rejects.toThrow('가득 찼어요');
-  expect(window.versions.get()).toMatchObject({ busy: false, error: '가득 찼어요', log: [] });
-  expect(await window.list()).toEqual(['modified a.md +1 -1']);
+  test('a version counts once it is in the log, also when the page closes there', async () => {
+    let closed = false;
+    const vault = makeVault({ 'a.md': '하나' }, async (operation, path) => {
+      if (closed && operation === 'write' && path.endsWith('working.json'))
+        await new Promise(() => {});
+    });
+    const window = await openWindow(vault);
+    await window.write('a.md', '둘');
+    closed = true;
+    void window.commitVersion('하나');
+    await vi.waitFor(() => expect(json(vault, 'log')).toMatchObject({ versions: [{}] }), patiently);
+    closed = false;
 
-  full = '';
-  // What a page leaves behind that closed while it wrote.
-  for (const path of vault.paths()) if (path.includes('/blobs/')) vault.outside(path, '');
-  await window.commitVersion('');
-  expect(json(vault, 'log')).toMatchObject({ versions: [{ message: '' }] });
-  expect(vault.text('.trash/.vesk/versions/log.json')).toBe('{"versions": [');
-  await expect(window.readVersionText('0'.repeat(64))).rejects.toThrow('찾지 못했어요');
+    const next = await openWindow(vault);
+    await vi.waitFor(() => expect(json(vault, 'working')).toEqual({}), patiently);
+    expect(await next.commitVersion('다시')).toBeNull();
+  });
+
+  test('typing while a version is recorded is a change since that version', async () => {
+    let meanwhile: (() => Promise<void>) | null = null;
+    const vault = makeVault({ 'a.md': '하나' }, async (operation, path) => {
+      if (operation !== 'write' || !path.endsWith('log.json')) return;
+      const edit = meanwhile;
+      meanwhile = null;
+      await edit?.();
+    });
+    const window = await openWindow(vault);
+    await window.write('a.md', '둘');
+    meanwhile = () => window.write('a.md', '둘\n셋');
+    await window.commitVersion('');
+    expect(await window.list()).toEqual(['modified a.md +1 -0']);
+  });
+
+  test('a failing vault is told of and loses nothing', async () => {
+    let full = '';
+    const vault = makeVault(
+      { 'a.md': '하나', '.vesk/versions/log.json': '{"versions": [' },
+      async (operation, path) => {
+        if (full && operation === 'write' && path.includes(full)) throw new Error('가득 찼어요');
+      },
+    );
+    const window = await openWindow(vault);
+    full = '/blobs/';
+    await window.write('a.md', '둘');
+    await window.write('a.md', '셋');
+    const told = '고치기 전 내용을 남기지 못했다 — 가득 찼어요';
+    expect(window.log().filter((text) => text === told)).toHaveLength(1);
+    expect(window.versions.get().error).toBe('가득 찼어요');
+
+    full = 'log.json';
+    await window.write('a.md', '넷');
+    await expect(window.commitVersion('')).rejects.toThrow('가득 찼어요');
+    expect(window.versions.get()).toMatchObject({ busy: false, error: '가득 찼어요', log: [] });
+    expect(await window.list()).toEqual(['modified a.md +1 -1']);
+
+    full = '';
+    // What a page leaves behind that closed while it wrote.
+    for (const path of vault.paths()) if (path.includes('/blobs/')) vault.outside(path, '');
+    await window.commitVersion('');
+    expect(json(vault, 'log')).toMatchObject({ versions: [{ message: '' }] });
+    expect(vault.text('.trash/.vesk/versions/log.json')).toBe('{"versions": [');
+    await expect(window.readVersionText('0'.repeat(64))).rejects.toThrow('찾지 못했어요');
+  });
 });

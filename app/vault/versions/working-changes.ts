@@ -28,10 +28,12 @@ type Past = Pick<WorkingChange, 'from' | 'oldPath'>;
 function findPasts(files: readonly string[], versions: WorkingSet): ReadonlyMap<string, Past> {
   const { working, renamed } = versions;
   const pasts = new Map<string, Past>([...working].map(([path, from]) => [path, { from }]));
-  const moved = files.flatMap((path) => {
-    const oldPath = renamed.size > 0 ? formerPath(path, versions) : undefined;
-    return oldPath === undefined ? [] : [{ path, oldPath }];
-  });
+  const moved = files
+    .filter((path) => renamed.has(path))
+    .flatMap((path) => {
+      const oldPath = formerPath(path, versions);
+      return oldPath === undefined ? [] : { path, oldPath };
+    });
   for (const { oldPath } of moved) pasts.set(oldPath, { from: '' });
   for (const { path, oldPath } of moved) {
     pasts.set(path, { from: working.get(oldPath) ?? '', oldPath });

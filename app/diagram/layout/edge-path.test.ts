@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+
+import { edgePath } from './edge-path';
+import { arrowHead, arrowInset, markerGaps } from './markers';
+import { pathTokens } from './path-points';
+
+test.each<[string, number[], string | undefined, number, string]>([
+  ['a line along the flow', [10, 0, 0, 10, 50, 0], undefined, 7, 'M10,0L10,43'],
+  ['a curve', [0, 0, 0, 40, 60, 0], undefined, 0, 'M0,0C0,30 40,30 40,60'],
+  ['a curve across', [0, 0, 1, 60, 40, 1], undefined, 0, 'M0,0C30,0 30,40 60,40'],
+  ['a curve before an arrow', [0, 0, 0, 40, 67, 0], undefined, 7, 'M0,0C0,27 40,27 40,54L40,60'],
+  ['a straight line', [0, 0, 0, 30, 40, 0], 'linear', 5, 'M0,0L27,36'],
+  ['points on one line', [0, 0, 0, 0, 20, 0, 0, 50, 0], undefined, 0, 'M0,0L0,50'],
+  ['a step', [0, 0, 0, 40, 60, 0], 'step', 0, 'M0,0L0,18Q0,30 12,30L28,30Q40,30 40,42L40,60'],
+  ['a step at once', [0, 0, 0, 40, 60, 0], 'stepBefore', 0, 'M0,0L28,0Q40,0 40,12L40,60'],
+  ['a step at last', [0, 0, 0, 40, 60, 0], 'stepAfter', 0, 'M0,0L0,48Q0,60 12,60L40,60'],
+  ['one point', [5, 5, 0], undefined, 0, ''],
+])('draws %s', (_, route, curve, endInset, d) => {
+  const path = edgePath(route, curve, 0, endInset);
+  expect(path.d).toBe(d);
+  expect(path.tokens).toEqual(pathTokens(d));
+});
+
+test('markers sit at the tips, in the direction of the edge', () => {
+  const { ex, ey, edx, edy, sdx, sdy } = edgePath([0, 0, 0, 40, 60, 0]);
+  expect([ex, ey, edx, edy, sdx, sdy]).toEqual([40, 60, 0, 1, -0, -1]);
+  expect(arrowHead('arrow_point', ex, ey, edx, edy, 'red')).toBe(
+    '<path class="dravik-marker" d="M40,60L36.64,52L43.36,52Z" fill="red" stroke="none"/>',
+  );
+  expect(arrowHead('none', ex, ey, edx, edy, 'red')).toBe('');
+});
+
+test('edges at one side of a node stay straight for the largest marker there', () => {
+  const gaps = markerGaps();
+  for (const kind of ['arrow_cross', 'arrow_circle', 'none']) gaps.add(3, 0, kind);
+  expect([gaps.of(3, 0), gaps.of(3, 1), gaps.of(3, -1)]).toEqual([
+    arrowInset('arrow_circle') + 6,
+    0,
+    0,
+  ]);
+});

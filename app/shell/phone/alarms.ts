@@ -1,0 +1,50 @@
+import { addDays, minutesToClock, minutesToEndClock, parseDayKey } from '~/grammar/days';
+import { dayOccurrences, isTimed, type CalendarLine } from '~/notes/calendar/occurrences';
+
+import { phoneFeed } from './phone-feed';
+import { followPlannedLines } from './planned-lines';
+
+/** What the phone rings for. */
+export interface PhoneAlarm {
+  readonly id: string;
+  /** In ms. */
+  readonly at: number;
+  readonly title: string;
+  readonly text: string;
+}
+
+const days = 7;
+const mostAlarms = 64;
+
+/** The next alarms of the coming week. What somebody else does, or is done, rings for nobody. */
+export function phoneAlarmItems(lines: readonly CalendarLine[], now: Date): readonly PhoneAlarm[] {
+  const live = lines.filter(
+    (line) => !line.archived && !('assignee' in line && line.assignee !== null),
+  );
+  return Array.from({ length: days }, (_day, count) => dayOccurrences(live, addDays(now, count)))
+    .flat()
+    .filter(isTimed)
+    .filter(({ continues, status }) => !continues && status !== 'done')
+    .map(({ key, day, start, end, source }) => {
+      const { title, raw, endTime, project, type } = source;
+      const clocks = [minutesToClock(start), ...(endTime === null ? [] : [minutesToEndClock(end)])];
+      const place = [project, type].filter((name) => name !== null).join('/');
+      return {
+        id: key,
+        at: parseDayKey(day).setHours(0, start),
+        title: title || raw.trim(),
+        text: [clocks.join('–'), ...(project === null ? [] : [place])].join(' · '),
+      };
+    })
+    .filter(({ at }) => at > now.getTime())
+    .sort((a, b) => a.at - b.at || a.id.localeCompare(b.id))
+    .slice(0, mostAlarms);
+}
+
+/** Lets the phone ring for what begins at a time. */
+export function startPhoneAlarms(): () => void {
+  const send = phoneFeed('alarms');
+  return followPlannedLines(
+    (lines, now) => void send({ alarms: phoneAlarmItems(lines, now) }),
+  );
+}

@@ -1,0 +1,95 @@
+import { questBookView } from '~/notes/book/book-view';
+import { calendarView } from '~/notes/calendar/calendar-choice';
+import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
+import {
+  dropEditFocus,
+  phonePaneStore,
+  showPhonePane,
+  startPaneHistory,
+} from '~/workspace/phone-panes';
+import { shellStore } from '~/workspace/shell-state';
+import { switchStage } from '~/workspace/stage-switch';
+import { focusedGroup } from '~/workspace/tab-layout';
+import { currentLayout, tabLayoutStore } from '~/workspace/tabs';
+import { treeState } from '~/workspace/tree-state';
+
+import { followSwipes } from './pane-swipe';
+import { showOpened } from './phone-stages';
+import { startScreenHeight } from './screen-height';
+
+/** Lets the panes of a narrow screen follow fingers, the back button and what the user does in them. */
+export function startPhonePanes(): () => void {
+  const stops = [
+    startPaneHistory(),
+    startScreenHeight(),
+    followSwipes(),
+    followTabs(),
+    followNaming(),
+    followChoices(),
+    closeKeyboardBehindSides(),
+    onPhoneLayout(() => {
+      if (!isPhoneLayout()) showPhonePane('main');
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+/** Whatever is opened comes forward. */
+function followTabs(): () => void {
+  const shownTab = () => focusedGroup(currentLayout()).active;
+  let shown = shownTab();
+  return tabLayoutStore.subscribe(() => {
+    const before = shown;
+    shown = shownTab();
+    // A new name is still being written in the list.
+    if (shown !== before && treeState.get().renaming === null) showOpened();
+  });
+}
+
+/** What gets a name gets it in the list of scrolls. The one that is open then wants to be written. */
+function followNaming(): () => void {
+  let isOpen = false;
+  let named = treeState.get().renaming;
+  return treeState.subscribe(() => {
+    const { renaming } = treeState.get();
+    if (renaming === named) return;
+    named = renaming;
+    if (renaming === null) {
+      if (isOpen) showPhonePane('main');
+      return;
+    }
+    isOpen = focusedGroup(currentLayout()).active === renaming;
+    if (!isPhoneLayout()) return;
+    if (shellStore.get().stage !== 'scroll') switchStage('scroll');
+    showPhonePane('left');
+  });
+}
+
+/** A choice in the lists of the quest book and the calendar shows what was chosen; folding is none. */
+function followChoices(): () => void {
+  let { folded } = questBookView.get();
+  let { scope } = calendarView.get();
+  const stops = [
+    questBookView.subscribe(() => {
+      const before = folded;
+      ({ folded } = questBookView.get());
+      if (folded === before) showPhonePane('main');
+    }),
+    calendarView.subscribe(() => {
+      const before = scope;
+      ({ scope } = calendarView.get());
+      if (scope !== before) showPhonePane('main');
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+/** An editor that takes the focus behind a side pane would open the keyboard over it. */
+function closeKeyboardBehindSides(): () => void {
+  const onFocus = ({ target }: FocusEvent) => {
+    const isBehind = target instanceof Element && target.closest('.vk-main') !== null;
+    if (isBehind && phonePaneStore.get() !== 'main') dropEditFocus();
+  };
+  document.addEventListener('focusin', onFocus);
+  return () => document.removeEventListener('focusin', onFocus);
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+
+import { withLineEndsOf, withLineFeeds } from './line-ends';
+
+test.each([
+  ['a\nb\n', 'a\nx\nb\n', 'a\nx\nb\n'],
+  ['a\r\nb\r\n', 'a\nx\nb\n', 'a\r\nx\r\nb\r\n'],
+  ['a\rb', 'a\nb\nc', 'a\rb\rc'],
+  // Only what changed takes the usual end.
+  ['a\nb\r\nc\r\nd\ne\r\n', 'a\nb\nX\nY\nd\ne\n', 'a\nb\r\nX\r\nY\r\nd\ne\r\n'],
+  ['a\r\na\na\r\n', 'a\na\n', 'a\r\na\n'],
+  ['a\r\n', '', ''],
+])('%j that became %j is stored as %j', (file, text, stored) => {
+  expect(withLineEndsOf(file, text)).toBe(stored);
+  expect(withLineFeeds(stored)).toBe(text);
+});

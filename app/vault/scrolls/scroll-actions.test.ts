@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+
+import {
+  makeMemoryVault,
+  type MemoryVault,
+  type MemoryVaultOptions,
+} from '../back-ends/memory-vault';
+import { editDoc, openDoc, startDocuments } from '../documents/documents';
+import { relistVault } from '../files/file-list';
+import { beginSession, endSession } from '../session';
+import { listEmptyFolders, startEmptyFolders } from './empty-folders';
+import {
+  createFolder,
+  createScroll,
+  deleteFolder,
+  moveFolderInto,
+  moveScrollInto,
+  renameFolder,
+  renameScroll,
+  scrollCount,
+  trashScroll,
+} from './scroll-actions';
+
+const stops: (() => void)[] = [];
+let vaults = 0;
+beforeEach(() => {
+  stops.push(startDocuments(), startEmptyFolders());
+});
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+  endSession();
+});
+
+async function openVault(files: MemoryVaultOptions['files']): Promise<MemoryVault> {
+  const vault = makeMemoryVault({ files, key: `vault ${++vaults}` });
+  beginSession(vault);
+  await relistVault();
+  return vault;
+}
+
+describe('scrolls', () => {
+  test('new ones take the first free name, that of a file which is not listed yet included', async () => {
+    const vault = await openVault({});
+    vault.outside('Notes/제목 없음 2.md', '남의 글');
+    expect(await createScroll('Notes')).toBe('Notes/제목 없음.md');
+    expect(await createScroll('Notes')).toBe('Notes/제목 없음 3.md');
+    expect(await createScroll()).toBe('제목 없음.md');
+    expect(vault.text('Notes/제목 없음 2.md')).toBe('남의 글');
+  });
+
+  test('they are renamed, moved and trashed with what was just typed', async () => {
+    const vault = await openVault({ 'Notes/a.md': 'a' });
+    await openDoc('Notes/a.md');
+    editDoc('Notes/a.md', 'a b');
+    expect(await renameScroll('Notes/a.md', '새 이름.MD')).toBe('Notes/새 이름.md');
+    editDoc('Notes/새 이름.md', 'a b c');
+    expect(await moveScrollInto('Notes/새 이름.md', '')).toBe('새 이름.md');
+    editDoc('새 이름.md', 'a b c d');
+    await trashScroll('새 이름.md');
+    expect(vault.paths()).toEqual(['.trash/새 이름.md']);
+    expect(vault.text('.trash/새 이름.md')).toBe('a b c d');
+  });
+
+  test('their own name changes nothing, and a taken one is refused', async () => {
+    await openVault({ 'a.md': 'a', 'b.md': 'b', 'Notes/a.md': '' });
+    expect(await renameScroll('a.md', 'a')).toBe('a.md');
+    await expect(renameScroll('a.md', 'b')).rejects.toThrow('같은 이름이 이미 있어요');
+    await expect(renameScroll('a.md', ' ')).rejects.toThrow('이름이 비었어요');
+    await expect(moveScrollInto('a.md', 'Notes')).rejects.toThrow('그 폴더에 같은 이름이 있어요');
+    // Text that was typed, and not saved yet, has its name too.
+    await openDoc('c.md', { draft: true });
+    editDoc('c.md', 'c');
+    await expect(renameScroll('a.md', 'c')).rejects.toThrow('같은 이름이 이미 있어요');
+  });
+
+  test('two moves of one scroll follow each other', async () => {
+    const vault = await openVault({ 'a.md': 'a' });
+    const [first, second] = await Promise.allSettled([
+      renameScroll('a.md', 'b'),
+      renameScroll('a.md', 'c'),
+    ]);
+    expect([first.status, second.status]).toEqual(['fulfilled', 'rejected']);
+    expect(vault.paths()).toEqual(['b.md']);
+  });
+});
+
+describe('folders', () => {
+  test('without files they live in the list, until a scroll comes into them', async () => {
+    await openVault({ 'Project/a.md': '' });
+    expect(listEmptyFolders()).toEqual(['Area', 'Resource', 'Archive']);
+    expect(createFolder()).toBe('새 폴더');
+    expect(createFolder()).toBe('새 폴더 2');
+    await expect(renameFolder('새 폴더 2', '새 폴더')).rejects.toThrow('같은 이름이 이미 있어요');
+    expect(await renameFolder('새 폴더 2', 'Journal')).toBe('Journal');
+    expect(await moveFolderInto('Journal', 'Area')).toBe('Area/Journal');
+    await createScroll('Resource');
+    expect(listEmptyFolders()).toEqual(['Area', 'Archive', '새 폴더', 'Area/Journal']);
+    await deleteFolder('Area');
+    expect(listEmptyFolders()).toEqual(['Archive', '새 폴더']);
+  });
+
+  test('they move with all that they hold, into one of the same name too', async () => {
+    const vault = await openVault({
+      'Notes/a.md': 'a',
+      'Notes/깊은 곳/b.png': 'b',
+      'Area/Notes/c.md': 'c',
+    });
+    await openDoc('Notes/a.md');
+    editDoc('Notes/a.md', 'a와 더');
+    expect(scrollCount('Notes')).toBe(1);
+    expect(await moveFolderInto('Notes', 'Area')).toBe('Area/Notes');
+    expect(vault.paths()).toEqual([
+      'Area/Notes/a.md',
+      'Area/Notes/c.md',
+      'Area/Notes/깊은 곳/b.png',
+    ]);
+    expect(vault.text('Area/Notes/a.md')).toBe('a와 더');
+    await deleteFolder('Area/Notes');
+    expect(vault.paths().every((path) => path.startsWith('.trash/Area/Notes/'))).toBe(true);
+  });
+
+  test.each([
+    ['A', 'A/B', '폴더를 제 안으로 옮길 수 없어요'],
+    ['A', 'C', '그 폴더에 같은 파일이 있어요 — x.md'],
+    ['D.md', 'C', '그 폴더에 같은 이름의 파일이 있어요'],
+  ])('%s does not move into %s', async (folder, target, message) => {
+    const files = ['A/x.md', 'A/B/y.md', 'C/A/x.md', 'C/D.md', 'D.md/z.md'];
+    const vault = await openVault(Object.fromEntries(files.map((path) => [path, path])));
+    await expect(moveFolderInto(folder, target)).rejects.toThrow(message);
+    expect(vault.paths()).toEqual(files.toSorted());
+  });
+});

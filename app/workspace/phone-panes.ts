@@ -1,0 +1,68 @@
+import { createStore } from '~/base/store';
+
+export type PhonePane = 'left' | 'main' | 'right';
+
+/** On a narrow screen one pane shows at a time. Wide screens don't look at this. */
+export const phonePaneStore = createStore<PhonePane>('main');
+
+/**
+ * Brings a pane forward. A side pane is an entry of the browser's history, so that going back leads to
+ * the main pane.
+ */
+export function showPhonePane(pane: PhonePane): void {
+  if (phonePaneStore.get() === pane) return;
+  dropEditFocus();
+  phonePaneStore.set(pane);
+  // The browser takes its time to go back. What shows by then gets its entry afterwards.
+  if (isGoingBack) return;
+  if (pane !== 'main') markHistory(pane);
+  else if (hasMark()) {
+    isGoingBack = true;
+    history.back();
+  }
+}
+
+let isGoingBack = false;
+
+const hasMark = (): boolean => Boolean(Object(history.state).vkPane);
+
+function markHistory(pane: PhonePane): void {
+  const state = { ...Object(history.state), vkPane: pane };
+  if (hasMark()) history.replaceState(state, '');
+  else history.pushState(state, '');
+}
+
+/** Follows the browser when it goes back from a side pane. */
+export function startPaneHistory(): () => void {
+  const follow = () => {
+    const pane = phonePaneStore.get();
+    const wasAsked = isGoingBack;
+    isGoingBack = false;
+    if (pane === 'main' || hasMark()) return;
+    if (wasAsked) markHistory(pane);
+    else {
+      dropEditFocus();
+      phonePaneStore.set('main');
+    }
+  };
+  window.addEventListener('popstate', follow);
+  return () => window.removeEventListener('popstate', follow);
+}
+
+const editable = 'input, textarea, [contenteditable="true"]';
+
+/** Takes focus and selection out of what is written, so that the keyboard on the screen closes. */
+export function dropEditFocus(): void {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && focused.closest(`${editable}, .vk-main`)) focused.blur();
+  const selection = document.getSelection();
+  const anchor = selection?.anchorNode;
+  const selected = anchor instanceof Element ? anchor : anchor?.parentElement;
+  if (selected?.closest('[contenteditable="true"], .vk-main')) selection?.removeAllRanges();
+}
+
+/** Opens something from a list in a side pane and brings it forward, also when it was open already. */
+export function openFromSide(open: () => void): void {
+  open();
+  showPhonePane('main');
+}

@@ -1,0 +1,42 @@
+import { makePhoneRecords, recordingActions, type PhoneRecords } from './phone-records';
+import { makePhoneVault, unknownAction, type PhoneVaultOptions } from './phone-vault';
+
+export interface PhoneShellOptions extends Omit<PhoneVaultOptions, 'tellChange'> {
+  /** Fires an event on the page's window. */
+  readonly fire: (event: string, detail?: unknown) => void;
+  /** Actions that this shell doesn't know, as older ones don't. */
+  readonly unknown?: readonly string[];
+}
+
+export interface PhoneShell {
+  /** What the page posted over `VeskNative`, and what it gets back: both JSON. */
+  answer(message: string): Promise<string>;
+  readonly records: PhoneRecords;
+  close(): void;
+}
+
+/** The phone's own side of `VeskNative`, for a page that runs elsewhere. */
+export function makePhoneShell({ fire, unknown = [], ...options }: PhoneShellOptions): PhoneShell {
+  const records = makePhoneRecords();
+  const recording = recordingActions(records);
+  const vault = makePhoneVault({
+    ...options,
+    tellChange: (change) => fire('vesk:vault-change', change),
+  });
+  const actionOf = (name: string) => {
+    if (unknown.includes(name)) return unknownAction;
+    return Object.hasOwn(recording, name) ? recording[name] : vault.actionOf(name);
+  };
+  return {
+    records,
+    close: () => vault.close(),
+    async answer(message) {
+      const { id, action, input } = Object(JSON.parse(message));
+      try {
+        return JSON.stringify({ id, result: (await actionOf(String(action))?.(input)) ?? null });
+      } catch (error) {
+        return JSON.stringify({ id, error: error instanceof Error ? error.message : String(error) });
+      }
+    },
+  };
+}

@@ -1,0 +1,32 @@
+type Input = Readonly<Record<string, unknown>>;
+
+/** What the phone was asked to ring for, to draw in its widgets and to show on its lock screen. */
+export interface PhoneRecords {
+  /** Each request of a kind, the newest last. */
+  readonly alarms: Input[];
+  readonly widgets: Input[];
+  readonly media: Input[];
+  /** A tap on a widget that the page hasn't asked for yet. */
+  widgetTap: { readonly day: string; readonly compose: boolean } | null;
+}
+
+export const makePhoneRecords = (): PhoneRecords => ({
+  alarms: [],
+  widgets: [],
+  media: [],
+  widgetTap: null,
+});
+
+/** The requests that end in the records. */
+export const recordingActions = (
+  records: PhoneRecords,
+): Readonly<Record<string, (input: Input) => unknown>> => ({
+  alarms: (input) => void records.alarms.push(input),
+  widgets: (input) => void records.widgets.push(input),
+  media: (input) => void records.media.push(input),
+  takeOpen() {
+    const tap = records.widgetTap;
+    records.widgetTap = null;
+    return tap;
+  },
+});

@@ -1,0 +1,100 @@
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import type { Browser, Page } from '@playwright/test';
+
+import { createSite } from '../hosts/site/server';
+import { browserFolder, replaceFolderPicker } from './set-up/folders';
+import { expect, test } from './set-up/journey';
+import { editor, openScroll, openVault } from './set-up/workspace';
+
+const built = fileURLToPath(new URL('../build/page', import.meta.url));
+
+/** A site of its own, which can be switched off and get another build. */
+async function startSite() {
+  const folder = await mkdtemp(join(tmpdir(), 'vesk-site-'));
+  await cp(built, folder, { recursive: true });
+  const server = createSite(folder);
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const address = server.address();
+  const port = typeof address === 'object' ? address?.port : undefined;
+  const stop = () => {
+    server.closeAllConnections();
+    server.close();
+  };
+  return {
+    folder,
+    address: `http://127.0.0.1:${port}/workspace`,
+    stop,
+    async remove() {
+      stop();
+      await rm(folder, { recursive: true });
+    },
+  };
+}
+
+/** Opens the application and waits until it is kept on the device. */
+async function openKept(browser: Browser, address: string): Promise<Page> {
+  const context = await browser.newContext({ locale: 'ko-KR', serviceWorkers: 'allow' });
+  await replaceFolderPicker(context);
+  const page = await context.newPage();
+  await page.goto(address);
+  await page.evaluate(async () => {
+    const { serviceWorker } = navigator;
+    if (serviceWorker.controller) return;
+    await new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve));
+  });
+  return page;
+}
+
+test('without a network the application starts, and a scroll can be written', async ({
+  browser,
+}) => {
+  const site = await startSite();
+  const page = await openKept(browser, site.address);
+  const folder = browserFolder(page, '내 볼트');
+  await folder.write('일기.md', '문장.\n');
+  await openVault(page, { address: site.address, makeFolder: () => folder }, folder);
+  await openScroll(page, '일기');
+
+  site.stop();
+  await page.goto(`${site.address}/any`);
+  await expect(editor(page)).toHaveText('문장.');
+  await editor(page).click();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('새 ');
+  await expect.poll(() => folder.read('일기.md')).toBe('새 문장.\n');
+  await page.context().close();
+  await site.remove();
+});
+
+test('a page stays whole while the site gets a new build', async ({ browser }) => {
+  const site = await startSite();
+  const page = await openKept(browser, site.address);
+
+  // The new build has other names for what the page hasn't asked for yet.
+  const assets = await readdir(join(site.folder, 'assets'));
+  for (const name of assets.filter((each) => each.startsWith('settings-dialog'))) {
+    await rm(join(site.folder, 'assets', name));
+  }
+  const worker = await readFile(join(site.folder, 'offline.js'), 'utf8');
+  const next = worker
+    .replace(/buildStamp="\w+"/, 'buildStamp="0123456789ab"')
+    .replace(/"[^"]*settings-dialog[^"]*",?/g, '');
+  await writeFile(join(site.folder, 'offline.js'), next);
+  await page.evaluate(async () => {
+    const { serviceWorker } = navigator;
+    const changed = new Promise((resolve) =>
+      serviceWorker.addEventListener('controllerchange', resolve),
+    );
+    await (await serviceWorker.ready).update();
+    await changed;
+  });
+
+  await page.getByRole('button', { name: '설정' }).click();
+  await expect(page.getByRole('dialog', { name: '설정' })).toBeVisible();
+  await page.context().close();
+  await site.remove();
+});

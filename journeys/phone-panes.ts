@@ -1,0 +1,72 @@
+import { expect, test } from './set-up/journey';
+import { startPhoneApp, swipe } from './set-up/phone';
+import { editor, treeItem } from './set-up/workspace';
+
+test('on a phone, fingers and the back button lead from pane to pane', async ({ browser }) => {
+  const phone = await startPhoneApp(browser);
+  const { page } = phone;
+  const folder = phone.makeFolder('내 볼트');
+  await folder.write('일기.md', '첫 문장.\n');
+  await folder.write('편지.md', '안녕.\n');
+  await folder.choose();
+  await page.goto('/workspace');
+  await page.getByRole('button', { name: '폴더 열기' }).click();
+
+  const list = page.getByRole('tree', { name: '폴더' });
+  const rightSide = page.getByRole('complementary', { name: '오른쪽 사이드바' });
+  const leftButton = page.getByRole('button', { name: '왼쪽 사이드바' });
+  await leftButton.click();
+  await treeItem(page, '일기').click();
+  await expect(editor(page)).toHaveText('첫 문장.');
+  await expect(list).toBeHidden();
+
+  await swipe(page, [60, 400], [300, 410]);
+  await expect(list).toBeVisible();
+  await treeItem(page, '일기').click(); // open already, and still what the user wants to see
+  await expect(list).toBeHidden();
+  await leftButton.click(); // before the browser has gone back
+  await expect(list).toBeVisible();
+  await swipe(page, [300, 400], [60, 410]);
+  await expect(list).toBeHidden();
+
+  await swipe(page, [200, 200], [260, 400]); // reads on
+  await swipe(page, [60, 76], [300, 76]); // looks at the tabs
+  await expect(list).toBeHidden();
+  await swipe(page, [300, 400], [60, 410]);
+  await expect(rightSide).toBeVisible();
+  await leftButton.click();
+  await expect(rightSide).toBeHidden();
+  await phone.pressBack();
+  await expect(list).toBeHidden();
+  await expect(rightSide).toBeHidden();
+
+  await leftButton.click();
+  await page.getByRole('button', { name: '설정' }).click();
+  await expect(page.getByRole('dialog', { name: '설정' })).toBeVisible();
+  await phone.pressBack();
+  await expect(page.getByRole('dialog', { name: '설정' })).toBeHidden();
+  await expect(list).toBeVisible();
+  await page.getByRole('button', { name: '캘린더' }).click();
+  await expect(page.getByRole('tabpanel', { name: '캘린더' })).toBeVisible();
+  await leftButton.click();
+  await page.getByRole('button', { name: '스크롤', exact: true }).click();
+  await expect(list).toBeVisible();
+  await phone.close();
+});
+
+test('a new scroll gets its name in the list, and is then written', async ({ browser }) => {
+  const phone = await startPhoneApp(browser);
+  const { page } = phone;
+  const folder = phone.makeFolder('내 볼트');
+  await folder.write('일기.md', '첫 문장.\n');
+  await folder.choose();
+  await page.goto('/workspace');
+  await page.getByRole('button', { name: '폴더 열기' }).click();
+  await page.getByTitle('새 스크롤', { exact: true }).click();
+  await expect(page.getByRole('textbox', { name: '이름' })).toBeFocused();
+  await page.keyboard.type('봄 소풍');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('tabpanel', { name: '봄 소풍' })).toBeVisible();
+  await expect(page.getByRole('tree', { name: '폴더' })).toBeHidden();
+  await phone.close();
+});
