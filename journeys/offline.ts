@@ -92,6 +92,9 @@ test('a page stays whole while the site gets a new build', async ({ browser }) =
     await (await serviceWorker.ready).update();
     await changed;
   });
+  // The browser's own cache may forget files at any time.
+  const session = await page.context().newCDPSession(page);
+  await session.send('Network.clearBrowserCache');
 
   await page.getByRole('button', { name: '설정' }).click();
   await expect(page.getByRole('dialog', { name: '설정' })).toBeVisible();

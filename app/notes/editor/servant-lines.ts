@@ -20,7 +20,7 @@ class ServantGlyph extends WidgetType {
     const glyph = document.createElement('span');
     glyph.className = 'vk-vesk-glyph';
     glyph.title = '서번트를 부르는 줄';
-    glyph.ariaHidden = 'true';
+    glyph.setAttribute('aria-hidden', 'true');
     glyph.append(railIconElement('servants', 18));
     return glyph;
   }

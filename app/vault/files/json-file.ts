@@ -1,6 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
-import { isFileChanged } from '~/base/error-text';
+import { errorText, isFileChanged } from '~/base/error-text';
 import { makeQueue } from '~/base/queue';
 import { createStore, type Store } from '~/base/store';
 import { freePath } from '~/grammar/vault-paths';
@@ -18,6 +18,16 @@ export interface JsonFile<Value> {
    * runs again when the file turns out to hold another one.
    */
   update(change: (value: Value) => Value): Promise<void>;
+  /** Shows what the file holds again, after a change that could not be written. */
+  reload(): Promise<void>;
+}
+
+/** What becomes of a file that can't be read. */
+interface JsonFileOptions {
+  /** Hears why it can't. */
+  readonly onBroken?: (reason: string) => void;
+  /** It stays as it is, and `update` fails. Otherwise a copy goes to the trash, and a new one takes its place. */
+  readonly keepsBroken?: boolean;
 }
 
 /** What is known of a file in one opening of a vault. */
@@ -27,8 +37,8 @@ interface KnownFile<Value> {
   readonly inOrder: (job: () => Promise<void>) => Promise<void>;
   /** Undefined until the file was read, null when there is none. */
   hash: string | null | undefined;
-  /** The file holds something that can't be read, and that somebody may want back. */
-  broken: boolean;
+  /** Why the file can't be read. Somebody may want back what it holds. */
+  broken: string | null;
   /** Changes that the store shows and the file does not hold yet. */
   waiting: readonly ((value: Value) => Value)[];
 }
@@ -52,6 +62,7 @@ export function vaultJsonStore<Value>(
   path: string,
   parse: (json: unknown) => Value,
   empty: Value,
+  { onBroken, keepsBroken = false }: JsonFileOptions = {},
 ): JsonFile<Value> {
   const store = createStore(empty);
   let known: KnownFile<Value> | null = null;
@@ -63,7 +74,7 @@ export function vaultJsonStore<Value>(
       session,
       inOrder: (job) => queue(path, job),
       hash: undefined,
-      broken: false,
+      broken: null,
       waiting: [],
     };
     return known;
@@ -74,24 +85,32 @@ export function vaultJsonStore<Value>(
     // What was read before says more than a failure does; the next write checks the hash anyhow.
     if (bytes === undefined && file.hash !== undefined) return;
     file.hash = bytes ? await sha256Hex(bytes) : null;
-    const value = bytes ? parseJson(bytes, parse) : { parsed: empty };
-    file.broken = value === null;
+    const { value, broken } = bytes
+      ? parseJson(bytes, parse, empty)
+      : { value: empty, broken: null };
+    file.broken = broken;
     if (known !== file) return;
-    store.set(file.waiting.reduce((current, change) => change(current), value?.parsed ?? empty));
+    if (broken !== null) onBroken?.(broken);
+    store.set(file.waiting.reduce((current, change) => change(current), value));
   };
 
   const write = async (file: KnownFile<Value>) => {
     if (file.hash === undefined) await read(file);
-    if (file.broken) await keepBroken(path, file.session);
+    if (file.broken !== null) {
+      if (keepsBroken) throw new Error(`${path} 을 읽을 수 없어 그대로 두었어요 — ${file.broken}`);
+      await keepBroken(path, file.session);
+    }
     const { waiting, hash = null } = file;
     file.hash = await writeVaultBytes(path, encodeJson(store.get()), hash, file.session);
-    file.broken = false;
+    file.broken = null;
     file.waiting = file.waiting.filter((change) => !waiting.includes(change));
   };
 
   const followedFile: FollowedFile = {
     path,
     read: (session) => {
+      // What another vault holds is not shown while this one is read.
+      if (known && known.session !== session) store.set(empty);
       const file = knownIn(session);
       return file.inOrder(() => read(file));
     },
@@ -102,6 +121,7 @@ export function vaultJsonStore<Value>(
 
   return {
     store,
+    reload: () => followedFile.read(openSession()),
     async update(change) {
       // One function for each call, so that the same change may be asked for twice.
       const own = (value: Value) => change(value);
@@ -125,20 +145,23 @@ export function vaultJsonStore<Value>(
   };
 }
 
-/** Null for what is no JSON, or none that the file's owner understands. */
+/** `broken` tells why the bytes are no JSON, or none that the file's owner understands. */
 function parseJson<Value>(
   bytes: Uint8Array,
   parse: (json: unknown) => Value,
-): { readonly parsed: Value } | null {
+  empty: Value,
+): { readonly value: Value; readonly broken: string | null } {
   const { text, damaged } = decodeUtf8(bytes);
+  if (damaged) return { value: empty, broken: 'UTF-8로 적힌 파일이 아니에요' };
   try {
-    return damaged ? null : { parsed: parse(JSON.parse(text)) };
-  } catch {
-    return null;
+    return { value: parse(JSON.parse(text)), broken: null };
+  } catch (error) {
+    return { value: empty, broken: errorText(error) };
   }
 }
 
-const encodeJson = (value: unknown): Uint8Array =>
+/** As data files of the vault are written: for people, too. */
+export const encodeJson = (value: unknown): Uint8Array =>
   encodeUtf8(`${JSON.stringify(value, mapToObject, 2)}\n`);
 
 /** For `JSON.stringify`: writes maps as objects. */
