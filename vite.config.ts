@@ -31,6 +31,8 @@ export default defineConfig({
                   name: 'editor-kit',
                   test: /node_modules[\\/](@codemirror|@lezer|@marijn|style-mod|w3c-keyname|crelt)[\\/]/,
                 },
+                // All that the first screen needs comes in one piece, which packs better than many.
+                { name: 'application', tags: ['$initial'] },
               ],
             },
           },

@@ -92,6 +92,7 @@ test('a page stays whole while the site gets a new build', async ({ browser }) =
     await (await serviceWorker.ready).update();
     await changed;
   });
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
   // The browser's own cache may forget files at any time.
   const session = await page.context().newCDPSession(page);
   await session.send('Network.clearBrowserCache');

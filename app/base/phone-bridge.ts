@@ -92,7 +92,10 @@ export function makePhoneVault(request: VeskMobile['request']): {
   let knowsSmallFiles = true;
 
   /** Nothing when the shell is too old for the request: then the file goes in pieces. */
-  const trySmall = async (action: string, input: Input): Promise<{ result: unknown } | undefined> => {
+  const trySmall = async (
+    action: string,
+    input: Input,
+  ): Promise<{ result: unknown } | undefined> => {
     if (!knowsSmallFiles) return undefined;
     try {
       return { result: await request(action, input) };
@@ -167,7 +170,9 @@ export function makePhoneVault(request: VeskMobile['request']): {
       const { key, paths }: { key?: unknown; paths?: unknown } = Object(detail);
       for (const [token, watched] of watches) {
         if (watched !== key) continue;
-        const named = Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : null;
+        const named = Array.isArray(paths)
+          ? paths.filter((path) => typeof path === 'string')
+          : null;
         for (const listener of listeners) listener({ key: watched, token, paths: named });
       }
     },

@@ -6,6 +6,8 @@ interface QuestCheckProps {
   readonly status: QuestStatus;
   readonly busy?: boolean;
   readonly title?: string;
+  /** In a list of which the Tab key reaches only one row. */
+  readonly tabIndex?: 0 | -1;
   readonly onToggle: () => void;
   /** The other button of the mouse, or a long press. */
   readonly onDoing?: () => void;
@@ -18,7 +20,8 @@ const faces = {
 } as const;
 
 /** The box of a quest outside its scroll. What was ticked here is seen being written. */
-export function QuestCheck({ status, busy = false, title, onToggle, onDoing }: QuestCheckProps) {
+export function QuestCheck(props: QuestCheckProps) {
+  const { status, busy = false, title, tabIndex, onToggle, onDoing } = props;
   const [ticked, setTicked] = useState(false);
   const { state, checked } = faces[status];
   const isFresh = ticked && status === 'done';
@@ -30,6 +33,7 @@ export function QuestCheck({ status, busy = false, title, onToggle, onDoing }: Q
       aria-checked={checked}
       aria-label={status === 'done' ? '완료 취소' : '완료'}
       title={title}
+      tabIndex={tabIndex}
       disabled={busy}
       // It is pressed, never dragged.
       onPointerDown={(event) => event.stopPropagation()}

@@ -41,12 +41,14 @@ async function show(key: string, text: string): Promise<MemoryVault> {
 }
 
 /** Each group with its rows, as they are read. */
-const groups = () =>
-  [...document.querySelectorAll('section')].map((group) =>
-    [group, ...group.querySelectorAll('.vk-item')]
-      .map((element) => element.getAttribute('aria-label') ?? element.textContent)
-      .join(' · '),
-  );
+function groups(): string[] {
+  const found: string[] = [];
+  for (const row of document.querySelectorAll('h3, .vk-item')) {
+    if (row.tagName === 'H3') found.push(row.textContent);
+    else found.push(`${found.pop()} · ${row.textContent}`);
+  }
+  return found;
+}
 
 test('each thing of today stands where it belongs', async () => {
   const vault = await show(

@@ -1,66 +1,45 @@
-import { useMemo } from 'react';
+import { useMemo, useRef, type ReactNode } from 'react';
 
-import { minutesToClock, toDayKey } from '~/grammar/days';
+import { toDayKey } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
+import type { QuestStatus } from '~/grammar/quest-lines';
+import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
 import { openScrollAtLine } from '~/workspace/line-jump';
 import { switchStage } from '~/workspace/stage-switch';
 
 import { chooseInBook } from './book/book-view';
-import { dayOccurrences, isQuest, type CalendarLine } from './calendar/occurrences';
+import { useKeptFocus } from './book/kept-focus';
+import { isQuest } from './calendar/occurrences';
 import { QuestCheck } from './quest-check';
 import { useQuests } from './quests/placed-lines';
 import { freshQuests, useQuestActions } from './quests/quest-actions';
-import { isLiveQuest, isOpenQuest } from './quests/quest-order';
+import { todayRows, type TodayItem } from './today-rows';
 
 import './today.css';
+
+const keyOf = ({ key }: { readonly key: string }): string => key;
 
 /** What matters today, for the right sidebar. */
 export function TodayView() {
   const { quests, schedules, ready } = useQuests();
   const fresh = freshQuests.use();
-  const now = new Date(useMinuteNow());
-  const today = toDayKey(now);
-  const live = useMemo(() => [...quests, ...schedules].filter(isLiveQuest), [quests, schedules]);
+  const today = toDayKey(useMinuteNow());
+  const rows = useMemo(
+    () => todayRows({ quests, schedules, fresh, today }),
+    [quests, schedules, fresh, today],
+  );
+  const list = useRef<LongListHandle>(null);
+  const onFocus = useKeptFocus(list, rows);
 
-  const isOverdue = (quest: PlacedQuest) =>
-    quest.repeat === null &&
-    quest.date !== null &&
-    quest.date < today &&
-    // What was ticked a moment ago stays until its ink is dry.
-    (isOpenQuest(quest) || fresh.has(quest.key));
-  const liveQuests = quests.filter(isLiveQuest);
-  const groups = [
-    {
-      title: '진행 중',
-      rows: liveQuests
-        .filter(({ status }) => status === 'doing')
-        .map((item) => ({ item, note: item.time })),
-    },
-    {
-      title: '기한 지남',
-      rows: liveQuests
-        .filter(isOverdue)
-        .map((item) => ({ item, note: item.date?.slice(5), late: true })),
-    },
-    {
-      title: '오늘',
-      rows: dayOccurrences(live, now)
-        .filter(({ status }) => status !== 'doing')
-        .map(({ source: item, start }) => ({
-          item,
-          note: start !== null && minutesToClock(start),
-        })),
-    },
-  ].filter(({ rows }) => rows.length > 0);
-
-  if (ready && groups.length === 0) {
+  if (ready && rows.length === 0) {
+    const [, month, day] = today.split('-').map(Number);
     return (
       <div className="vk-today-list">
         <p className="vk-empty">
           오늘은 비어 있어요. 스크롤의 줄에{' '}
           <b>
-            %{now.getMonth() + 1}-{now.getDate()}
+            %{month}-{day}
           </b>{' '}
           처럼 날짜를 붙이면 여기 모여요.
         </p>
@@ -68,15 +47,20 @@ export function TodayView() {
     );
   }
   return (
-    <div className="vk-today-list">
-      {groups.map(({ title, rows }) => (
-        <section key={title} aria-label={title}>
-          <h3>{title}</h3>
-          {rows.map((row) => (
-            <TodayRow key={row.item.key} {...row} />
-          ))}
-        </section>
-      ))}
+    <div className="vk-today-list" onFocus={onFocus}>
+      <LongList
+        ref={list}
+        items={rows}
+        keyOf={keyOf}
+        arrowKeys
+        row={(row, { tabIndex }) => {
+          if ('title' in row) return <h3 tabIndex={tabIndex}>{row.title}</h3>;
+          const { item, note, late } = row;
+          const place = { note, late, tabIndex };
+          if (isQuest(item)) return <TodayQuest item={item} {...place} />;
+          return <TodayLine item={item} {...place} mark={<i className="vk-dot" />} />;
+        }}
+      />
       <button type="button" className="vk-button is-quiet" onClick={openBook}>
         퀘스트에서 보기
       </button>
@@ -89,33 +73,46 @@ function openBook(): void {
   switchStage('book');
 }
 
-interface TodayRowProps {
-  readonly item: CalendarLine;
-  readonly note?: string | null | false | undefined;
-  readonly late?: boolean;
+interface TodayLineProps extends Omit<TodayItem, 'key'> {
+  readonly tabIndex: 0 | -1;
+  readonly status?: QuestStatus;
+  /** What stands before the name. */
+  readonly mark: ReactNode;
 }
 
-function TodayRow({ item, note, late = false }: TodayRowProps) {
+function TodayLine({ item, note, late, tabIndex, status, mark }: TodayLineProps) {
   const { title, path, line, raw } = item;
-  const isDone = isQuest(item) && item.status === 'done';
-  const states = [isQuest(item) && `is-${item.status}`, late && 'is-late'];
+  const states = [status && `is-${status}`, late && 'is-late'];
   return (
     <div className={['vk-item', ...states].filter(Boolean).join(' ')}>
-      {isQuest(item) ? <TodayCheck quest={item} /> : <i className="vk-dot" />}
+      {mark}
       <button
         type="button"
         title={`${path} 열기`}
+        tabIndex={tabIndex}
         onClick={() => openScrollAtLine(path, line, raw)}
       >
-        <span className={isDone ? 'vk-done' : undefined}>{title || '(제목 없음)'}</span>
+        <span className={status === 'done' ? 'vk-done' : undefined}>{title || '(제목 없음)'}</span>
       </button>
-      {note && <time>{note}</time>}
+      {note !== null && <time>{note}</time>}
     </div>
   );
 }
 
-/** Where a tick fails, the box stays as it is. */
-function TodayCheck({ quest }: { readonly quest: PlacedQuest }) {
-  const { busy, toggle } = useQuestActions(quest);
-  return <QuestCheck status={quest.status} busy={busy} onToggle={() => void toggle()} />;
+interface TodayQuestProps extends Omit<TodayLineProps, 'status' | 'mark'> {
+  readonly item: PlacedQuest;
+}
+
+/** Where a tick fails, the box goes back to what it was. */
+function TodayQuest(props: TodayQuestProps) {
+  const { status, busy, toggle } = useQuestActions(props.item);
+  const check = (
+    <QuestCheck
+      status={status}
+      busy={busy}
+      tabIndex={props.tabIndex}
+      onToggle={() => void toggle()}
+    />
+  );
+  return <TodayLine {...props} status={status} mark={check} />;
 }

@@ -14,6 +14,7 @@ import { startWorkspace } from '~/workspace/start-workspace';
 import { AppLayout } from './frame/app-layout';
 import { startEditorDownload } from './panes/pane-editor';
 import { startPhoneDownload } from './phone/phone-download';
+import { startVaultAdditions } from './vault-additions';
 
 /**
  * Starts the main window: its screens, then everything that works behind them, in this order. It returns
@@ -30,6 +31,7 @@ export function bootMainWindow(root: HTMLElement): void {
   flushSync(() => createRoot(root).render(screens));
   startVault();
   startWorkspace();
+  startVaultAdditions();
   startPhoneDownload();
   startShellServices().catch((error: unknown) =>
     appLog('warn', '화면', `기기와 이어지지 못했다 — ${errorText(error)}`),

@@ -25,6 +25,7 @@ import { HistoryDialog } from './history/history-dialog';
 import { startEditorDownload } from './panes/pane-editor';
 import { TabColumns } from './panes/tab-columns';
 import { moduleTabAdapter } from './panes/tab-faces';
+import { startVaultAdditions } from './vault-additions';
 
 import './tab-window.css';
 
@@ -41,6 +42,7 @@ export async function bootTabWindow(root: HTMLElement, tab: string): Promise<voi
   );
   startVault();
   startWorkspace();
+  startVaultAdditions();
   startTabWindow(tab);
   await restoreLastVault();
 }

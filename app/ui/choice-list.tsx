@@ -49,9 +49,11 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
   useBackHandler(onClose);
 
   const onKeyDown = (event: KeyboardEvent) => {
+    // Some systems tell of a key twice: first for the syllable that it ends.
+    if (isComposing(event.nativeEvent)) return;
     if (event.key === 'ArrowDown') setSelected(at + 1);
     else if (event.key === 'ArrowUp') setSelected(at - 1);
-    else if (event.key !== 'Enter' || !selectedItem || isComposing(event.nativeEvent)) return;
+    else if (event.key !== 'Enter' || !selectedItem) return;
     else onPick(selectedItem);
     event.preventDefault();
   };

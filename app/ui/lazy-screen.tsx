@@ -9,6 +9,20 @@ export interface LazyScreen<Props> {
   preload(): void;
 }
 
+const expected: (() => void)[] = [];
+
+/** A `lazyScreen` that the user will probably open: `preloadScreens` fetches it, too. */
+export function expectedScreen<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+): LazyScreen<Props> {
+  const screen = lazyScreen(load);
+  expected.push(screen.preload);
+  return screen;
+}
+
+/** Fetches the expected screens, so that they open at once. For when the page has nothing else to do. */
+export const preloadScreens = (): void => expected.forEach((preload) => preload());
+
 /**
  * Makes a screen of its own download: `lazyScreen(() => import('./map').then((file) => file.Map))`.
  * Until it has arrived `waiting` is shown; when it can't be fetched, the user may try again.

@@ -86,7 +86,7 @@ test('an unreadable choice is the default one, and what can not be saved is take
     if (isFull && operation === 'write') throw new Error('디스크가 가득 찼습니다');
   };
   const vault = await open({ files: { [choice]: '{"theme": ', ...files }, before });
-  const lastLog = () => appLogStore.get().at(-1)?.text;
+  const lastLog = () => appLogStore.get().findLast(({ source }) => source === '모양')?.text;
   await vi.waitFor(() => expect(lastLog()).toMatch(/^\.vesk\/appearance\.json 를 읽지 못해/));
   await setTheme('한지');
   expect(vault.text(`.trash/${choice}`)).toBe('{"theme": ');

@@ -81,3 +81,19 @@ export function registerModeEntry<List extends keyof ModeEntries>(
   ]);
   return () => change((entries) => entries.filter((other) => other !== added));
 }
+
+/** Removes whatever a plug-in has registered. */
+export function dropModeEntries(owner: string): void {
+  const keep = <Of extends Entry>(entries: readonly Of[]) =>
+    entries.some((entry) => entry.owner === owner)
+      ? entries.filter((entry) => entry.owner !== owner)
+      : entries;
+  modeRegistry.set((registry) => ({
+    commands: keep(registry.commands),
+    views: keep(registry.views),
+    ribbon: keep(registry.ribbon),
+    status: keep(registry.status),
+    settings: keep(registry.settings),
+    editor: keep(registry.editor),
+  }));
+}

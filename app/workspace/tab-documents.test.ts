@@ -62,5 +62,5 @@ test('a scroll is saved as soon as its last tab closes', async () => {
   editDoc('a.md', '고침');
   closeTab('a.md');
   await expect.poll(() => vault.text('a.md')).toBe('고침');
-  expect(unsavedDocs()).toEqual([]);
+  await expect.poll(() => unsavedDocs()).toEqual([]);
 });

@@ -35,7 +35,10 @@ export function makePhoneShell({ fire, unknown = [], ...options }: PhoneShellOpt
       try {
         return JSON.stringify({ id, result: (await actionOf(String(action))?.(input)) ?? null });
       } catch (error) {
-        return JSON.stringify({ id, error: error instanceof Error ? error.message : String(error) });
+        return JSON.stringify({
+          id,
+          error: error instanceof Error ? error.message : String(error),
+        });
       }
     },
   };

@@ -107,7 +107,9 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
     },
     async readChunk(input) {
       const offset = Number(input.offset);
-      return find(input).bytes.subarray(offset, offset + pieceSize).toString('base64');
+      return find(input)
+        .bytes.subarray(offset, offset + pieceSize)
+        .toString('base64');
     },
     writeSmall: ({ data, ...input }) =>
       ask('write', { ...input, bytes: Buffer.from(String(data), 'base64') }),

@@ -42,26 +42,24 @@ interface Answer {
 
 /** Sends the path as it is written: `fetch` would tidy it up first. */
 const ask = (path: string, method = 'GET', headers: Record<string, string> = {}) =>
-  new Promise<Answer>(
-    (resolve, reject) => {
-      request({ port, path, method, headers }, (answer) => {
-        let body = '';
-        answer.setEncoding('utf8').on('data', (part: string) => (body += part));
-        answer.on('end', () =>
-          resolve({
-            status: answer.statusCode,
-            cache: answer.headers['cache-control'],
-            type: answer.headers['content-type'],
-            tag: answer.headers.etag,
-            location: answer.headers.location,
-            body,
-          }),
-        );
-      })
-        .on('error', reject)
-        .end();
-    },
-  );
+  new Promise<Answer>((resolve, reject) => {
+    request({ port, path, method, headers }, (answer) => {
+      let body = '';
+      answer.setEncoding('utf8').on('data', (part: string) => (body += part));
+      answer.on('end', () =>
+        resolve({
+          status: answer.statusCode,
+          cache: answer.headers['cache-control'],
+          type: answer.headers['content-type'],
+          tag: answer.headers.etag,
+          location: answer.headers.location,
+          body,
+        }),
+      );
+    })
+      .on('error', reject)
+      .end();
+  });
 
 test('pages, files and what is missing', async () => {
   expect(await ask('/workspace/any?x=1')).toMatchObject({ status: 200, cache: 'no-cache' });

@@ -4,8 +4,14 @@ import { isFlowSide, isHorizontal, levelInput } from './level-input';
 import type { LevelInput, OrderWishes } from './level-input';
 import type { LayoutEdge, LayoutOptions, LayoutSize, Route } from './records';
 
-/** The layouts that each level had so far, by what went into them. */
-export type LayoutMemo = Map<Level, Map<string, LevelInput & { readonly size: LayoutSize }>>;
+interface Layout extends LevelInput {
+  readonly size: LayoutSize;
+  /** What went into it. */
+  readonly numbers: readonly number[];
+}
+
+/** The layouts that each level had so far. */
+export type LayoutMemo = Map<Level, readonly Layout[]>;
 
 /**
  * Lays out one level whose groups have their sizes, and sizes its own group. All places are counted from the level's left
@@ -52,19 +58,41 @@ function remembered(
   input: LevelInput,
   options: LayoutOptions,
   memo: LayoutMemo | undefined,
-): LevelInput & { readonly size: LayoutSize } {
-  if (!memo) return { ...input, size: layeredLayout(input.nodes, input.edges, options) };
-  const layouts = memo.get(level) ?? new Map();
-  memo.set(level, layouts);
-  const key = [...input.nodes, ...input.edges]
-    .map((record) => Object.values(record).join())
-    .join(';');
-  const known = layouts.get(key);
+): Layout {
+  const numbers = memo ? numbersIn(input) : [];
+  const layouts = memo?.get(level) ?? [];
+  const known = layouts.find((layout) => isSameList(layout.numbers, numbers));
   if (known) return known;
-  const layout = { ...input, size: layeredLayout(input.nodes, input.edges, options) };
-  layouts.set(key, layout);
+  const layout = { ...input, numbers, size: layeredLayout(input.nodes, input.edges, options) };
+  memo?.set(level, [...layouts, layout]);
   return layout;
 }
+
+/** All on which a layout depends. */
+function numbersIn({ nodes, edges }: LevelInput): readonly number[] {
+  const numbers: number[] = [];
+  for (const { w, h, kind, pin, hint, key, span } of nodes) {
+    numbers.push(w, h, kind, pin, hint, key, span);
+  }
+  for (const {
+    tail,
+    head,
+    minlen,
+    labelW,
+    labelH,
+    tailDx,
+    headDx,
+    tailFixed,
+    headFixed,
+  } of edges) {
+    numbers.push(tail, head, minlen, labelW, labelH, tailDx, headDx);
+    numbers.push(Number(tailFixed), Number(headFixed));
+  }
+  return numbers;
+}
+
+const isSameList = (one: readonly number[], other: readonly number[]) =>
+  one.length === other.length && one.every((value, at) => Object.is(value, other[at]));
 
 type Place = [x: number, y: number];
 

@@ -1,3 +1,4 @@
+import { cutParentCycles } from '../kit/group-members';
 import type { CompoundNode } from './records';
 
 interface Nested {
@@ -11,17 +12,7 @@ export function repairParents(nodes: readonly Nested[]): void {
   for (const [index, node] of nodes.entries()) {
     if (node.parent === index || !nodes[node.parent]?.isGroup) node.parent = -1;
   }
-  const checked = new Set<Nested>();
-  for (const start of nodes) {
-    const way = new Set<Nested>();
-    let node: Nested | undefined = start;
-    while (node && !checked.has(node) && !way.has(node)) {
-      way.add(node);
-      node = nodes[node.parent];
-    }
-    if (node && way.has(node)) node.parent = -1;
-    for (const passed of way) checked.add(passed);
-  }
+  cutParentCycles(nodes);
 }
 
 /**

@@ -12,7 +12,7 @@ const mostTransposePasses = 8;
 const smallGraph = 600;
 /** The smaller a graph, the more often it is searched; this many nodes are worth it beyond the second time. */
 const workForMore = 1200;
-const mostAttempts = 10;
+const mostAttempts = 6;
 const beyondAll = 1e9;
 
 export interface RankOrder {

@@ -54,10 +54,17 @@ export function QuestFrame(props: QuestFrameProps) {
         status={status}
         busy={actions.busy}
         title="누르면 완료 · 오른쪽 누르면 진행 중"
+        tabIndex={tabIndex}
         onToggle={() => void actions.toggle()}
         onDoing={() => void actions.doing()}
       />
-      <button type="button" className="vk-quest-title" title={`${path} 열기`} onClick={open}>
+      <button
+        type="button"
+        className="vk-quest-title"
+        title={`${path} 열기`}
+        tabIndex={tabIndex}
+        onClick={open}
+      >
         <span className={status === 'done' ? 'vk-done' : undefined}>{name}</span>
       </button>
       {children}

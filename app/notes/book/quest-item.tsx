@@ -84,6 +84,7 @@ function QuestMarks(props: QuestMarksProps) {
               className="vk-button is-quiet"
               title="Claude · Codex 앱에 붙여 넣을 글을 복사하고 진행 중으로 둬요"
               disabled={props.busy}
+              tabIndex={props.tabIndex}
               onClick={() => void props.onHandOff(questChildLines(quest, kids))}
             >
               맡기기

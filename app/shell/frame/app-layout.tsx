@@ -1,6 +1,8 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 
+import { whenIdle } from '~/base/page-life';
 import { LayerHost } from '~/ui/layer-host';
+import { preloadScreens } from '~/ui/lazy-screen';
 import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { useDockInUse } from '~/workspace/stage-switch';
@@ -25,6 +27,7 @@ export function AppLayout() {
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
   const hasDock = useDockInUse();
   useShortcuts({ hasDock, toggleSearch });
+  useEffect(() => whenIdle(preloadScreens), []);
 
   const states = [!leftOpen && 'is-left-shut', !(hasDock && rightOpen) && 'is-right-shut'];
   return (

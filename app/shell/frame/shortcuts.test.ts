@@ -7,15 +7,25 @@ import { runShortcut } from './shortcuts';
 const before = shellStore.get();
 afterEach(() => shellStore.set(before));
 
-const press = (code: string, key: string, hasDock = false) => {
+const press = (code: string, key: string, { hasDock = false, shiftKey = false } = {}) => {
   const toggleSearch = vi.fn<() => void>();
-  const taken = runShortcut({ code, key, shiftKey: false }, { hasDock, toggleSearch });
+  const taken = runShortcut({ code, key, shiftKey }, { hasDock, toggleSearch });
   return { taken, searched: toggleSearch.mock.calls.length > 0 };
 };
 
 test('letters work in either case, and while the keyboard writes Hangul', () => {
   for (const key of ['k', 'K', 'ㅏ']) {
     expect(press('KeyK', key)).toEqual({ taken: true, searched: true });
+  }
+});
+
+test('with Shift, letters belong to the editor and the browser', () => {
+  for (const [code, key] of [
+    ['KeyK', 'K'],
+    ['KeyK', 'ㅏ'],
+    ['KeyW', 'W'],
+  ] as const) {
+    expect(press(code, key, { shiftKey: true })).toEqual({ taken: false, searched: false });
   }
 });
 
@@ -26,6 +36,6 @@ test('without a tab, closing still keeps the browser from closing the page; spli
 
 test('the key of the right sidebar belongs to the browser as long as there is none', () => {
   expect(press('KeyJ', 'j').taken).toBe(false);
-  expect(press('KeyJ', 'j', true).taken).toBe(true);
+  expect(press('KeyJ', 'j', { hasDock: true }).taken).toBe(true);
   expect(shellStore.get().rightOpen).toBe(!before.rightOpen);
 });

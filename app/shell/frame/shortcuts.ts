@@ -13,9 +13,11 @@ interface Frame {
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey'>;
 
-/** The Latin letter of a key, also while the keyboard writes Hangul. */
-const letterOf = ({ key, code }: KeyPress): string =>
-  (/^[a-z]$/i.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
+/** The Latin letter of a key, also while the keyboard writes Hangul. With Shift it is somebody else's. */
+function letterOf({ key, code, shiftKey }: KeyPress): string {
+  if (shiftKey) return '';
+  return (/^[a-z]$/i.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
+}
 
 /**
  * Does what the workspace does on Ctrl or Cmd with this key. True when the browser must not do what
@@ -45,10 +47,13 @@ export function useShortcuts({ hasDock, toggleSearch }: Frame): void {
   );
 }
 
-/** Hears the keys pressed with Ctrl or Cmd. The browser does nothing on those that `run` took. */
+/**
+ * Hears the keys pressed with Ctrl or Cmd that nothing on the page had a use for, such as the editor. The
+ * browser does nothing on those that `run` took.
+ */
 export function listenToKeys(run: (press: KeyPress) => boolean): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.defaultPrevented) return;
     if (run(event)) event.preventDefault();
   };
   window.addEventListener('keydown', onKeyDown);

@@ -11,7 +11,9 @@ export function startTitleBarWatcher(): () => void {
     const { color, symbol } = barColours();
     if (!isHex(color) || !isHex(symbol) || color + symbol === sent) return;
     sent = color + symbol;
-    desktopShell()?.setTitleBar?.({ color, symbol }).catch(() => undefined);
+    desktopShell()
+      ?.setTitleBar?.({ color, symbol })
+      .catch(() => undefined);
   };
   // The style sheets answer to a change in the frame after it.
   const tellSoon = (frames = 1) => {

@@ -103,12 +103,7 @@ interface ToggleProps {
 }
 
 const Toggle = ({ icon, label, hint, open, onPress }: ToggleProps) => (
-  <button
-    aria-label={label}
-    aria-pressed={open}
-    title={`${label} (${hint})`}
-    onClick={onPress}
-  >
+  <button aria-label={label} aria-pressed={open} title={`${label} (${hint})`} onClick={onPress}>
     <Icon id={icon} />
   </button>
 );

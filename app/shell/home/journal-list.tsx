@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 
+import { dayName, weekdayLetters } from '~/grammar/days';
 import { journalPath } from '~/grammar/places';
 import { useMinuteNow } from '~/ui/relative-time';
 import { noteIndexState } from '~/vault/note-index/note-index';
@@ -8,7 +9,6 @@ import { openTodayJournal } from '~/workspace/journal';
 import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs';
 
-import { dayName, longWeekday, shortWeekday } from './day-names';
 import { journalDays, questCounts } from './recent-scrolls';
 
 import './journal-list.css';
@@ -31,7 +31,7 @@ export function TodayJournalRow({ active }: { readonly active: string | null }) 
       aria-current={path === active ? 'page' : undefined}
       onClick={() => openFromSide(openTodayJournal)}
     >
-      <b>{dayName(today)}</b> {longWeekday(today)}
+      <b>{dayName(today)}</b> {weekdayLetters[today.getDay()]}요일
       {all > 0 && (
         <span className="vk-n">
           할 일 {done}/{all}
@@ -62,7 +62,7 @@ export function JournalList({ active }: { readonly active: string | null }) {
             onClick={() => openFromSide(() => openScroll(path))}
           >
             <span>
-              {dayName(date)} {shortWeekday(date)}
+              {dayName(date)} {weekdayLetters[date.getDay()]}
             </span>
             {all > 0 && (
               <small>

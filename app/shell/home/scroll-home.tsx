@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react';
 
+import { dayName, weekdayLetters } from '~/grammar/days';
 import { journalPath } from '~/grammar/places';
 import { isIndexable, scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
@@ -13,7 +14,6 @@ import { newScroll } from '~/workspace/new-scroll';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs';
 
 import { runAction } from '../pages/run-action';
-import { dayName, longWeekday, shortWeekday } from './day-names';
 import { journalDays, questCounts, recentScrolls } from './recent-scrolls';
 
 import './scroll-home.css';
@@ -32,7 +32,7 @@ export function ScrollHome() {
       <div className="vk-home-column">
         <header>
           <h1>
-            {dayName(date)} <span>{longWeekday(date)}</span>
+            {dayName(date)} <span>{weekdayLetters[date.getDay()]}요일</span>
           </h1>
           <button className="vk-button" onClick={() => void runAction('새 스크롤', newScroll)}>
             <Icon id="filePlus" />새 스크롤
@@ -149,7 +149,7 @@ function JournalSection({ today }: { readonly today: string }) {
         return (
           <button key={path} className="vk-item" title={path} onClick={() => openScroll(path)}>
             <span>
-              {dayName(date)} {shortWeekday(date)}
+              {dayName(date)} {weekdayLetters[date.getDay()]}
             </span>
             {all > 0 && (
               <small className={done === all ? 'vk-done' : undefined}>

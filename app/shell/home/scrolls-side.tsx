@@ -1,14 +1,18 @@
 import { createStore } from '~/base/store';
 import { scrollTitle } from '~/grammar/scroll-names';
+import { expectedScreen } from '~/ui/lazy-screen';
 import { SidePanel, type ScopeTab, type SideAction } from '~/ui/side-panel';
 import { trashScroll } from '~/vault/scrolls/scroll-actions';
 import { newFolderInTree, newScroll } from '~/workspace/new-scroll';
 import { useFocusedTabs } from '~/workspace/tabs';
 import { treeState } from '~/workspace/tree-state';
 
-import { RecentChanges } from '../history/recent-changes';
 import { FileTree } from '../tree/file-tree';
 import { JournalList, TodayJournalRow } from './journal-list';
+
+const RecentChanges = expectedScreen(() =>
+  import('../history/recent-changes').then((file) => file.RecentChanges),
+);
 
 const tabs = [
   { id: 'tree', label: '폴더' },

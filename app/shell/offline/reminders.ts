@@ -8,8 +8,8 @@ declare const self: WorkerScope;
 self.addEventListener('push', (event) => {
   const message = readMessage(event.data);
   if (message?.kind !== 'vesk-work') return;
-  const title = String(message.title || 'Vesk 작업 알림');
-  const id = String(message.id ?? '');
+  const title = textOf(message.title) || 'Vesk 작업 알림';
+  const id = textOf(message.id);
   event.waitUntil(
     self.registration.showNotification(title.slice(0, 160), {
       body: 'Vesk에서 작업 상태를 확인하세요.',
@@ -25,6 +25,9 @@ interface WorkMessage {
   readonly title?: unknown;
   readonly id?: unknown;
 }
+
+const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 function readMessage(data: { json(): unknown } | null): WorkMessage | null {
   try {

@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
 
-import { lazyScreen } from '~/ui/lazy-screen';
+import { expectedScreen } from '~/ui/lazy-screen';
 import { ModeSlot } from '~/ui/mode-slot';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { isModeModule, type SideModuleId } from '~/workspace/modules';
 
-import { PageSideModule } from './page-side';
-
-const TodayView = lazyScreen(() => import('~/notes/today').then((file) => file.TodayView));
+const TodayView = expectedScreen(() => import('~/notes/today').then((file) => file.TodayView));
+const PageSideModule = expectedScreen(() =>
+  import('./page-side').then((file) => file.PageSideModule),
+);
 
 /** The screens of the built-in modules. */
 const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {

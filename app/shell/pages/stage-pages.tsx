@@ -1,8 +1,7 @@
-import { useEffect, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 
-import { whenIdle } from '~/base/page-life';
 import { RailIcon } from '~/ui/icon';
-import { lazyScreen } from '~/ui/lazy-screen';
+import { expectedScreen } from '~/ui/lazy-screen';
 import { vaultState } from '~/vault/session';
 import { stageById, type StageId } from '~/workspace/stages';
 
@@ -18,17 +17,17 @@ interface StageScreens {
 }
 
 // Stages beside the scrolls are downloads of their own.
-const QuestBook = lazyScreen(() =>
+const QuestBook = expectedScreen(() =>
   import('~/notes/book/quest-book').then((file) => file.QuestBook),
 );
-const QuestBookSidebar = lazyScreen(() =>
+const QuestBookSidebar = expectedScreen(() =>
   import('~/notes/book/book-side').then((file) => file.QuestBookSidebar),
 );
 
-const CalendarPage = lazyScreen(() =>
+const CalendarPage = expectedScreen(() =>
   import('~/notes/calendar/calendar-page').then((file) => file.CalendarPage),
 );
-const CalendarSidebar = lazyScreen(() =>
+const CalendarSidebar = expectedScreen(() =>
   import('~/notes/calendar/calendar-side').then((file) => file.CalendarSidebar),
 );
 
@@ -38,15 +37,8 @@ const stageScreens: Readonly<Record<StageId, StageScreens>> = {
   scroll: { side: <ScrollsSide /> },
 };
 
-/** Fetches the other stages ahead of need, so that they open at once. */
-function preloadStages(): void {
-  for (const screen of [QuestBook, QuestBookSidebar, CalendarPage, CalendarSidebar])
-    screen.preload();
-}
-
 /** What the left sidebar holds for a stage. */
 export function StageSide({ id }: { readonly id: StageId }) {
-  useEffect(() => whenIdle(preloadStages), []);
   const phase = vaultState.use((vault) => vault.phase);
   if (phase === 'ready') return stageScreens[id].side;
   const name = stageById(id)?.name ?? '';

@@ -42,6 +42,7 @@ export function GroupPane({
       data-dock={dock || undefined}
       style={{ flexGrow: share }}
       onPointerDownCapture={dock ? undefined : () => focusGroup(id)}
+      onKeyDownCapture={dock ? undefined : () => focusGroup(id)}
     >
       <TabGroupView group={group} views={views} dock={dock} />
       <div

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type WheelEvent } from 'react';
+import { useId, useLayoutEffect, useRef, type KeyboardEvent, type WheelEvent } from 'react';
 import { flushSync } from 'react-dom';
 
+import { holdFocus } from '~/ui/hold-focus';
 import { Icon, RailIcon } from '~/ui/icon';
 import type { MenuPoint } from '~/ui/menu';
 import { endTabDrag, startTabDrag } from '~/workspace/tab-drag';
@@ -21,6 +22,8 @@ interface TabListProps {
 export function TabList({ group, views, dock, onMenu }: TabListProps) {
   const { id: groupId, open, active } = group;
   const list = useRef<HTMLDivElement>(null);
+  const listId = useId();
+  const elementId = (index: number) => `${listId}-${index}`;
   useLayoutEffect(() => {
     if (!list.current) return undefined;
     const shown = list.current.querySelector('[aria-selected="true"]');
@@ -66,19 +69,21 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
   const closeByKey = (tab: string, index: number) => {
     flushSync(() => closeTab(tab, groupId));
     const next = tabs()[index] ?? tabs().at(-1);
-    if (next) holdFocus(next);
+    if (!next) return;
+    next.focus();
+    holdFocus(next);
   };
   return (
-    <div
-      ref={list}
-      className="vk-tab-list"
-      role="tablist"
-      onKeyDown={onKeyDown}
-      onWheel={scrollAlong}
-    >
-      {open.map((tab) => (
+    <div ref={list} className="vk-tab-list" onKeyDown={onKeyDown} onWheel={scrollAlong}>
+      {/* The list of the tabs alone: the buttons that close them stand between them. */}
+      <i
+        role="tablist"
+        aria-owns={open.map((_, index) => elementId(index)).join(' ') || elementId(0)}
+      />
+      {open.map((tab, index) => (
         <Tab
           key={tab}
+          elementId={elementId(index)}
           tab={tab}
           groupId={groupId}
           isActive={tab === active}
@@ -87,27 +92,19 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
         />
       ))}
       {open.length === 0 && !dock && (
-        <div className="vk-tab" role="tab" aria-selected="true" aria-disabled="true">
+        <div
+          id={elementId(0)}
+          className="vk-tab"
+          role="tab"
+          aria-selected="true"
+          aria-disabled="true"
+        >
           <RailIcon id="scrolls" size={14} />
           <span>스크롤</span>
         </div>
       )}
     </div>
   );
-}
-
-/**
- * Focuses the element and keeps the focus there until the user does something. The editor of the scroll
- * that shows now asks for it, and would get the next Delete.
- */
-function holdFocus(element: HTMLElement): void {
-  element.focus();
-  const holding = new AbortController();
-  const { signal } = holding;
-  const letGo = () => holding.abort();
-  window.addEventListener('focusin', () => element.focus(), { signal });
-  window.addEventListener('keydown', letGo, { signal, capture: true });
-  window.addEventListener('pointerdown', letGo, { signal, capture: true });
 }
 
 /** A wheel that only turns up and down moves the strip too. */
@@ -119,21 +116,18 @@ function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent): void {
 const hasMouse = (): boolean => matchMedia('(pointer: fine)').matches;
 
 interface TabProps extends Pick<TabListProps, 'views' | 'onMenu'> {
+  readonly elementId: string;
   readonly tab: string;
   readonly groupId: string;
   readonly isActive: boolean;
 }
 
-function Tab({ tab, groupId, isActive, views, onMenu }: TabProps) {
+function Tab({ elementId, tab, groupId, isActive, views, onMenu }: TabProps) {
   const label = views.label(tab);
   const close = () => closeTab(tab, groupId);
   return (
     <div
-      className="vk-tab"
-      role="tab"
-      tabIndex={isActive ? 0 : -1}
-      aria-selected={isActive}
-      aria-label={label}
+      className="vk-tab-place"
       title={isFileTab(tab) ? tab : label}
       draggable={hasMouse()}
       onClick={() => activateTab(tab, groupId)}
@@ -151,8 +145,16 @@ function Tab({ tab, groupId, isActive, views, onMenu }: TabProps) {
       onDragStart={(event) => startTabDrag(event, tab, groupId)}
       onDragEnd={endTabDrag}
     >
-      {views.icon(tab)}
-      <span>{label}</span>
+      <div
+        id={elementId}
+        className="vk-tab"
+        role="tab"
+        tabIndex={isActive ? 0 : -1}
+        aria-selected={isActive}
+      >
+        {views.icon(tab)}
+        <span>{label}</span>
+      </div>
       <button
         className="vk-tab-x"
         tabIndex={-1}

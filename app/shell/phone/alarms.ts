@@ -44,7 +44,5 @@ export function phoneAlarmItems(lines: readonly CalendarLine[], now: Date): read
 /** Lets the phone ring for what begins at a time. */
 export function startPhoneAlarms(): () => void {
   const send = phoneFeed('alarms');
-  return followPlannedLines(
-    (lines, now) => void send({ alarms: phoneAlarmItems(lines, now) }),
-  );
+  return followPlannedLines((lines, now) => void send({ alarms: phoneAlarmItems(lines, now) }));
 }

@@ -12,7 +12,8 @@ export function startPhoneDownload(): () => void {
       ({ startPhonePanes }) => {
         stop = startPhonePanes();
       },
-      (error: unknown) => appLog('warn', '화면', `좁은 화면을 준비하지 못했다 — ${errorText(error)}`),
+      (error: unknown) =>
+        appLog('warn', '화면', `좁은 화면을 준비하지 못했다 — ${errorText(error)}`),
     );
   };
   const stopFollowing = onPhoneLayout(follow);

@@ -8,8 +8,7 @@ const askedKey = 'vesk-phone-storage-asked';
 const firstOffer =
   '보관함을 휴대폰의 Documents/Vesk 폴더에 둘게요. 다른 앱에서도 같은 노트가 보이고, 앱을 지워도 파일이 남아요.\n\n' +
   '다음 화면에서 Vesk 의 "모든 파일 접근"을 켜 주세요. 켜지 않으면 지금처럼 앱 안에 저장하고, 나중에 계정 › 볼트에서 바꿀 수 있어요.';
-const repeatedOffer =
-  '휴대폰 폴더의 보관함을 열려면 Vesk 의 "모든 파일 접근"을 다시 켜 주세요.';
+const repeatedOffer = '휴대폰 폴더의 보관함을 열려면 Vesk 의 "모든 파일 접근"을 다시 켜 주세요.';
 
 /** Offers once to keep the account's vault where other apps see it, and again when it can't be reached there. */
 export function startStorageOffer(): () => void {

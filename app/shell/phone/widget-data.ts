@@ -74,7 +74,7 @@ const isLate = ({ repeat, status, date, end }: PlacedQuest, today: string): bool
   date < today &&
   (end === null || end < today);
 
-const shortTitle = (title: string): string => [...title].slice(0, 80).join('');
+const shortTitle = (title: string): string => Array.from(title).slice(0, 80).join('');
 
 const lateItem = ({ title, path, line, raw, date }: PlacedQuest): WidgetItem => ({
   ...{ s: null, e: null, t: shortTitle(title), q: 1, d: 0, p: path, l: line, w: raw },

@@ -2,6 +2,9 @@ import { Radio, RadioGroup } from '~/ui/radio-group';
 import { SettingRow, SettingsCard } from '~/ui/settings-rows';
 import { appSettings, type Accent, type PaneStyle } from '~/workspace/settings';
 
+import { AppearanceCards } from './appearance-cards';
+import { NeedsVault } from './needs-vault';
+
 interface Look<Id> {
   readonly id: Id;
   readonly name: string;
@@ -60,6 +63,9 @@ export function LooksPage() {
           </RadioGroup>
         </SettingRow>
       </SettingsCard>
+      <NeedsVault>
+        <AppearanceCards />
+      </NeedsVault>
     </>
   );
 }

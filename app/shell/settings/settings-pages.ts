@@ -5,6 +5,7 @@ import type { UiIconId } from '~/ui/icon-drawings';
 import { EditorPage } from './editor-page';
 import { FontsPage } from './fonts-page';
 import { LooksPage } from './looks-page';
+import { ModesPage } from './modes-page';
 import { RailPage } from './rail-page';
 
 export interface SettingsPage {
@@ -45,5 +46,12 @@ export const settingsPages: readonly SettingsPage[] = [
     note: '글 모양 · 기호 입력 · 집중 · 타자기 · 행 번호',
     icon: 'pencil',
     Page: EditorPage,
+  },
+  {
+    id: 'modes',
+    name: '모드',
+    note: '꽂아 쓰는 기능',
+    icon: 'puzzle',
+    Page: ModesPage,
   },
 ];

@@ -64,6 +64,18 @@ test('a scroll is found, opened and renamed with the keys alone', async () => {
   expect(vault.text('Project/등대섬/안개 파수꾼.md')).toBe('Project/등대섬/안개.md');
 });
 
+test('the keys stay in the tree while they are used there, though an opened scroll asks for them', async () => {
+  await show('가.md', '나.md');
+  const text = document.querySelector('aside')?.appendChild(document.createElement('textarea'));
+  await userEvent.tab();
+  await userEvent.keyboard('{End}');
+  text?.focus();
+  await expect.element(row('나')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  text?.focus();
+  expect(document.activeElement).toBe(text);
+});
+
 test('the Delete key asks first, and says how much goes', async () => {
   const vault = await show('쪽지/a.md', '쪽지/안/b.md', '쪽지/안/c.md', '그림.png');
   await row('쪽지').click();

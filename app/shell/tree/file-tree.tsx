@@ -11,6 +11,7 @@ import {
 
 import { errorText } from '~/base/error-text';
 import { fileNameOf } from '~/grammar/vault-paths';
+import { holdFocus } from '~/ui/hold-focus';
 import { startListDrag, type DropTarget } from '~/ui/list-drag';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
@@ -77,7 +78,7 @@ export function FileTree({ active }: { readonly active: string | null }) {
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key, target } = event;
+    const { key, target, currentTarget } = event;
     const item = itemAt(event);
     if (item.kind === 'root' || target instanceof HTMLInputElement || event.altKey) return;
     const at = rows.findIndex(({ path }) => path === item.path);
@@ -94,6 +95,7 @@ export function FileTree({ active }: { readonly active: string | null }) {
     else if (step) list.current?.focusRow(rows[step.to]?.path ?? '');
     else return;
     event.preventDefault();
+    if (typed !== null || step) holdFocus(currentTarget);
   };
 
   /** By touch a long press lifts a row: moved, it is dragged; let go where it was, it opens the menu. */

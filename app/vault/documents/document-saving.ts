@@ -73,12 +73,15 @@ export async function saveBuffer(buffer: DocBuffer): Promise<boolean> {
   return !buffer.dirty;
 }
 
-/** Saves all that was typed, side by side. What can't be saved stays, and `unsavedDocs` names it. */
+/**
+ * Saves all that was typed, side by side, and waits for changes and moves that are under way. What
+ * can't be saved stays, and `unsavedDocs` names it.
+ */
 export async function flushAll(session = currentSession()): Promise<void> {
   // Typing may go on while the files are written; who waits for this relies on nothing being left.
   for (let round = 0; round < mostAttempts; round++) {
     const waiting = buffersOf(session).filter(
-      (buffer) => buffer.dirty && (round === 0 || buffer.error === null),
+      ({ dirty, jobs, error }) => jobs > 0 || (dirty && (round === 0 || error === null)),
     );
     if (waiting.length === 0) return;
     await Promise.all(waiting.map(saveBuffer));

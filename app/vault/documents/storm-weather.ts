@@ -93,8 +93,7 @@ export function vaultInWeather(
       storage.paths().filter((path) => path.startsWith(`${folder}/`));
     if (below(to).length > 0) throw new Error(`FILE_CHANGED: ${to}`);
     for (const path of below(from)) {
-      const bytes = await storage.read(path);
-      storage.outside(to + path.slice(from.length), bytes);
+      storage.outside(to + path.slice(from.length), storage.text(path) ?? '');
       storage.outside(path, null);
     }
     note(`  ${storage.name}:${from}/ is at ${to}/`);

@@ -41,12 +41,13 @@ export async function tick(world: StormWorld): Promise<void> {
 
 /** Writes a new word, which may be gone when that fails. */
 async function write(
-  { words }: StormWorld,
+  { words, note }: StormWorld,
   letter: Letter,
   job: (word: string) => Promise<unknown>,
 ): Promise<void> {
   const word = words.next(letter);
   words.keep(word);
+  note(`write ${word}`);
   try {
     await job(word);
   } catch (error) {
@@ -133,7 +134,6 @@ export async function updateData(world: StormWorld): Promise<void> {
   const letter = letterOf(openSession());
   const storage = world.storages[letter];
   await write(world, letter, async (word) => {
-    world.note(`data ${word}`);
     if (world.luck.chance(0.8)) await dataFile.update((list) => [...list, word]);
     else storage.outside(dataPath, JSON.stringify([...dataIn(storage), word]));
   });

@@ -34,7 +34,9 @@ export const restoreLastVault = (): Promise<void> =>
 
 /** Lets the user pick a folder and opens it. Closing the picker changes nothing. */
 export const pickVaultFolder = (): Promise<void> =>
-  openChosen(async () => (vaultBridge() ? fromShell('pick') : makeFolderVault(await askForFolder())));
+  openChosen(async () =>
+    vaultBridge() ? fromShell('pick') : makeFolderVault(await askForFolder()),
+  );
 
 /** Opens a vault of the recent list. The browser may ask for the folder again, so it needs a click. */
 export const openRecentVault = (key: string): Promise<void> =>

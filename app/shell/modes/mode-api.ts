@@ -1,0 +1,188 @@
+import * as language from '@codemirror/language';
+import * as state from '@codemirror/state';
+import * as view from '@codemirror/view';
+
+import { appLog, type LogLevel } from '~/base/app-log';
+import { errorText } from '~/base/error-text';
+import { makeQueue } from '~/base/queue';
+import { confirm, prompt } from '~/ui/dialogs';
+import { modal, pick, type ModalSpec, type PickSpec } from '~/ui/layers';
+import type { SlotRender } from '~/ui/mode-slot';
+import { notice, type NoticeOptions } from '~/ui/notices';
+import { onAppChange, onExternalChange } from '~/vault/changes';
+import { readVaultText, writeVaultBytes, writeVaultText } from '~/vault/files/files';
+import { encodeJson } from '~/vault/files/json-file';
+import { vaultState } from '~/vault/session';
+import { activeDocStore, type ActiveScroll } from '~/workspace/active-scroll';
+import {
+  registerModeEntry,
+  type ModeCommand,
+  type ModeEntries,
+  type ModePanel,
+  type ModeRibbonButton,
+  type ModeView,
+} from '~/workspace/mode-registry';
+import { nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
+import { openModule, switchStage } from '~/workspace/stage-switch';
+import { openScroll } from '~/workspace/tabs';
+
+import type { ModeRun } from './mode-run';
+
+/** What a plug-in says of an entry. Without an id it gets one. */
+type Spec<Entry> = Omit<Entry, 'owner' | 'id'> & { readonly id?: string };
+
+interface ViewSpec extends Pick<ModeView, 'name' | 'icon' | 'render'> {
+  readonly id: string;
+  readonly wide?: boolean;
+}
+
+type Remove = () => void;
+
+// The very modules that the scroll editor is made of: its extensions don't work with copies of them.
+const lib = Object.freeze({ codemirror: Object.freeze({ state, view, language }) });
+
+/**
+ * What a plug-in is handed to reach the application. Whatever it adds goes when its run ends, and it
+ * reaches no other vault than the one in which it was started.
+ */
+export function buildModeApi(run: ModeRun) {
+  const { manifest, session } = run;
+  const { id: owner, name } = manifest;
+
+  const keep = (remove: Remove): Remove => {
+    run.keep(remove);
+    return remove;
+  };
+  const add = <List extends keyof ModeEntries>(
+    list: List,
+    entry: Parameters<typeof registerModeEntry<List>>[1],
+  ): Remove => keep(registerModeEntry(list, entry));
+
+  /** A listener's failure stays with the plug-in. */
+  const guard =
+    <Heard>(listener: (heard: Heard) => unknown) =>
+    (heard: Heard) => {
+      try {
+        listener(heard);
+      } catch (error) {
+        appLog('error', '모드', `${name} — ${errorText(error)}`);
+      }
+    };
+
+  return Object.freeze({
+    manifest,
+    lib,
+    commands: { add: (spec: Spec<ModeCommand>) => add('commands', { owner, ...spec }) },
+    views: {
+      add: ({ id, name: label, icon, wide, render }: ViewSpec) =>
+        add('views', {
+          owner,
+          id: `mode:${owner}/${id}`,
+          name: label,
+          icon,
+          wide: wide === true,
+          render,
+        }),
+      open: (id: string, where: 'main' | 'right' = 'main') =>
+        openModule(`mode:${owner}/${id}`, where),
+    },
+    ribbon: { add: (spec: Spec<ModeRibbonButton>) => add('ribbon', { owner, ...spec }) },
+    statusBar: { add: (spec: Spec<ModePanel>) => add('status', { owner, ...spec }) },
+    settings: {
+      add: ({ render }: { readonly render: SlotRender }) =>
+        add('settings', { owner, id: 'settings', render }),
+    },
+    editor: { add: (extension: state.Extension) => add('editor', { owner, extension }) },
+    vault: {
+      files: () => (session.isOpen ? vaultState.get().files : []),
+      read: async (path: string) => (await readVaultText(path, session))?.text ?? null,
+      /** Whatever the file holds at this moment is replaced. */
+      async write(path: string, text: string) {
+        const file = await readVaultText(path, session);
+        await writeVaultText(path, text, file?.hash ?? null, session);
+      },
+      /** Hears the changed paths, or null when anything may have changed. */
+      onChange(listener: (paths: readonly string[] | null) => unknown) {
+        const stops = [onExternalChange(guard(listener)), onAppChange(guard(listener))];
+        return keep(() => stops.forEach((stop) => stop()));
+      },
+    },
+    workspace: {
+      active: () => activeDocStore.get(),
+      onActive(listener: (scroll: ActiveScroll) => unknown) {
+        const tell = guard(listener);
+        return keep(activeDocStore.subscribe(() => tell(activeDocStore.get())));
+      },
+      open(path: string) {
+        if (!session.isOpen) return;
+        switchStage('scroll');
+        openScroll(path);
+      },
+    },
+    data: dataFile(run),
+    log: (text: unknown, level: LogLevel = 'info') => appLog(level, name, String(text)),
+    ui: {
+      notice: (text: unknown, options?: NoticeOptions) => notice(String(text), options),
+      modal: (spec: ModalSpec) => modal({ ...spec, owner }),
+      pick: (spec: PickSpec) => pick({ ...spec, owner }),
+      confirm: (text: string, options?: Parameters<typeof confirm>[1]) =>
+        confirm(text, { ...options, owner }),
+      prompt: (title: string, options?: Parameters<typeof prompt>[1]) =>
+        prompt(title, { ...options, owner }),
+    },
+    music: { playing: playing(run) },
+    onUnload: (cleanUp: () => unknown) => run.keep(cleanUp),
+  });
+}
+
+/** The plug-in's own data file. A change by somebody else makes the next `save` fail. */
+function dataFile({ folder, session }: ModeRun) {
+  const path = `.vesk/modes/${folder}/data.json`;
+  const inOrder = makeQueue();
+  let hash: string | null | undefined;
+  const read = async () => {
+    const file = await readVaultText(path, session);
+    hash = file?.hash ?? null;
+    return file;
+  };
+  return {
+    load: (): Promise<unknown> =>
+      inOrder(path, async () => {
+        const file = await read();
+        return file && JSON.parse(file.text);
+      }),
+    save: (value: unknown): Promise<void> =>
+      inOrder(path, async () => {
+        if (hash === undefined) await read();
+        hash = await writeVaultBytes(path, encodeJson(value), hash ?? null, session);
+      }),
+  };
+}
+
+interface Music {
+  readonly song?: unknown;
+  readonly title?: unknown;
+  readonly about?: unknown;
+}
+
+/** Lets a plug-in tell what music it plays, for as long as it runs. */
+function playing(run: ModeRun) {
+  const source = run.manifest.name;
+  const text = (value: unknown) => (typeof value === 'string' ? value : '');
+  let hasPlayed = false;
+  return (info: Music | null): void => {
+    setNowPlaying(
+      info && {
+        source,
+        song: text(info.song),
+        title: text(info.title).slice(0, 60),
+        about: text(info.about).slice(0, 160),
+      },
+    );
+    if (!info || hasPlayed) return;
+    hasPlayed = true;
+    run.keep(() => {
+      if (nowPlayingStore.get()?.source === source) setNowPlaying(null);
+    });
+  };
+}

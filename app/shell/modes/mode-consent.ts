@@ -1,0 +1,49 @@
+import { isSecondaryWindow } from '~/base/desktop-door';
+import { createStore } from '~/base/store';
+import { confirm } from '~/ui/dialogs';
+import { vaultState, type VaultSession } from '~/vault/session';
+import { appSettings } from '~/workspace/settings';
+
+/** A vault's key, and whether the user lets its plug-ins run on this device. */
+type Answer = readonly [vault: string, mayRun: boolean];
+
+const answers = createStore<readonly Answer[]>([], {
+  key: 'vesk-mode-consent-v1',
+  restore: (saved) => (Array.isArray(saved) ? saved.filter(isAnswer) : []),
+});
+
+const isAnswer = (saved: unknown): saved is Answer =>
+  Array.isArray(saved) && typeof saved[0] === 'string' && typeof saved[1] === 'boolean';
+
+const answerFor = (key: string): boolean | undefined =>
+  answers.get().find(([vault]) => vault === key)?.[1];
+
+/**
+ * Whether the vault's plug-ins may run here. A vault can come from anybody, and its plug-ins can do all
+ * that Vesk can: so the user is asked, once for each vault.
+ */
+export async function mayRunModes(
+  { key }: VaultSession,
+  names: readonly string[],
+): Promise<boolean> {
+  const answered = answerFor(key);
+  // Other windows neither ask nor remember: the main window does.
+  if (answered !== undefined || isSecondaryWindow()) return answered ?? false;
+  const mayRun = await confirm(
+    `${names.join(' · ')}\n\n모드는 Vesk 과 같은 권한으로 돌아요. 이 볼트를 믿을 때만 돌리세요.`,
+    { title: '이 볼트의 모드를 돌릴까요?', ok: '돌리기', cancel: '쉬게 두기', danger: true },
+  );
+  answers.set((others) => [...others, [key, mayRun]]);
+  return mayRun;
+}
+
+/** For screens: whether plug-ins run on this device, unless the user refused those of the open vault. */
+export function useModesOnDevice(): boolean {
+  const isOn = appSettings.use((settings) => settings.modes);
+  const key = vaultState.use((vault) => vault.key);
+  return answers.use(() => answerFor(key) !== false) && isOn;
+}
+
+/** Has the user asked again about a vault whose plug-ins they refused. */
+export const forgetRefusal = (key: string): void =>
+  answers.set((all) => all.filter(([vault, mayRun]) => vault !== key || mayRun));

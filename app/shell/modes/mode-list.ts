@@ -1,0 +1,129 @@
+import { appLog } from '~/base/app-log';
+import { errorText } from '~/base/error-text';
+import { makeQueue } from '~/base/queue';
+import { byKorean } from '~/base/sorting';
+import { createStore } from '~/base/store';
+import { notice } from '~/ui/notices';
+import { readVaultText } from '~/vault/files/files';
+import { vaultJsonStore } from '~/vault/files/json-file';
+import { vaultState, type VaultSession } from '~/vault/session';
+import { appSettings } from '~/workspace/settings';
+
+import { parseModeManifest, type ModeManifest, type ReadManifest } from './manifest';
+
+/** A plug-in of the vault: a folder below `.vesk/modes/` with a manifest.json. */
+export interface ModeEntry extends ReadManifest {
+  readonly folder: string;
+}
+
+interface ModesState {
+  readonly list: readonly ModeEntry[];
+  /** The folders of the plug-ins that run. */
+  readonly running: readonly string[];
+  /** Folder → why its plug-in could not be started. */
+  readonly failed: ReadonlyMap<string, string>;
+}
+
+export const noModes: ModesState = { list: [], running: [], failed: new Map() };
+
+/** The open vault's plug-ins as they are now. */
+export const modesStore = createStore(noModes);
+
+const enabledFile = vaultJsonStore(
+  '.vesk/modes.json',
+  (json): { readonly enabled: readonly string[] } => {
+    const enabled: unknown =
+      typeof json === 'object' && json !== null && 'enabled' in json ? json.enabled : [];
+    return {
+      enabled: Array.isArray(enabled) ? enabled.filter((each) => typeof each === 'string') : [],
+    };
+  },
+  { enabled: [] },
+  { keepsBroken: true },
+);
+
+/** The folders of the plug-ins that are switched on in the vault, whether they run here or not. */
+export const enabledStore = enabledFile.store;
+
+/** Switches a plug-in on or off, for every device that has the vault. */
+export async function toggleMode(folder: string): Promise<void> {
+  const isOn = enabledStore.get().enabled.includes(folder);
+  try {
+    await enabledFile.update(({ enabled }) => {
+      const others = enabled.filter((other) => other !== folder);
+      return { enabled: isOn ? others : [...others, folder] };
+    });
+  } catch (error) {
+    const reason = errorText(error);
+    appLog('error', '모드', `켠 모드 목록을 저장하지 못했다 — ${reason}`);
+    notice(`켠 모드 목록을 저장하지 못했어요 — ${reason}`, { tone: 'error' });
+    await enabledFile.reload();
+  }
+}
+
+/** Reads the list of those that are switched on anew. */
+export const reloadEnabledModes = enabledFile.reload;
+
+const manifestPath = /^\.vesk\/modes\/([^/]+)\/manifest\.json$/;
+
+const inOrder = makeQueue();
+
+/** Reads the manifests of all plug-ins that the vault has. */
+export const scanModes = (session: VaultSession): Promise<void> =>
+  inOrder('scan', async () => {
+    const folders = vaultState.get().files.flatMap((path) => manifestPath.exec(path)?.[1] ?? []);
+    const list = await Promise.all(
+      folders.sort(byKorean).map((folder) => readEntry(folder, session)),
+    );
+    if (session.isOpen) modesStore.set((modes) => ({ ...modes, list: refuseTwins(list) }));
+  });
+
+async function readEntry(folder: string, session: VaultSession): Promise<ModeEntry> {
+  const path = `.vesk/modes/${folder}/manifest.json`;
+  const file = await readVaultText(path, session).catch(() => null);
+  if (file) return { folder, ...parseModeManifest(folder, file.text) };
+  return { folder, manifest: null, legacy: false, error: 'manifest.json 이 없어요' };
+}
+
+/** What a plug-in adds to the application bears its id: two of one id would take each other's things away. */
+function refuseTwins(list: readonly ModeEntry[]): readonly ModeEntry[] {
+  const folders = new Map<string, string>();
+  return list.map((entry) => {
+    const { folder, manifest } = entry;
+    if (!manifest) return entry;
+    const twin = folders.get(manifest.id);
+    if (twin === undefined) folders.set(manifest.id, folder);
+    else return { ...entry, error: `${twin} 폴더의 모드와 id 가 같아요 — ${manifest.id}` };
+    return entry;
+  });
+}
+
+/** A plug-in that is fit to run. */
+export interface UsableMode extends ModeEntry {
+  readonly manifest: ModeManifest;
+}
+
+const isUsable = (entry: ModeEntry): entry is UsableMode =>
+  entry.manifest !== null && entry.error === null;
+
+/** The usable plug-ins that are switched on in the vault. */
+export function enabledModes(): readonly UsableMode[] {
+  const { enabled } = enabledStore.get();
+  return modesStore
+    .get()
+    .list.filter(isUsable)
+    .filter(({ folder }) => enabled.includes(folder));
+}
+
+const told = new Set<string>();
+
+/** Tells, once for each vault, that what is switched on there does not run on this device. */
+export function warnModesOff({ key }: VaultSession): void {
+  const names = enabledModes().map(({ manifest }) => manifest.name);
+  if (appSettings.get().modes || names.length === 0 || told.has(key)) return;
+  told.add(key);
+  const text =
+    `켜 둔 모드 ${names.join(' · ')} — 이 기기에서는 쉬고 있어요. ` +
+    '설정 → 모드에서 "이 기기에서 모드 실행"을 켜면 돌아요.';
+  notice(text, { timeout: 9_000 });
+}

@@ -1,0 +1,201 @@
+import { EditorView } from '@codemirror/view';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+
+import { appLogStore, clearAppLog } from '~/base/app-log';
+import { modeExtensions } from '~/notes/editor/mode-extensions';
+import { LayerHost } from '~/ui/layer-host';
+import { layerStore } from '~/ui/layers';
+import { noticeStore } from '~/ui/notices';
+import { clearPage, drawPage } from '~/ui/test-page';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startJsonFiles } from '~/vault/files/json-file';
+import { closeVault, openVault } from '~/vault/opening/open-vault';
+import { modeRegistry, type ModeRegistry } from '~/workspace/mode-registry';
+import { appSettings, restoreSettings } from '~/workspace/settings';
+
+import { modesStore, toggleMode } from './mode-list';
+import { reconcileModes, setModesOnDevice, startModes } from './run-modes';
+
+/** Adds one thing of every kind, and writes a file when it ends. */
+const clock = `export default async (vesk) => {
+  const { EditorView } = vesk.lib.codemirror.view;
+  vesk.commands.add({ name: '시간 재기', run: () => vesk.ui.modal({ title: '시간' }) });
+  vesk.views.add({ id: 'face', name: '시계', render: (element) => element.append('12:00') });
+  vesk.ribbon.add({ name: '시계', run: () => vesk.views.open('face') });
+  vesk.statusBar.add({ render: (element) => element.append('12:00') });
+  vesk.settings.add({ render: (element) => element.append('24시간') });
+  vesk.editor.add(EditorView.editorAttributes.of({ class: 'with-clock' }));
+  const starts = ((await vesk.data.load())?.starts ?? 0) + 1;
+  await vesk.data.save({ starts });
+  return async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    await vesk.vault.write('시계.md', '멈춤 ' + starts);
+  };
+}`;
+
+const clockPath = '.vesk/modes/시계';
+const mode = (name: string, script: string, manifest: object = {}) => ({
+  [`.vesk/modes/${name}/manifest.json`]: JSON.stringify(manifest),
+  [`.vesk/modes/${name}/main.js`]: script,
+});
+const on = (...enabled: readonly string[]) => ({ '.vesk/modes.json': JSON.stringify({ enabled }) });
+
+const open = async (files: Readonly<Record<string, string>>): Promise<MemoryVault> => {
+  const vault = makeMemoryVault({ key: crypto.randomUUID(), files });
+  await openVault(vault);
+  return vault;
+};
+const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }));
+const running = () => modesStore.get().running;
+const isRunning = (...folders: readonly string[]) =>
+  vi.waitFor(() => expect(running()).toEqual(folders));
+
+const registered = () =>
+  Object.values<ModeRegistry[keyof ModeRegistry]>(modeRegistry.get()).map((list) => list.length);
+const everything = [1, 1, 1, 1, 1, 1];
+const nothing = [0, 0, 0, 0, 0, 0];
+
+let stops: readonly (() => void)[];
+beforeEach(() => {
+  drawPage(<LayerHost />);
+  appSettings.set(restoreSettings({ modes: true }));
+  stops = [startJsonFiles(), startModes()];
+});
+afterEach(async () => {
+  await closeVault();
+  for (const stop of stops) stop();
+  appSettings.set(restoreSettings(null));
+  clearPage();
+  noticeStore.set([]);
+  clearAppLog();
+});
+
+test('a plug-in that goes takes along all that it brought', async () => {
+  const vault = await open({ ...mode('시계', clock), ...on('시계') });
+  await press('돌리기');
+  await isRunning('시계');
+  expect(registered()).toEqual(everything);
+  const editor = new EditorView({ extensions: modeExtensions() });
+  await vi.waitFor(() => expect(editor.dom.className).toContain('with-clock'));
+  modeRegistry.get().commands[0]?.run();
+  expect(layerStore.get()).toHaveLength(1);
+
+  await toggleMode('시계');
+  expect(running()).toEqual([]);
+  expect(registered()).toEqual(nothing);
+  expect(layerStore.get()).toEqual([]);
+  expect(editor.dom.className).not.toContain('with-clock');
+  await vi.waitFor(() => expect(vault.text('시계.md')).toBe('멈춤 1'));
+  editor.destroy();
+});
+
+test('an edited plug-in starts anew, after the clean-ups of the old one', async () => {
+  const vault = await open({ ...mode('시계', clock), ...on('시계') });
+  await press('돌리기');
+  await isRunning('시계');
+  vault.outside(`${clockPath}/styles.css`, ':root { --clock: round }');
+  const shape = () => getComputedStyle(document.documentElement).getPropertyValue('--clock');
+  await vi.waitFor(() => expect(shape()).toBe('round'));
+  expect(vault.text('시계.md')).toBe('멈춤 1');
+  expect(vault.text(`${clockPath}/data.json`)).toBe('{\n  "starts": 2\n}\n');
+  expect(registered()).toEqual(everything);
+});
+
+test('with its vault a plug-in ends, and can reach no other', async () => {
+  const restless = `export default ({ vault }) => {
+    setInterval(() => vault.write('째깍.md', '').catch(() => {}), 2);
+  }`;
+  const files = { ...mode('시계', clock), ...mode('초침', restless), ...on('시계', '초침') };
+  const first = await open(files);
+  await press('돌리기');
+  await isRunning('시계', '초침');
+  await vi.waitFor(() => expect(first.text('째깍.md')).toBe(''));
+  const second = await open(mode('시계', clock));
+  expect(first.text('시계.md')).toBe('멈춤 1');
+  expect(registered()).toEqual(nothing);
+  await vi.waitFor(() => expect(modesStore.get().list).toHaveLength(1));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(second.paths()).toEqual([`${clockPath}/main.js`, `${clockPath}/manifest.json`]);
+});
+
+test('one that does not finish starting can be switched off, and leaves nothing behind', async () => {
+  const endless = `export default async ({ commands, onUnload, log }) => {
+    log('시작');
+    await new Promise(onUnload);
+    commands.add({ name: '늦은 명령' });
+    return () => log('끝');
+  }`;
+  await open({ ...mode('가', endless), ...mode('시계', clock), ...on('가', '시계') });
+  await press('돌리기');
+  const logged = (text: string) =>
+    vi.waitFor(() => expect(appLogStore.get().map((entry) => entry.text)).toContain(text));
+  await logged('시작');
+  await toggleMode('가');
+  await logged('끝');
+  await isRunning('시계');
+  expect(registered()).toEqual(everything);
+});
+
+test('nothing runs before the user has agreed, once for each vault', async () => {
+  setModesOnDevice(false);
+  const files = { ...mode('시계', clock, { name: '벽시계' }), ...on('시계') };
+  const vault = await open(files);
+  await vi.waitFor(() => expect(noticeStore.get()[0]?.text).toMatch(/^켜 둔 모드 벽시계 — /));
+  setModesOnDevice(true);
+  await press('쉬게 두기');
+  await openVault(vault);
+  await vi.waitFor(() => expect(modesStore.get().list).toHaveLength(1));
+  await reconcileModes();
+  expect([layerStore.get(), running()]).toEqual([[], []]);
+
+  setModesOnDevice(true);
+  await press('돌리기');
+  await isRunning('시계');
+  await openVault(vault);
+  await isRunning('시계');
+  await open(files);
+  await press('쉬게 두기');
+  await reconcileModes();
+  expect(running()).toEqual([]);
+});
+
+test('what can not run says why', async () => {
+  const plain = 'export default 7';
+  await open({
+    ...mode('a', clock, { id: 'x' }),
+    ...mode('b', clock, { id: 'x' }),
+    ...mode('c', clock, { apiVersion: 1 }),
+    ...mode('d', clock, { isDesktopOnly: true }),
+    ...mode('e', plain),
+    '.vesk/modes/f/manifest.json': '{}',
+    ...on('a', 'b', 'c', 'd', 'e', 'f'),
+  });
+  await press('돌리기');
+  await vi.waitFor(() => expect(modesStore.get().failed.size).toBe(2));
+  expect(running()).toEqual(['a']);
+  expect(modesStore.get().list.map(({ error }) => error)).toEqual([
+    null,
+    'a 폴더의 모드와 id 가 같아요 — x',
+    '옛 격리 모드(apiVersion) — 새 앱에서는 돌리지 않아요',
+    null,
+    null,
+    null,
+  ]);
+  const reason = 'main.js 가 export default 로 함수나 { onload } 를 내보내지 않아요';
+  expect([...modesStore.get().failed]).toEqual([
+    ['e', reason],
+    ['f', 'main.js 가 없어요'],
+  ]);
+  expect(noticeStore.get().map(({ text }) => text)).toEqual([
+    `모드 e 을 켜지 못했어요 — ${reason}`,
+  ]);
+});
+
+test('an unreadable list of what is on stays as it is', async () => {
+  const vault = await open({ ...mode('시계', clock), '.vesk/modes.json': '{"enabled": [' });
+  await toggleMode('시계');
+  expect(vault.text('.vesk/modes.json')).toBe('{"enabled": [');
+  expect(noticeStore.get()[0]?.text).toMatch(/^켠 모드 목록을 저장하지 못했어요 — /);
+  expect(running()).toEqual([]);
+});

@@ -1,0 +1,195 @@
+import { appLog } from '~/base/app-log';
+import { desktopShell } from '~/base/desktop-door';
+import { errorText } from '~/base/error-text';
+import { makeQueue } from '~/base/queue';
+import { closeOwnerLayers } from '~/ui/layers';
+import { notice } from '~/ui/notices';
+import { onAppChange, onExternalChange, onLeaving } from '~/vault/changes';
+import { relistVault } from '~/vault/files/file-list';
+import { currentSession, openSession, vaultState, type VaultSession } from '~/vault/session';
+import { dropModeEntries } from '~/workspace/mode-registry';
+import { appSettings } from '~/workspace/settings';
+import { setStyleLayer } from '~/workspace/style-layers';
+
+import { forgetRefusal, mayRunModes } from './mode-consent';
+import {
+  enabledModes,
+  enabledStore,
+  modesStore,
+  noModes,
+  reloadEnabledModes,
+  scanModes,
+  warnModesOff,
+  type UsableMode,
+} from './mode-list';
+import { ModeRun } from './mode-run';
+import { missingScript, modeFile, readModeSource } from './mode-source';
+
+/** Folder → its plug-in, from the moment in which it begins to start. */
+const runs = new Map<string, ModeRun>();
+const inOrder = makeQueue();
+
+/** The open vault, until the user begins to leave it. */
+let followed: VaultSession | null = null;
+let left: VaultSession | null = null;
+
+/** For how long others wait for a plug-in that doesn't finish starting or cleaning up. */
+const patience = 5_000;
+
+const withPatience = (work: Promise<unknown>): Promise<unknown> =>
+  Promise.race([work, new Promise((resolve) => setTimeout(resolve, patience))]);
+
+/** The plug-ins that should run in this vault now. */
+const wantedModes = (session: VaultSession | null): readonly UsableMode[] =>
+  session !== null && session === followed && appSettings.get().modes
+    ? enabledModes().filter(({ manifest }) => !manifest.isDesktopOnly || desktopShell())
+    : [];
+
+/** Ends the plug-ins that should not run any more, then starts those that should. */
+export function reconcileModes(): Promise<void> {
+  if (followed) warnModesOff(followed);
+  // At once: one that never finishes starting must not keep its own end waiting.
+  const wanted = new Set(wantedModes(followed).map(({ folder }) => folder));
+  for (const run of [...runs.values()]) if (!wanted.has(run.folder)) void stopMode(run);
+  return inOrder('modes', startWanted);
+}
+
+async function startWanted(): Promise<void> {
+  const session = followed;
+  const names = wantedModes(session).map(({ manifest }) => manifest.name);
+  if (!session || names.length === 0 || !(await mayRunModes(session, names))) return;
+  const tried = new Set<string>();
+  for (;;) {
+    // Looked up anew, since what is wanted changes while others start.
+    const next = wantedModes(session).find(({ folder }) => !runs.has(folder) && !tried.has(folder));
+    if (!next) return;
+    const { folder, manifest } = next;
+    tried.add(folder);
+    const run = new ModeRun(folder, manifest, session);
+    runs.set(folder, run);
+    await withPatience(Promise.race([startMode(run), run.ended]));
+  }
+}
+
+async function startMode(run: ModeRun): Promise<void> {
+  const { folder, manifest } = run;
+  try {
+    const { script, styles } = await run.source;
+    if (script === null) throw new Error(missingScript);
+    const { runScript } = await import('./mode-script');
+    await runScript(run, script);
+    if (run.isOver) return;
+    setStyleLayer('mode', folder, styles);
+    tellStarted(folder, null);
+    appLog('info', '모드', `켰다 — ${manifest.name} ${manifest.version}`);
+  } catch (error) {
+    if (run.isOver) return;
+    void stopMode(run);
+    const reason = errorText(error);
+    tellStarted(folder, reason);
+    appLog('error', '모드', `${manifest.name} 을 켜지 못했다 — ${reason}`);
+    if (reason === missingScript) return;
+    notice(`모드 ${manifest.name} 을 켜지 못했어요 — ${reason}`, { tone: 'error' });
+  }
+}
+
+function tellStarted(folder: string, failure: string | null): void {
+  modesStore.set((modes) => {
+    const failed = new Map(modes.failed);
+    failed.delete(folder);
+    if (failure === null) return { ...modes, failed, running: [...modes.running, folder] };
+    return { ...modes, failed: failed.set(folder, failure) };
+  });
+}
+
+/** Ends a run at once. Completes with its clean-ups, for which the next start waits, too. */
+function stopMode(run: ModeRun): Promise<unknown> {
+  const { folder, manifest } = run;
+  runs.delete(folder);
+  const cleaned = withPatience(run.end());
+  void inOrder('modes', () => cleaned);
+  dropModeEntries(manifest.id);
+  closeOwnerLayers(manifest.id);
+  setStyleLayer('mode', folder, null);
+  modesStore.set((modes) => ({
+    ...modes,
+    running: modes.running.filter((other) => other !== folder),
+  }));
+  return cleaned;
+}
+
+const stopAll = (): Promise<unknown> => Promise.all([...runs.values()].map(stopMode));
+
+/** Reads everything about the vault's plug-ins anew, and starts them afresh. */
+export async function reloadModes(): Promise<void> {
+  const session = openSession();
+  await stopAll();
+  await Promise.all([relistVault(session), reloadEnabledModes()]);
+  await scanModes(session);
+  await reconcileModes();
+}
+
+/** Lets plug-ins run on this device, or not. The user is asked again about a vault that they refused. */
+export function setModesOnDevice(modes: boolean): void {
+  if (modes) forgetRefusal(vaultState.get().key);
+  appSettings.set((settings) => ({ ...settings, modes }));
+  void reconcileModes();
+}
+
+/** Runs the open vault's plug-ins, and follows whatever decides about them. */
+export function startModes(): () => void {
+  let manifests = '';
+  const look = async (session: VaultSession) => {
+    await scanModes(session);
+    await reconcileModes();
+  };
+  const followVault = () => {
+    const { phase, files } = vaultState.get();
+    const session = phase === 'ready' && currentSession() !== left ? currentSession() : null;
+    const found = files.filter((path) => modeFile.exec(path)?.[2] === 'manifest.json').join('\n');
+    if (session === followed && found === manifests) return;
+    manifests = found;
+    if (session !== followed) {
+      followed = session;
+      void stopAll();
+      modesStore.set(noModes);
+    }
+    if (session) void look(session);
+  };
+  const hear = async (paths: readonly string[] | null) => {
+    const folders = paths?.flatMap((path) => modeFile.exec(path)?.[1] ?? []);
+    if (!followed || folders?.length === 0) return;
+    const session = followed;
+    await stopEdited([...runs.values()].filter(({ folder }) => folders?.includes(folder) ?? true));
+    await look(session);
+  };
+  const stops = [
+    vaultState.subscribe(followVault),
+    enabledStore.subscribe(() => void reconcileModes()),
+    onExternalChange((paths) => void hear(paths)),
+    onAppChange((paths) => void hear(paths)),
+    // Their clean-ups may still write into the vault.
+    onLeaving(async (session) => {
+      left = session;
+      const stopped = stopAll();
+      followVault();
+      await stopped;
+    }),
+  ];
+  followVault();
+  return () => {
+    for (const stop of stops) stop();
+    followed = null;
+    void stopAll();
+  };
+}
+
+async function stopEdited(suspects: readonly ModeRun[]): Promise<void> {
+  await Promise.all(
+    suspects.map(async (run) => {
+      const source = await readModeSource(run.folder, run.session).catch(() => null);
+      const started = await run.source.catch(() => null);
+      if (source && source.stamp !== started?.stamp) void stopMode(run);
+    }),
+  );
+}

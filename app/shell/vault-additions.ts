@@ -1,0 +1,32 @@
+import { appLog } from '~/base/app-log';
+import { errorText } from '~/base/error-text';
+import { vaultState } from '~/vault/session';
+
+/** What only some vaults bring along, by the place where it lies. */
+const additions = [
+  {
+    files: /^\.vesk\/(appearance\.json$|themes\/|snippets\/)/,
+    start: async () => (await import('~/workspace/appearance')).startAppearance(),
+  },
+  {
+    files: /^\.vesk\/modes\/[^/]+\/manifest\.json$/,
+    start: async () => (await import('./modes/run-modes')).startModes(),
+  },
+];
+
+/** Fetches the themes' and the plug-ins' machinery as soon as the open vault has any, and starts it. */
+export function startVaultAdditions(): void {
+  for (const { files, start } of additions) {
+    let seen: readonly string[] = [];
+    const stop = vaultState.subscribe(() => {
+      const { phase, files: paths } = vaultState.get();
+      if (phase !== 'ready' || paths === seen) return;
+      seen = paths;
+      if (!paths.some((path) => files.test(path))) return;
+      stop();
+      start().catch((error: unknown) =>
+        appLog('warn', '모드', `볼트가 가져온 것을 준비하지 못했다 — ${errorText(error)}`),
+      );
+    });
+  }
+}
