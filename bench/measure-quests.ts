@@ -33,7 +33,7 @@ export async function measureQuests(
   const ticked = `${quests}[aria-checked="true"]`;
   await note('a tick shows', open, ticked);
   await page.waitForTimeout(3_000); // what was ticked has left the list
-  await note('a tick was read back from its scroll', open, `${ticked}:enabled`);
+  await note('a tick was read back from its scroll', open, `${ticked}:not([aria-disabled])`);
   await context.close();
   return figures;
 }

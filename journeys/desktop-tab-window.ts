@@ -1,17 +1,15 @@
-import { startDesktopShell } from './set-up/desktop-shell';
 import { expect, test } from './set-up/journey';
 import { editor, openScroll, openVault, treeItem } from './set-up/workspace';
 
-test('a tab gets a window of its own, which ends with it', async ({ page }) => {
-  const shell = await startDesktopShell();
-  const folder = shell.makeFolder('내 볼트');
+test('a tab gets a window of its own, which ends with it', async ({ page, vesk }) => {
+  const folder = vesk.makeFolder('내 볼트');
   await folder.write('일기.md', '문장.\n');
   await folder.write('편지.md', '안녕.\n');
-  await openVault(page, shell, folder);
+  await openVault(page, vesk, folder);
   await openScroll(page, '일기');
   await page.keyboard.type('첫 ');
 
-  const opened = shell.nextWindow();
+  const opened = vesk.nextWindow?.();
   await page.getByRole('tab', { name: '일기' }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: '새 창으로 열기' }).click();
   const address = await opened;
@@ -41,6 +39,4 @@ test('a tab gets a window of its own, which ends with it', async ({ page }) => {
   await page.reload();
   await expect(treeItem(page, '편지')).toBeVisible();
   await expect(page.getByRole('main').getByRole('tab', { name: '오늘' })).toBeHidden();
-  await page.goto('about:blank');
-  await shell.close();
 });

@@ -7,7 +7,7 @@ import type { Browser, Page } from '@playwright/test';
 
 import { createSite } from '../hosts/site/server';
 import { browserFolder, replaceFolderPicker } from './set-up/folders';
-import { expect, test } from './set-up/journey';
+import { expect, test as base } from './set-up/journey';
 import { editor, openScroll, openVault } from './set-up/workspace';
 
 const built = fileURLToPath(new URL('../build/page', import.meta.url));
@@ -49,11 +49,23 @@ async function openKept(browser: Browser, address: string): Promise<Page> {
   return page;
 }
 
-test('without a network the application starts, and a scroll can be written', async ({
-  browser,
-}) => {
-  const site = await startSite();
-  const page = await openKept(browser, site.address);
+interface KeptPage {
+  readonly page: Page;
+  readonly site: Awaited<ReturnType<typeof startSite>>;
+}
+
+const test = base.extend<{ readonly kept: KeptPage }>({
+  kept: async ({ browser }, lend) => {
+    const site = await startSite();
+    const page = await openKept(browser, site.address);
+    await lend({ page, site });
+    await page.context().close();
+    await site.remove();
+  },
+});
+
+test('without a network the application starts, and a scroll can be written', async ({ kept }) => {
+  const { page, site } = kept;
   const folder = browserFolder(page, '내 볼트');
   await folder.write('일기.md', '문장.\n');
   await openVault(page, { address: site.address, makeFolder: () => folder }, folder);
@@ -66,13 +78,10 @@ test('without a network the application starts, and a scroll can be written', as
   await page.keyboard.press('Control+Home');
   await page.keyboard.type('새 ');
   await expect.poll(() => folder.read('일기.md')).toBe('새 문장.\n');
-  await page.context().close();
-  await site.remove();
 });
 
-test('a page stays whole while the site gets a new build', async ({ browser }) => {
-  const site = await startSite();
-  const page = await openKept(browser, site.address);
+test('a page stays whole while the site gets a new build', async ({ kept }) => {
+  const { page, site } = kept;
 
   // The new build has other names for what the page hasn't asked for yet.
   const assets = await readdir(join(site.folder, 'assets'));
@@ -99,6 +108,4 @@ test('a page stays whole while the site gets a new build', async ({ browser }) =
 
   await page.getByRole('button', { name: '설정' }).click();
   await expect(page.getByRole('dialog', { name: '설정' })).toBeVisible();
-  await page.context().close();
-  await site.remove();
 });

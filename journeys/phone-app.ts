@@ -1,5 +1,5 @@
-import { expect, test } from './set-up/journey';
-import { startPhoneApp } from './set-up/phone';
+import { expect } from './set-up/journey';
+import { test } from './set-up/phone';
 import { editor, treeItem } from './set-up/workspace';
 
 const day = (ahead: number) => {
@@ -9,9 +9,8 @@ const day = (ahead: number) => {
 };
 
 test('the phone keeps long scrolls, rings for plans and shows them in its widgets', async ({
-  browser,
+  phone,
 }) => {
-  const phone = await startPhoneApp(browser);
   const { page, asked, shell } = phone;
   const { alarms, widgets } = shell.records;
   const folder = phone.makeFolder('내 볼트');
@@ -46,13 +45,11 @@ test('the phone keeps long scrolls, rings for plans and shows them in its widget
   await phone.leaveAndReturn();
   await expect(page.getByRole('tabpanel', { name: '캘린더' })).toBeVisible();
   await expect(page.getByRole('textbox', { name: '일정 이름' })).toBeFocused();
-  await phone.close();
 });
 
 test('an account’s vault moves to where the phone’s other apps see it, once the user allows it', async ({
-  browser,
+  phone,
 }) => {
-  const phone = await startPhoneApp(browser);
   const { page } = phone;
   const ask = async (action: string, input: Record<string, unknown>) =>
     Object(JSON.parse(await phone.shell.answer(JSON.stringify({ action, input })))).result;
@@ -75,5 +72,4 @@ test('an account’s vault moves to where the phone’s other apps see it, once 
   await page.reload();
   await expect(editor(page)).toHaveText('첫 문장.');
   await expect(offer).toBeHidden();
-  await phone.close();
 });

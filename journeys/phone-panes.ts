@@ -1,9 +1,8 @@
-import { expect, test } from './set-up/journey';
-import { startPhoneApp, swipe } from './set-up/phone';
+import { expect } from './set-up/journey';
+import { swipe, test } from './set-up/phone';
 import { editor, treeItem } from './set-up/workspace';
 
-test('on a phone, fingers and the back button lead from pane to pane', async ({ browser }) => {
-  const phone = await startPhoneApp(browser);
+test('on a phone, fingers and the back button lead from pane to pane', async ({ phone }) => {
   const { page } = phone;
   const folder = phone.makeFolder('내 볼트');
   await folder.write('일기.md', '첫 문장.\n');
@@ -51,11 +50,9 @@ test('on a phone, fingers and the back button lead from pane to pane', async ({ 
   await leftButton.click();
   await page.getByRole('button', { name: '스크롤', exact: true }).click();
   await expect(list).toBeVisible();
-  await phone.close();
 });
 
-test('a new scroll gets its name in the list, and is then written', async ({ browser }) => {
-  const phone = await startPhoneApp(browser);
+test('a new scroll gets its name in the list, and is then written', async ({ phone }) => {
   const { page } = phone;
   const folder = phone.makeFolder('내 볼트');
   await folder.write('일기.md', '첫 문장.\n');
@@ -68,5 +65,4 @@ test('a new scroll gets its name in the list, and is then written', async ({ bro
   await page.keyboard.press('Enter');
   await expect(page.getByRole('tabpanel', { name: '봄 소풍' })).toBeVisible();
   await expect(page.getByRole('tree', { name: '폴더' })).toBeHidden();
-  await phone.close();
 });

@@ -2,6 +2,8 @@ import { useState, type MouseEvent } from 'react';
 
 import type { QuestStatus } from '~/grammar/quest-lines';
 
+import './quest-check.css';
+
 interface QuestCheckProps {
   readonly status: QuestStatus;
   readonly busy?: boolean;
@@ -34,11 +36,13 @@ export function QuestCheck(props: QuestCheckProps) {
       aria-label={status === 'done' ? '완료 취소' : '완료'}
       title={title}
       tabIndex={tabIndex}
-      disabled={busy}
+      // Not disabled: the focus stays.
+      aria-disabled={busy || undefined}
       // It is pressed, never dragged.
       onPointerDown={(event) => event.stopPropagation()}
       onClick={(event) => {
         event.stopPropagation();
+        if (busy) return;
         setTicked(status !== 'done');
         onToggle();
       }}

@@ -16,12 +16,16 @@ export interface Choice {
 }
 
 /** Whether every word of the query occurs in the item's texts, in any letter case. */
-export function matchesQuery({ label, hint = '', group = '' }: Choice, query: string): boolean {
-  const text = `${label} ${hint} ${group}`.toLowerCase();
-  return query
-    .toLowerCase()
-    .split(/\s+/)
-    .every((word) => text.includes(word));
+export const matchesQuery = ({ label, hint = '', group = '' }: Choice, query: string): boolean =>
+  textMatcher(query)(`${label} ${hint} ${group}`);
+
+/** The same rule for a great many texts. */
+export function textMatcher(query: string): (text: string) => boolean {
+  const words = query.toLowerCase().split(/\s+/);
+  return (text) => {
+    const lowered = text.toLowerCase();
+    return words.every((word) => lowered.includes(word));
+  };
 }
 
 const keyOf = ({ label }: Choice, index: number): string => `${index}:${label}`;
@@ -39,6 +43,7 @@ interface PaletteListProps<Item extends Choice> {
 /** A field to search in, and below it what was found, to choose from with keys or pointer. */
 export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) {
   const { items, label, placeholder, empty = '찾는 것이 없어요', onPick, onClose } = props;
+  const [typed, setTyped] = useState('');
   const [query, setQuery] = useState('');
   const [selected, setSelected] = useState(0);
   const found = useMemo(() => items(query), [items, query]);
@@ -48,6 +53,11 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
   const selectedItem = found[at];
   useBackHandler(onClose);
 
+  const search = (text: string) => {
+    if (text === query) return;
+    setQuery(text);
+    setSelected(0);
+  };
   const onKeyDown = (event: KeyboardEvent) => {
     // Some systems tell of a key twice: first for the syllable that it ends.
     if (isComposing(event.nativeEvent)) return;
@@ -70,11 +80,14 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
         autoComplete="off"
         spellCheck={false}
         placeholder={placeholder}
-        value={query}
-        onChange={(event) => {
-          setQuery(event.currentTarget.value);
-          setSelected(0);
+        value={typed}
+        onChange={({ currentTarget: { value }, nativeEvent }) => {
+          setTyped(value);
+          // Half a syllable occurs in no word. What was found stays until there is more to find.
+          const isHalf = nativeEvent instanceof InputEvent && nativeEvent.isComposing;
+          if (!isHalf || items(value).length > 0) search(value);
         }}
+        onCompositionEnd={({ currentTarget }) => search(currentTarget.value)}
         onKeyDown={onKeyDown}
       />
       <div role="listbox" id={listId} aria-label="찾은 것">

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
 
@@ -102,6 +102,20 @@ it('closes the top layer only, and keeps the keyboard in it', async () => {
   await expect.element(dialog('아래')).toBeVisible();
   await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}{Enter}');
   await expect.poll(() => layerStore.get()).toEqual([]);
+});
+
+it('keeps what a search found while a syllable is only half written', async () => {
+  void pick({ items: ['바다', '산'].map((label) => ({ label, value: label })) });
+  await expect.element(page.getByRole('combobox')).toHaveFocus();
+  const compose = (text: string) =>
+    cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+  await compose('바');
+  await expect.element(page.getByRole('option')).toHaveTextContent('바다');
+  await compose('받');
+  await expect.element(page.getByRole('combobox')).toHaveValue('받');
+  await expect.element(page.getByRole('option')).toHaveTextContent('바다');
+  await cdp().send('Input.insertText', { text: '받' });
+  await expect.element(page.getByText('찾는 것이 없어요')).toBeVisible();
 });
 
 it('leaves notices within reach above a dialog, and takes a pressed one away', async () => {

@@ -121,7 +121,8 @@ function below(button: Element): MenuPoint {
   return { x: right - usualWidth, y: bottom + 4 };
 }
 
-function moveFocus(event: KeyboardEvent<HTMLElement>, onClose: () => void): void {
+/** Lets the arrow keys, Home and End lead from button to button; Tab closes. */
+export function moveFocus(event: KeyboardEvent<HTMLElement>, onClose: () => void): void {
   const items = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')];
   const at = items.findIndex((item) => item === document.activeElement);
   const targets = new Map([

@@ -20,6 +20,8 @@ interface Journey {
 export interface Vesk {
   readonly address: string;
   makeFolder(name: string): Folder;
+  /** The address of the window that the desktop shell opens next. */
+  nextWindow?(): Promise<string>;
 }
 
 /** The address of the site that the journeys run on. */

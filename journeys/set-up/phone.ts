@@ -8,7 +8,7 @@ import type { NativePort } from '~/base/phone-door';
 
 import { makePhoneShell, type PhoneShell } from '../../hosts/phone/native-port';
 import { diskFolder, type Folder } from './folders';
-import { site } from './journey';
+import { site, test as base } from './journey';
 
 declare global {
   /** The phone's answer to a message of the page. */
@@ -16,8 +16,8 @@ declare global {
   var veskBack: (() => boolean) | undefined;
 }
 
-/** A page on a phone's narrow screen, in the phone's own browser. */
-export async function openPhonePage(browser: Browser): Promise<Page> {
+/** A page on a phone's narrow screen. */
+async function openPhonePage(browser: Browser): Promise<Page> {
   const context = await browser.newContext({
     baseURL: site(),
     locale: 'ko-KR',
@@ -66,8 +66,16 @@ export interface PhoneApp {
   close(): Promise<void>;
 }
 
-/** Vesk as an app on a phone where nobody has used it yet. */
-export async function startPhoneApp(browser: Browser): Promise<PhoneApp> {
+/** Journeys in the app on a phone where nobody has used it yet. */
+export const test = base.extend<{ readonly phone: PhoneApp }>({
+  phone: async ({ browser }, lend) => {
+    const phone = await startPhoneApp(browser);
+    await lend(phone);
+    await phone.close();
+  },
+});
+
+async function startPhoneApp(browser: Browser): Promise<PhoneApp> {
   const home = await mkdtemp(join(tmpdir(), 'vesk-phone-'));
   const choice = join(home, 'choice');
   const page = await openPhonePage(browser);

@@ -10,6 +10,7 @@ import { stageById, type StageId } from '~/workspace/stages';
 import { runAction } from '../pages/run-action';
 import { phoneStageSwitch } from '../phone/phone-stages';
 import { SettingsTag } from '../settings/settings-tag';
+import { SoundTag } from '../status/sound-tag';
 import { SystemTag } from '../status/system-tag';
 
 import './rail.css';
@@ -53,6 +54,7 @@ export function Rail() {
         </button>
       ))}
       <span className="vk-rail-gap" />
+      <SoundTag />
       <SystemTag />
       <SettingsTag />
     </nav>

@@ -116,14 +116,16 @@ export function enabledModes(): readonly UsableMode[] {
 }
 
 const told = new Set<string>();
+let dismissWarning: () => void = () => undefined;
 
 /** Tells, once for each vault, that what is switched on there does not run on this device. */
 export function warnModesOff({ key }: VaultSession): void {
+  if (appSettings.get().modes) return dismissWarning();
   const names = enabledModes().map(({ manifest }) => manifest.name);
-  if (appSettings.get().modes || names.length === 0 || told.has(key)) return;
+  if (names.length === 0 || told.has(key)) return;
   told.add(key);
   const text =
     `켜 둔 모드 ${names.join(' · ')} — 이 기기에서는 쉬고 있어요. ` +
     '설정 → 모드에서 "이 기기에서 모드 실행"을 켜면 돌아요.';
-  notice(text, { timeout: 9_000 });
+  dismissWarning = notice(text, { timeout: 9_000 });
 }

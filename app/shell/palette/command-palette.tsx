@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { isIndexable, scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { Backdrop } from '~/ui/backdrop';
-import { matchesQuery, PaletteList } from '~/ui/choice-list';
+import { matchesQuery, PaletteList, textMatcher } from '~/ui/choice-list';
 import { RailIcon } from '~/ui/icon';
 import { vaultState } from '~/vault/session';
 import { useDockInUse } from '~/workspace/stage-switch';
@@ -21,7 +21,7 @@ export function CommandPalette({ close }: { readonly close: () => void }) {
   const hasDock = useDockInUse();
   // Other systems write names letter by letter, where a keyboard writes whole syllables.
   const scrolls = useMemo(
-    () => files.filter(isIndexable).map((path) => ({ path, label: path.normalize('NFC') })),
+    () => files.filter(isIndexable).map((path) => ({ path, text: path.normalize('NFC') })),
     [files],
   );
   const find = useCallback(
@@ -51,13 +51,14 @@ export function CommandPalette({ close }: { readonly close: () => void }) {
 
 interface NamedScroll {
   readonly path: string;
-  readonly label: string;
+  readonly text: string;
 }
 
 function firstMatches(scrolls: readonly NamedScroll[], query: string): readonly NamedScroll[] {
+  const matches = textMatcher(query);
   const found: NamedScroll[] = [];
   for (const scroll of scrolls) {
-    if (matchesQuery(scroll, query)) found.push(scroll);
+    if (matches(scroll.text)) found.push(scroll);
     if (found.length === mostScrolls) break;
   }
   return found;

@@ -1,9 +1,11 @@
 import { Radio, RadioGroup } from '~/ui/radio-group';
 import { SettingRow, SettingsCard } from '~/ui/settings-rows';
+import { uiSound, useSound } from '~/ui/sounds/ui-sound';
 import { appSettings, type Accent, type PaneStyle } from '~/workspace/settings';
 
 import { AppearanceCards } from './appearance-cards';
 import { NeedsVault } from './needs-vault';
+import { SoundPackRow, SoundSwitch } from './sound-rows';
 
 interface Look<Id> {
   readonly id: Id;
@@ -29,6 +31,7 @@ const accentLabels: readonly Look<Accent>[] = [
 export function LooksPage() {
   const panes = appSettings.use((settings) => settings.panes);
   const accent = appSettings.use((settings) => settings.accent);
+  const hasSounds = useSound(uiSound.isEnabled);
   return (
     <>
       <SettingsCard title="칸">
@@ -62,6 +65,10 @@ export function LooksPage() {
             ))}
           </RadioGroup>
         </SettingRow>
+      </SettingsCard>
+      <SettingsCard title="소리">
+        <SoundSwitch />
+        {hasSounds && <SoundPackRow note />}
       </SettingsCard>
       <NeedsVault>
         <AppearanceCards />

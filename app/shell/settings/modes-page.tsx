@@ -83,7 +83,9 @@ function ModeRow({ entry, runsHere }: ModeRowProps) {
         onToggle={() => void toggleMode(folder)}
       />
       {trouble && <p className="vk-mode-trouble">{trouble}</p>}
-      {isRunning && panel && <ModeSlot render={panel.render} owner={panel.owner} />}
+      {isRunning && panel && (
+<ModeSlot render={panel.render} owner={panel.owner} className="vk-mode-panel" />
+)}
     </>
   );
 }

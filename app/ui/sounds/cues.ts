@@ -1,3 +1,4 @@
+import { cueLabel } from './cue-label';
 import { cueCategories, cueTable, type CueCategory, type CueScore } from './cue-table';
 
 /** One short gesture in sound, named after what happens on the screen. */
@@ -13,7 +14,7 @@ export interface SoundCue extends CueScore {
 export const soundCues: readonly SoundCue[] = cueCategories.flatMap((category) =>
   Object.entries(cueTable[category]).map(([name, score]) => ({
     name,
-    label: name.charAt(0).toUpperCase() + name.slice(1).replaceAll('-', ' '),
+    label: cueLabel(name),
     category,
     loop: category === 'loops',
     ...score,

@@ -21,6 +21,7 @@ import { withLineEndsOf, withLineFeeds } from './line-ends';
 const autosaveDelay = 1_000;
 const retryDelay = 5_000;
 const mostAttempts = 3;
+const mostRounds = 20;
 
 const textOf = (buffer: DocBuffer): string => buffer.front + buffer.body;
 
@@ -79,7 +80,7 @@ export async function saveBuffer(buffer: DocBuffer): Promise<boolean> {
  */
 export async function flushAll(session = currentSession()): Promise<void> {
   // Typing may go on while the files are written; who waits for this relies on nothing being left.
-  for (let round = 0; round < mostAttempts; round++) {
+  for (let round = 0; round < mostRounds; round++) {
     const waiting = buffersOf(session).filter(
       ({ dirty, jobs, error }) => jobs > 0 || (dirty && (round === 0 || error === null)),
     );

@@ -129,6 +129,18 @@ describe('saving', () => {
   });
 });
 
+test('who waits for everything to be saved waits for changes and moves under way', async () => {
+  const vault = await openVault({ 'a.md': 'a', 'b.md': 'b' });
+  void changeDoc('a.md', (text) => `${text}!`);
+  void moveDocs(['b.md'], () => moveFile('b.md', 'c.md'));
+  await flushAll();
+  endSession();
+  expect(vault.paths().map((path) => [path, vault.text(path)])).toEqual([
+    ['a.md', 'a!'],
+    ['c.md', 'b'],
+  ]);
+});
+
 describe('changes by others', () => {
   const lines = ['1', '2', '3', '4', '5', '6', '7', '8', '9', ''];
 

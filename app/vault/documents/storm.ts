@@ -42,8 +42,6 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   };
   let letGo = false;
   const askToLeave = async (left: VaultSession) => {
-    // A vault that is left in the middle of a move finishes it unheard.
-    if (isFair && world.moves > 0) return false;
     const unsaved = unsavedDocs(left);
     if (unsaved.length > 0) {
       letGo = luck.chance(0.5);

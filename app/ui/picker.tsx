@@ -1,0 +1,103 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+
+import { Backdrop } from './backdrop';
+import { Icon } from './icon';
+import { moveFocus } from './menu';
+
+interface PickerOption<Id> {
+  readonly id: Id;
+  readonly name: string;
+}
+
+interface PickerProps<Id> {
+  readonly label: string;
+  readonly title?: string | undefined;
+  readonly options: readonly PickerOption<Id>[];
+  readonly chosen: Id;
+  readonly onChoose: (id: Id) => void;
+}
+
+/** One choice out of several: shows what is chosen, and the others when it is pressed. */
+export function Picker<Id extends string>(props: PickerProps<Id>) {
+  const { label, title, options, chosen, onChoose } = props;
+  const [openAt, setOpenAt] = useState<Element | null>(null);
+  const name = options.find(({ id }) => id === chosen)?.name ?? chosen;
+  const close = () => setOpenAt(null);
+  return (
+    <>
+      <button
+        type="button"
+        className="vk-pick"
+        aria-label={`${label} — ${name}`}
+        aria-haspopup="listbox"
+        aria-expanded={openAt !== null}
+        title={title}
+        onClick={({ currentTarget }) => setOpenAt(currentTarget)}
+      >
+        <span>{name}</span>
+        <Icon id="chevronDown" />
+      </button>
+      {openAt && (
+        <Backdrop clear onClose={close}>
+          <Options
+            {...props}
+            at={openAt}
+            onChoose={(id) => {
+              close();
+              onChoose(id);
+            }}
+            onClose={close}
+          />
+        </Backdrop>
+      )}
+    </>
+  );
+}
+
+interface OptionsProps<Id> extends PickerProps<Id> {
+  readonly at: Element;
+  readonly onClose: () => void;
+}
+
+function Options<Id extends string>(props: OptionsProps<Id>) {
+  const { label, options, chosen, at, onChoose, onClose } = props;
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (list.current) place(list.current, at);
+  }, [at]);
+  return (
+    <div
+      ref={list}
+      className="vk-menu"
+      role="listbox"
+      aria-label={label}
+      onKeyDown={(event) => moveFocus(event, onClose)}
+    >
+      {options.map(({ id, name }) => (
+        <button
+          key={id}
+          type="button"
+          role="option"
+          aria-selected={id === chosen}
+          data-first-focus={id === chosen || undefined}
+          onClick={() => onChoose(id)}
+          onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
+        >
+          {name}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const gap = 4;
+const edge = 8;
+
+/** As wide as the button, and under it as far as there is room. */
+function place(list: HTMLElement, button: Element): void {
+  const { left, bottom, width } = button.getBoundingClientRect();
+  list.style.left = `${left}px`;
+  list.style.minWidth = `${width}px`;
+  const top = Math.min(bottom + gap, innerHeight - list.offsetHeight - edge);
+  list.style.top = `${Math.max(edge, top)}px`;
+}
