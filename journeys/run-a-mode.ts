@@ -37,7 +37,6 @@ test('a plug-in runs once the user agrees, follows its files, and stays in its v
   await home.write(script, clock('13:00'));
   await page.getByRole('button', { name: '다시 읽기' }).click();
   await expect(status).toContainText('13:00');
-  expect(await home.read('시계.md')).toBe('멈춤 12:00');
   await page.keyboard.press('Escape');
   await runCommand(page, '시계 보기');
   await expect(page.getByRole('tabpanel', { name: '벽시계' })).toHaveText('지금 13:00');

@@ -33,10 +33,7 @@ export function todayRows(content: TodayContent): readonly (TodayTitle | TodayIt
   const asWas = (quest: PlacedQuest) => fresh.get(quest.key) ?? quest;
   const isBegun = (item: CalendarLine) => isQuest(item) && asWas(item).status === 'doing';
   const isLate = (quest: PlacedQuest) =>
-    quest.repeat === null &&
-    quest.date !== null &&
-    quest.date < today &&
-    isOpenQuest(asWas(quest));
+    quest.repeat === null && quest.date !== null && quest.date < today && isOpenQuest(asWas(quest));
   const occurrences = dayOccurrences(
     [...live, ...schedules.filter(isLiveQuest)],
     parseDayKey(today),
@@ -47,7 +44,8 @@ export function todayRows(content: TodayContent): readonly (TodayTitle | TodayIt
     if (items.length > 0) rows.push({ key: title, title });
     const late = title === '기한 지남';
     // What is late may have been begun, or go on today.
-    for (const { item, note } of items) rows.push({ key: `${title}/${item.key}`, item, note, late });
+    for (const { item, note } of items)
+      rows.push({ key: `${title}/${item.key}`, item, note, late });
   };
   addGroup(
     '진행 중',

@@ -116,8 +116,12 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
             </>
           )}
         />
-        {found.length === 0 && <p className="vk-empty">{empty}</p>}
       </div>
+      {found.length === 0 && (
+        <p className="vk-empty" role="status">
+          {empty}
+        </p>
+      )}
     </div>
   );
 }

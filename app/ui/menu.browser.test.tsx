@@ -80,5 +80,5 @@ it('stays inside the window', async () => {
   const { right, bottom, left } = menu()?.getBoundingClientRect() ?? new DOMRect();
   expect(right).toBeLessThan(innerWidth);
   expect(bottom).toBeLessThan(innerHeight);
-  expect(left).toBeLessThanOrEqual(innerWidth - 218);
+  expect(left).toBeLessThanOrEqual(innerWidth - 220);
 });

@@ -105,20 +105,20 @@ async function runItem({ run }: MenuItem): Promise<void> {
 }
 
 const edge = 8;
-/** Room that a menu keeps to the right, so that neighbouring ones open in one line. */
-const usualWidth = 210;
+/** Menus keep at least this much room to the right, so that neighbouring ones open in one line. */
+const usualRoom = 220;
 
 function place(menu: HTMLElement, at: MenuPoint | Element): void {
   const { width, height } = menu.getBoundingClientRect();
   const { x, y } = at instanceof Element ? below(at) : at;
-  const room = Math.max(width, usualWidth) + edge;
+  const room = Math.max(width + edge, usualRoom);
   menu.style.left = `${Math.max(edge, Math.min(x, innerWidth - room))}px`;
   menu.style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
 }
 
 function below(button: Element): MenuPoint {
   const { right, bottom } = button.getBoundingClientRect();
-  return { x: right - usualWidth, y: bottom + 4 };
+  return { x: right - usualRoom + 10, y: bottom + 4 };
 }
 
 /** Lets the arrow keys, Home and End lead from button to button; Tab closes. */

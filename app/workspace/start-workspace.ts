@@ -1,9 +1,9 @@
+import { startFailureNotices } from './failure-notices';
 import { startLeaveQuestion } from './leave-vault';
 import { startNowPlaying } from './now-playing';
 import { takeOverOlderRecords } from './older-records';
 import { startOtherWindows } from './other-windows';
 import { startPageLook } from './page-look';
-import { startSaveNotice } from './save-notice';
 import { startDock } from './stage-switch';
 import { startTabDocuments } from './tab-documents';
 
@@ -15,7 +15,7 @@ export function startWorkspace(): () => void {
     startTabDocuments(),
     startOtherWindows(),
     startDock(),
-    startSaveNotice(),
+    startFailureNotices(),
     startLeaveQuestion(),
     startNowPlaying(),
   ];

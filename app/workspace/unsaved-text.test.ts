@@ -5,16 +5,16 @@ import { noticeStore } from '~/ui/notices';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { mayLeave } from '~/vault/changes';
 import { editDoc, openDoc, saveDoc, startDocuments } from '~/vault/documents/documents';
-import { beginSession, endSession, openSession } from '~/vault/session';
+import { beginSession, endSession, openSession, vaultState } from '~/vault/session';
 
+import { startFailureNotices } from './failure-notices';
 import { startLeaveQuestion } from './leave-vault';
-import { startSaveNotice } from './save-notice';
 
 let isFull = false;
 const stops: (() => void)[] = [];
 
 beforeEach(async () => {
-  stops.push(startDocuments(), startSaveNotice(), startLeaveQuestion());
+  stops.push(startDocuments(), startFailureNotices(), startLeaveQuestion());
   const before = async (operation: string) => {
     if (isFull && operation === 'write') throw new Error('디스크가 가득 찼어요');
   };
@@ -42,6 +42,15 @@ test('where no status line tells of a failed save, a notice does until the text 
   ]);
   isFull = false;
   await saveDoc('a.md');
+  expect(noticeStore.get()).toEqual([]);
+});
+
+test('a vault that is shown as it was at the last visit, but can’t be read, says so', () => {
+  const show = (error: string | null) =>
+    vaultState.set((state) => ({ ...state, phase: 'ready', error }));
+  show('폴더가 없어요');
+  expect(noticeStore.get()).toMatchObject([{ text: '볼트를 읽지 못했어요 — 폴더가 없어요' }]);
+  show(null);
   expect(noticeStore.get()).toEqual([]);
 });
 

@@ -7,6 +7,7 @@ it.each([
   ['  graph LR', 'flowchart', 'flowchart-v2'],
   ['stateDiagram-v2', 'state', 'stateDiagram'],
   ['requirementDiagram', 'requirement', 'requirement'],
+  ['erDiagram', 'er', 'er'],
   ['pies', 'pie', 'pie'],
   ['RAILROAD-EBNF-BETA', 'railroad', 'railroadEbnf'],
   ['Railroad-beta', 'railroad', 'railroad'],

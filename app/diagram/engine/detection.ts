@@ -13,7 +13,7 @@ const rows: readonly (readonly [leading: RegExp, type: string, mermaidType?: str
   [/^C4(?:Context|Container|Component|Dynamic|Deployment)/, 'c4'],
   [/^kanban/, 'kanban'],
   [/^classDiagram/, 'class', 'classDiagram'],
-  [/^erDiagram/, 'er', 'erDiagram'],
+  [/^erDiagram/, 'er'],
   [/^gantt/, 'gantt'],
   [/^info/, 'info'],
   [/^pie/, 'pie'],

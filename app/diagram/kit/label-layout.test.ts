@@ -24,6 +24,7 @@ const layout = (text: string, markdown = false, maxWidth = 4000, style = 0) =>
 it.each([
   ['A<br/>B', [['A'], ['B']]],
   ['a<BR >\\n b\nc', [['a'], [], ['b'], ['c']]],
+  ['C:\\New', [['C:\\New']]],
   ['  ', [['']]],
   ['<b>x</b> y', [[['x', bold], ' y']]],
   ['<i>x<br>y</i>z', [[['x', italic]], [['y', italic], 'z']]],

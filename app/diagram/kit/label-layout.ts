@@ -18,9 +18,10 @@ const aroundPlaceholders = /([\ue000-\uf8ff])/;
 const placeholderCount = 6400;
 
 const formulas = /\$\$(.+?)\$\$/g;
-const lineBreaks = /<br\s*\/?>|\\n|\n/i;
+/** What breaks a line of a label: a tag, a written escape, or a line feed. */
+export const lineBreaks = /<[bB][rR]\s*\/?>|\\n|\n/;
 /** A label without any of these is plain text. */
-const markupSigns = /[<\\\n*_&\ufb02]|:fa-/;
+const markupSigns = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/;
 const icons = /fa[bklrs]?:fa-[\w-]+/g;
 
 interface Formula {

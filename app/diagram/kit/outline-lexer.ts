@@ -7,7 +7,8 @@ import {
   valueUpTo,
   type LexerRules,
 } from './lexer-modes';
-import { findOrEnd, lineEndAt, matchesWordAt, skipSpaces, wordStandsAt } from './lexer-routines';
+import { lineEndAt, matchesWordAt, skipSpaces, wordStandsAt } from './lexer-routines';
+import { openShapeData, shapeDataRules, type ShapeDataMode } from './shape-data-modes';
 import { tokenNumbers, type TokenArrays } from './token-arrays';
 
 const names = [
@@ -33,15 +34,7 @@ export const outlineToken = tokenNumbers(names);
 export const outlineTokenNames = (header: string): readonly string[] =>
   names.map((name) => (name === 'HEADER' ? header : name));
 
-type Mode =
-  | 'line'
-  | 'description'
-  | 'quoted'
-  | 'markdown'
-  | 'class'
-  | 'icon'
-  | 'shapeData'
-  | 'shapeString';
+type Mode = 'line' | 'description' | 'quoted' | 'markdown' | 'class' | 'icon' | ShapeDataMode;
 
 type Rules = LexerRules<HandLexer<Mode>>;
 
@@ -51,7 +44,7 @@ const token = outlineToken;
 export function lexOutline(text: string, header: string, withShapeData: boolean): TokenArrays {
   const rules: Readonly<Record<Mode, Rules>> = {
     line: (lexer) =>
-      (withShapeData && openShapeData(lexer)) ||
+      (withShapeData && openShapeData(lexer, token.SHAPE_DATA)) ||
       takeSpace(lexer) ||
       takeHeader(lexer, header) ||
       openDecoration(lexer) ||
@@ -66,8 +59,7 @@ export function lexOutline(text: string, header: string, withShapeData: boolean)
     class: (lexer) =>
       lexer.text.charAt(lexer.at) === '\n' ? closeMode(lexer, 1) : className(lexer),
     icon: valueUpTo(')', token.ICON),
-    shapeData: shapeDataRules,
-    shapeString: shapeStringRules,
+    ...shapeDataRules(token.SHAPE_DATA),
   };
   const last = new Map<Mode, number>([['line', token.EOF]]);
   return lexByModes(new HandLexer<Mode>(text, 'line'), rules, last, {
@@ -80,13 +72,6 @@ const mapId = /[^()[{}\n]+/y;
 const boardId = /[^()[{}\n@]+/y;
 const markdownText = /[^`"]+/y;
 const className = lineValue(token.CLASS);
-
-function openShapeData(lexer: HandLexer<Mode>): boolean {
-  if (!lexer.text.startsWith('@{', lexer.at)) return false;
-  lexer.emit(token.SHAPE_DATA, lexer.at + 2, '');
-  lexer.enter('shapeData');
-  return true;
-}
 
 /** Indentation, line breaks, empty lines and comments. */
 function takeSpace(lexer: HandLexer<Mode>): boolean {
@@ -143,29 +128,5 @@ function descriptionRules(lexer: HandLexer<Mode>): boolean {
   if (!takeMatch(lexer, token.NODE_DEND, closings))
     return takeMatch(lexer, token.NODE_DESCR, description);
   lexer.leave();
-  return true;
-}
-
-const shapeDataText = /[^}^"]+/y;
-
-function shapeDataRules(lexer: HandLexer<Mode>): boolean {
-  const char = lexer.text.charAt(lexer.at);
-  if (char === '}') return closeMode(lexer, 1);
-  if (char !== '"') return takeMatch(lexer, token.SHAPE_DATA, shapeDataText);
-  lexer.emit(token.SHAPE_DATA, lexer.at + 1);
-  lexer.enter('shapeString');
-  return true;
-}
-
-/** Quoted data keeps its quotes; its line breaks are drawn. */
-function shapeStringRules(lexer: HandLexer<Mode>): boolean {
-  const { text, at } = lexer;
-  if (text.charAt(at) === '"') {
-    lexer.emit(token.SHAPE_DATA, at + 1);
-    lexer.leave();
-    return true;
-  }
-  const end = findOrEnd(text, '"', at);
-  lexer.emit(token.SHAPE_DATA, end, text.slice(at, end).replace(/\n\s*/g, '<br/>'));
   return true;
 }

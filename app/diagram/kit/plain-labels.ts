@@ -1,6 +1,6 @@
 import { entityPlaceholders } from '../engine/entities';
 import type { StyleBits, TextMeasurer } from '../engine/text-style';
-import { layoutLabel } from './label-layout';
+import { layoutLabel, lineBreaks } from './label-layout';
 import type { LabelLayout } from './label-types';
 
 /** A label whose tags and icons are text. Line breaks and entities are still read. */
@@ -22,10 +22,10 @@ export const layoutPlainLabel = (
 
 /** Each character of the label as it will be drawn; line breaks and entities are written with several. */
 const characters = new RegExp(
-  `<br\\s*/?>|\\\\n|${entityPlaceholders.source}|&#?\\w+;|[\\ud800-\\udbff][\\udc00-\\udfff]|[^]`,
-  'gi',
+  `${lineBreaks.source}|${entityPlaceholders.source}|&#?\\w+;|[\\ud800-\\udbff][\\udc00-\\udfff]|[^]`,
+  'g',
 );
-const wordEnd = /^(?:\s|<br|\\n)/i;
+const endsWord = (character: string) => /^\s/.test(character) || lineBreaks.test(character);
 
 /** A plain label in which words that are too long are broken too. */
 export function layoutPlainLabelHardWrap(
@@ -40,7 +40,7 @@ export function layoutPlainLabelHardWrap(
 
   let wordWidth = 0;
   const broken = text.replace(characters, (character) => {
-    if (wordEnd.test(character)) {
+    if (endsWord(character)) {
       wordWidth = 0;
       return character;
     }

@@ -38,6 +38,11 @@ export class TokenReader {
     return this.tokens.types[this.index + count] ?? -1;
   }
 
+  /** Where the current token begins in the parsed text. */
+  get place(): number {
+    return this.placeOf(this.index);
+  }
+
   /** The text of the current token, which is then passed. */
   take(): string {
     return this.tokens.texts[this.index++] ?? '';
@@ -76,7 +81,7 @@ export class TokenReader {
     throw makeParseError(
       type,
       this.text,
-      this.placeOf(this.index),
+      this.place,
       `Expecting ${list}, got '${found}'`,
       this.kind === invalid,
     );

@@ -1,31 +1,40 @@
 import type { LayerNode, NodeSide, PieceEnd } from './layer-graph';
 
+/** What it counts, as a share of a crossing, when an end would have to leave its place so that none is left. */
+const moveCost = 0.01;
+
 /**
  * Counts how often edges cross between the ranks in their present order. Ends that meet their node in one place don't
- * cross each other there. The offsets of the ends must not change any more.
+ * cross each other there; neither do those that may still be moved there, though they better stay. The offsets of the ends
+ * must not change any more.
  */
 export function crossingCounter(ranks: readonly (readonly LayerNode[])[]): () => number {
   let mostPlaces = 0;
+  let isMixed = false;
   for (const rank of ranks) {
     let places = 0;
     for (const { above, below } of rank) {
-      sortIntoPlaces(above);
-      sortIntoPlaces(below);
+      for (const side of [above, below]) {
+        sortIntoPlaces(side);
+        if (side.places && side.movable > 0) isMixed = true;
+      }
       places += placesOn(above);
     }
     mostPlaces = Math.max(mostPlaces, places);
   }
   const tally = new Tally(mostPlaces);
 
-  return () => {
+  const count = (canMove: boolean) => {
     let crossings = 0;
     let upper: readonly LayerNode[] = [];
     for (const lower of ranks) {
-      crossings += crossingsBetween(upper, lower, tally);
+      crossings += crossingsBetween(upper, lower, canMove, tally);
       upper = lower;
     }
     return crossings;
   };
+  if (!isMixed) return () => count(false);
+  return () => (1 - moveCost) * count(true) + moveCost * count(false);
 }
 
 function sortIntoPlaces(side: NodeSide) {
@@ -45,6 +54,7 @@ function sortIntoPlaces(side: NodeSide) {
 function crossingsBetween(
   upper: readonly LayerNode[],
   lower: readonly LayerNode[],
+  canMove: boolean,
   tally: Tally,
 ): number {
   let places = 0;
@@ -56,23 +66,32 @@ function crossingsBetween(
 
   tally.clear(places);
   let crossings = 0;
+  const pass = (ends: readonly PieceEnd[]) => {
+    for (const { other } of ends) {
+      const last = canMove && other.role ? placesOn(other.side) - 1 : other.place;
+      crossings += tally.countBeyond(other.node.arrivalsBefore + last);
+    }
+  };
+  const note = (ends: readonly PieceEnd[]) => {
+    for (const { other } of ends) {
+      const first = canMove && other.role ? 0 : other.place;
+      tally.add(other.node.arrivalsBefore + first);
+    }
+  };
   for (const { below } of upper) {
-    if (!below.places) crossings += crossingsOf(below.ends, tally);
-    else for (const ends of below.places) crossings += crossingsOf(ends, tally);
+    const movable = below.places && canMove ? below.ends.filter(({ role }) => role) : [];
+    pass(movable);
+    for (const ends of below.places ?? [below.ends]) {
+      const met = movable.length > 0 ? ends.filter(({ role }) => !role) : ends;
+      pass(met);
+      note(met);
+    }
+    note(movable);
   }
   return crossings;
 }
 
 const placesOn = ({ places }: NodeSide) => places?.length ?? 1;
-
-/** How often edges from one place cross those tallied so far; tallies them too. */
-function crossingsOf(ends: readonly PieceEnd[], tally: Tally): number {
-  let crossings = 0;
-  for (const { other } of ends)
-    crossings += tally.countBeyond(other.node.arrivalsBefore + other.place);
-  for (const { other } of ends) tally.add(other.node.arrivalsBefore + other.place);
-  return crossings;
-}
 
 /** Counts how many of the numbers added so far are greater than another one, in logarithmic time. */
 class Tally {

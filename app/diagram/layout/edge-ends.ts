@@ -5,7 +5,7 @@ import type { LayerGraph, LayerNode, NodeSide, PieceEnd } from './layer-graph';
 const wantedStep = 16;
 /** Below this step, ends of one kind move together. */
 const leastStep = 8;
-const mostPasses = 6;
+const mostPasses = 20;
 /** How far from a corner an edge leaves that leads far to the side. */
 const cornerRoom = 40;
 

@@ -10,7 +10,7 @@ import type { Band } from './rank-spacing';
 import { assignRanks, breakCycles } from './ranks';
 import { NodeKind } from './records';
 import type { LayoutEdge, LayoutNode, LayoutOptions, LayoutSize } from './records';
-import { alignPortNodes, snapVertical, straightenChains } from './straightening';
+import { alignPortNodes, nudgeLoneEnds, snapVertical, straightenChains } from './straightening';
 
 export interface LayeredSize extends LayoutSize {
   /** With `orderOnly`: how often edges cross, and how often they did in the order of declaration. */
@@ -53,6 +53,7 @@ export function layeredLayout(
     straightenChains(graph, options);
     refineEdgeEnds(graph);
     snapVertical(graph, options);
+    nudgeLoneEnds(graph);
     writeOffsets(graph.chains);
   }
   alignPortNodes(graph);

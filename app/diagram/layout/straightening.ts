@@ -10,6 +10,8 @@ const mostSnap = 24;
 /** Nodes are moved no further than this for it, dummies alone are. */
 const mostNodeSnap = 12;
 const upright = 0.01;
+/** So far from the middle of its side, an end still seems to meet it there. */
+const mostNudge = 6;
 
 /** Where a dummy may stand; nowhere when `low` is greater than `high`. */
 interface Interval {
@@ -117,6 +119,23 @@ export function snapVertical({ ranks, nodes, chains }: LayerGraph, options: Layo
       for (const node of move.pillar.nodes) node.x += move.distance;
     }
     pillars.join(end.node, end.far.node);
+  }
+}
+
+/** Moves ends that have a side to themselves a little from its middle, where that makes their edge upright. */
+export function nudgeLoneEnds({ chains }: LayerGraph): void {
+  for (const end of chains.flatMap(({ stretches }) => stretches)) {
+    const lean = end.far.x - end.x;
+    if (Math.abs(lean) < upright || Math.abs(lean) > mostNudge) continue;
+    const moves = [
+      { moved: end.far, offset: end.far.offset - lean },
+      { moved: end, offset: end.offset + lean },
+    ];
+    const move = moves.find(
+      ({ moved: { role, side, node }, offset }) =>
+        role && side.ends.length === 1 && Math.abs(offset) <= Math.min(mostNudge, node.span / 2),
+    );
+    if (move) move.moved.offset = move.offset;
   }
 }
 

@@ -1,4 +1,10 @@
-import type { KeyboardEvent, MouseEvent, PointerEvent } from 'react';
+import {
+  useState,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type UIEvent,
+} from 'react';
 
 import { minutesToClock, minutesToEndClock } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
@@ -84,14 +90,25 @@ interface CalendarTrayProps {
   readonly hands: CalendarHands;
 }
 
+/** As many quests as are drawn at first, and more whenever the last ones come near. */
+const trayPart = 60;
+
 /** The quests that wait for a day. */
 export function CalendarTray({ quests, hands }: CalendarTrayProps) {
+  const [drawn, setDrawn] = useState(trayPart);
+  // The tray stands beside the calendar or below it, and scrolls down or to the side.
+  const onScroll = ({ currentTarget: tray }: UIEvent) => {
+    const below = tray.scrollHeight - tray.clientHeight - tray.scrollTop;
+    const beside = tray.scrollWidth - tray.clientWidth - tray.scrollLeft;
+    if (Math.max(below, beside) < 800)
+      setDrawn((count) => Math.min(count, quests.length) + trayPart);
+  };
   return (
-    <aside className="vk-cal-tray" aria-label="날짜 없는 퀘스트">
+    <aside className="vk-cal-tray" aria-label="날짜 없는 퀘스트" onScroll={onScroll}>
       <h2>
         날짜 없음 <span className="vk-n">{quests.length}</span>
       </h2>
-      {quests.map((quest) => (
+      {quests.slice(0, drawn).map((quest) => (
         <TrayQuest key={quest.key} quest={quest} hands={hands} />
       ))}
       {quests.length === 0 && <p className="vk-empty">날짜 없는 퀘스트가 없어요.</p>}

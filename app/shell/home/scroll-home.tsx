@@ -152,7 +152,7 @@ function JournalSection({ today }: { readonly today: string }) {
               {dayName(date)} {weekdayLetters[date.getDay()]}
             </span>
             {all > 0 && (
-              <small className={done === all ? 'vk-done' : undefined}>
+              <small className={done === all ? 'is-met' : undefined}>
                 할 일 {done} / {all}
               </small>
             )}

@@ -84,8 +84,8 @@ function ModeRow({ entry, runsHere }: ModeRowProps) {
       />
       {trouble && <p className="vk-mode-trouble">{trouble}</p>}
       {isRunning && panel && (
-<ModeSlot render={panel.render} owner={panel.owner} className="vk-mode-panel" />
-)}
+        <ModeSlot render={panel.render} owner={panel.owner} className="vk-mode-panel" />
+      )}
     </>
   );
 }

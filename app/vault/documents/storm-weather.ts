@@ -52,6 +52,11 @@ export async function pass(ms: number): Promise<void> {
   setTimeout(() => {
     over = true;
   }, ms);
+  // The device's database takes real time, and gets some in each of these steps.
+  const step = () => {
+    if (!over) setTimeout(step, 20);
+  };
+  step();
   await turn();
   while (!over) {
     vi.advanceTimersToNextTimer();

@@ -110,7 +110,7 @@ export function vaultJsonStore<Value>(
     path,
     read: (session) => {
       // What another vault holds is not shown while this one is read.
-      if (known && known.session !== session) store.set(empty);
+      if (known && known.session.key !== session.key) store.set(empty);
       const file = knownIn(session);
       return file.inOrder(() => read(file));
     },

@@ -38,11 +38,11 @@ function read(text: string): FlowchartModel {
 
 it('lets another language keep its comments and its own words and links', () => {
   const model = read(
-    '%% first\nnotes LR %% direction TB\nA[one %% inside\ntwo] --> graph %% end\nx -- a=b --> end\n%% last\n',
+    '%% first\nnotes LR %% direction TB\nA[one %% inside\ntwo] --> graph %% end\nx(-5% %% less\n-) -- a=b --> end\n%% last\n',
   );
   expect(model.direction).toBe('LR');
   expect([...model.nodes.keys()]).toEqual(['A', 'graph', 'x', 'end']);
-  expect(model.nodes.get('A')?.text).toBe('one \ntwo');
+  expect([model.nodes.get('A')?.text, model.nodes.get('x')?.text]).toEqual(['one \ntwo', '5%']);
   expect(model.edges.map(({ text }) => text)).toEqual(['', 'a=b']);
 
   expect(() => read('notes\nA ==> B')).toThrow('Lexical error on line 2.');

@@ -1,3 +1,6 @@
+import type { AccMode } from '../../kit/acc-statements';
+import type { CallbackMode } from '../../kit/callback-modes';
+import type { ShapeDataMode } from '../../kit/shape-data-modes';
 import { flowchartExpected, type ExpectedNames } from './expected';
 import { sharedTokenNames, token } from './tokens';
 
@@ -11,14 +14,10 @@ export type FlowMode =
   | 'linkText'
   | 'string'
   | 'markdownString'
-  | 'titleValue'
-  | 'descriptionValue'
-  | 'descriptionBlock'
   | 'clickTarget'
-  | 'callbackName'
-  | 'callbackArguments'
-  | 'shapeData'
-  | 'shapeDataString';
+  | AccMode
+  | CallbackMode
+  | ShapeDataMode;
 
 /** What a word means that stands by itself. All patterns here are sticky. */
 export interface WordRule {

@@ -29,7 +29,7 @@ import {
 } from '../../layout/records';
 import { drawEdges } from './draw-edges';
 import { drawGroup, drawVertex } from './draw-nodes';
-import { rememberLabels } from './label-maker';
+import { rememberLabels } from '../../kit/remembered-labels';
 import { toLayoutModel, type FlowLayoutModel } from './layout-model';
 import type { FlowchartModel } from './model';
 import {

@@ -44,7 +44,7 @@ export class FlowLexer extends HandLexer<FlowMode> {
 
   // The answers for places that several tokens in a row ask about: without them, a text of blank lines alone would
   // take time that grows with its square.
-  private spaces = { from: 0, to: 0 };
+  private spaces = { from: 0, to: -1 };
   private stroke: { readonly at: number; readonly form?: LinkForm; readonly end: number } = {
     at: -1,
     end: -1,
@@ -75,14 +75,6 @@ export class FlowLexer extends HandLexer<FlowMode> {
   endOf(pattern: RegExp, at = this.at): number {
     pattern.lastIndex = at;
     return pattern.test(this.text) ? pattern.lastIndex : -1;
-  }
-
-  /** Takes what the pattern matches here as a token. */
-  take(kind: number, pattern: RegExp): boolean {
-    const end = this.endOf(pattern);
-    if (end < 0) return false;
-    this.emit(kind, end);
-    return true;
   }
 
   /** Takes the first of the signs that stands here as a token. */

@@ -1,4 +1,8 @@
-import { findOrEnd, lineEndAt } from '../../kit/lexer-routines';
+import { accRules, lastAccTokens, openAccStatement } from '../../kit/acc-statements';
+import { callbackRules, lastCallbackTokens } from '../../kit/callback-modes';
+import { closeMode, lexByModes, takeMatch, type LexerRules } from '../../kit/lexer-modes';
+import { findOrEnd } from '../../kit/lexer-routines';
+import { openShapeData, shapeDataRules } from '../../kit/shape-data-modes';
 import type { TokenArrays } from '../../kit/token-arrays';
 import { isUnicodeLetter } from '../../kit/unicode-letters';
 import { flowchartDialect, type FlowDialect, type FlowMode, type WordRule } from './dialect';
@@ -6,10 +10,7 @@ import { commentPattern, FlowLexer, type Sign } from './flow-lexer';
 import { ellipseText, linkText, nodeText, trapezoidText } from './text-modes';
 import { token } from './tokens';
 
-/** Takes what stands at the lexer's place; false where nothing may stand. */
-type Mode = (lexer: FlowLexer) => boolean;
-
-const modes: Readonly<Record<FlowMode, Mode>> = {
+const rules: Readonly<Record<FlowMode, LexerRules<FlowLexer>>> = {
   main: mainMode,
   header: headerMode,
   nodeText,
@@ -18,50 +19,28 @@ const modes: Readonly<Record<FlowMode, Mode>> = {
   linkText,
   string: stringMode,
   markdownString: markdownStringMode,
-  titleValue: lineValue(token.acc_title_value),
-  descriptionValue: lineValue(token.acc_descr_value),
-  descriptionBlock: upTo('}', token.acc_descr_multiline_value),
   clickTarget: clickTargetMode,
-  callbackName: callbackNameMode,
-  callbackArguments: upTo(')', token.CALLBACKARGS),
-  shapeData: shapeDataMode,
-  shapeDataString: shapeDataStringMode,
+  ...accRules(token.acc_title),
+  ...callbackRules(token.CALLBACKNAME),
+  ...shapeDataRules(token.SHAPE_DATA),
 };
 
 /** What stands for a text that ended too early. */
-const lastTokens: ReadonlyMap<FlowMode, number> = new Map([
+const lastTokens = new Map<FlowMode, number>([
   ['main', token.EOF],
-  ['titleValue', token.acc_title_value],
-  ['descriptionValue', token.acc_descr_value],
-  ['descriptionBlock', token.acc_descr_multiline_value],
   ['clickTarget', token.CLICK],
-  ['callbackName', token.CALLBACKNAME],
-  ['callbackArguments', token.CALLBACKARGS],
+  ...lastAccTokens(token.acc_title),
+  ...lastCallbackTokens(token.CALLBACKNAME),
 ]);
 
 /** Cuts a flowchart, or a text in a dialect of it, into tokens: up to "$end", or to "INVALID" where none fits. */
-export function lexFlowchart(text: string, dialect: FlowDialect = flowchartDialect): TokenArrays {
-  const lexer = new FlowLexer(text, dialect);
-  while (!lexer.atEnd) {
-    if (modes[lexer.mode](lexer)) continue;
-    lexer.emit(token.INVALID);
-    return lexer.tokens;
-  }
-  const last = lastTokens.get(lexer.mode);
-  if (last !== undefined) lexer.emit(last);
-  lexer.emit(token.$end);
-  return lexer.tokens;
-}
+export const lexFlowchart = (text: string, dialect: FlowDialect = flowchartDialect): TokenArrays =>
+  lexByModes(new FlowLexer(text, dialect), rules, lastTokens, {
+    end: token.$end,
+    invalid: token.INVALID,
+  });
 
 const words: ReadonlyMap<string, readonly WordRule[]> = new Map<string, readonly WordRule[]>([
-  ['accTitle', [{ kind: token.acc_title, rest: /\s*:\s*/y, mode: 'titleValue' }]],
-  [
-    'accDescr',
-    [
-      { kind: token.acc_descr, rest: /\s*:\s*/y, mode: 'descriptionValue' },
-      { rest: /\s*\{\s*/y, mode: 'descriptionBlock' },
-    ],
-  ],
   ['call', [{ rest: /\s+/y, mode: 'callbackName' }]],
   ['click', [{ rest: /\s+/y, mode: 'clickTarget' }]],
   ['href', [{ kind: token.HREF, rest: /\s/y }]],
@@ -78,13 +57,11 @@ const words: ReadonlyMap<string, readonly WordRule[]> = new Map<string, readonly
 
 function mainMode(lexer: FlowLexer): boolean {
   const { dialect } = lexer;
-  if (dialect.comment !== undefined && lexer.take(dialect.comment, commentPattern)) return true;
-  if (lexer.startsWith('@{')) {
-    lexer.emit(token.SHAPE_DATA, lexer.at + 2, '');
-    lexer.enter('shapeData');
+  if (dialect.comment !== undefined && takeMatch(lexer, dialect.comment, commentPattern))
     return true;
-  }
   return (
+    openShapeData(lexer, token.SHAPE_DATA) ||
+    openAccStatement(lexer, token.acc_title) ||
     takeWord(lexer) ||
     lexer.openString() ||
     takeDirection(lexer) ||
@@ -158,7 +135,9 @@ const otherSigns: readonly Sign[] = [
 function takeSign(lexer: FlowLexer): boolean {
   if (lexer.isAtSpace) {
     return (
-      lexer.takeLink() || lexer.take(token.NEWLINE, lineBreaks) || lexer.take(token.SPACE, blanks)
+      lexer.takeLink() ||
+      takeMatch(lexer, token.NEWLINE, lineBreaks) ||
+      takeMatch(lexer, token.SPACE, blanks)
     );
   }
   if ('xo<-=.~'.includes(lexer.char) && lexer.takeLink()) return true;
@@ -167,10 +146,10 @@ function takeSign(lexer: FlowLexer): boolean {
     return true;
   }
   return (
-    lexer.take(token.NUM, digits) ||
-    lexer.take(token.DOWN, loneV) ||
+    takeMatch(lexer, token.NUM, digits) ||
+    takeMatch(lexer, token.DOWN, loneV) ||
     lexer.takeSign(leadingSigns) ||
-    lexer.take(token.NODE_STRING, nodeName) ||
+    takeMatch(lexer, token.NODE_STRING, nodeName) ||
     lexer.openText() ||
     lexer.openOuterText() ||
     lexer.takeSign(otherSigns)
@@ -181,7 +160,7 @@ const lineStart = /\s*\n/y;
 const direction = /\s*(?:(?:LR|RL|TB|BT|TD|BR|v)\b|[<>^])/y;
 
 function headerMode(lexer: FlowLexer): boolean {
-  if (lexer.take(token.NODIR, lineStart) || lexer.take(token.DIR, direction)) {
+  if (takeMatch(lexer, token.NODIR, lineStart) || takeMatch(lexer, token.DIR, direction)) {
     lexer.leave();
     return true;
   }
@@ -190,7 +169,7 @@ function headerMode(lexer: FlowLexer): boolean {
 
 function stringMode(lexer: FlowLexer): boolean {
   if (lexer.startsWith('"`')) return lexer.openString();
-  if (lexer.char === '"') return close(lexer, 1);
+  if (lexer.char === '"') return closeMode(lexer, 1);
   lexer.emit(token.STR, findOrEnd(lexer.text, '"', lexer.at));
   return true;
 }
@@ -198,73 +177,13 @@ function stringMode(lexer: FlowLexer): boolean {
 const markdownPiece = /[^"`]+/y;
 
 function markdownStringMode(lexer: FlowLexer): boolean {
-  if (lexer.startsWith('`"')) return close(lexer, 2);
-  return lexer.openString() || lexer.take(token.MD_STR, markdownPiece);
-}
-
-/** Passes the sign that ends a mode and makes no token. */
-function close(lexer: FlowLexer, length: number): true {
-  lexer.at += length;
-  lexer.leave();
-  return true;
-}
-
-/** A value that ends with its line. */
-function lineValue(kind: number): Mode {
-  return (lexer) => {
-    lexer.emit(kind, lineEndAt(lexer.text, lexer.at));
-    lexer.leave();
-    return true;
-  };
-}
-
-/** A value that ends at a sign. */
-function upTo(sign: string, kind: number): Mode {
-  return (lexer) => {
-    if (lexer.char === sign) return close(lexer, 1);
-    lexer.emit(kind, findOrEnd(lexer.text, sign, lexer.at));
-    return true;
-  };
+  if (lexer.startsWith('`"')) return closeMode(lexer, 2);
+  return lexer.openString() || takeMatch(lexer, token.MD_STR, markdownPiece);
 }
 
 const targets = /\S+/y;
 
 function clickTargetMode(lexer: FlowLexer): boolean {
-  if (lexer.isAtSpace) return close(lexer, 1);
-  return lexer.openString() || lexer.take(token.CLICK, targets);
-}
-
-const noArguments = /\(\s*\)/y;
-
-function callbackNameMode(lexer: FlowLexer): boolean {
-  if (lexer.char !== '(') {
-    lexer.emit(token.CALLBACKNAME, findOrEnd(lexer.text, '(', lexer.at));
-    return true;
-  }
-  const end = lexer.endOf(noArguments);
-  close(lexer, end < 0 ? 1 : end - lexer.at);
-  if (end < 0) lexer.enter('callbackArguments');
-  return true;
-}
-
-const shapeDataPiece = /[^"^}]+/y;
-
-function shapeDataMode(lexer: FlowLexer): boolean {
-  if (lexer.char === '}') return close(lexer, 1);
-  if (lexer.char !== '"') return lexer.take(token.SHAPE_DATA, shapeDataPiece);
-  lexer.emit(token.SHAPE_DATA, lexer.at + 1);
-  lexer.enter('shapeDataString');
-  return true;
-}
-
-function shapeDataStringMode(lexer: FlowLexer): boolean {
-  if (lexer.char === '"') {
-    lexer.emit(token.SHAPE_DATA, lexer.at + 1);
-    lexer.leave();
-    return true;
-  }
-  const end = findOrEnd(lexer.text, '"', lexer.at);
-  const text = lexer.text.slice(lexer.at, end).replace(/\n\s*/g, '<br/>');
-  lexer.emit(token.SHAPE_DATA, end, text);
-  return true;
+  if (lexer.isAtSpace) return closeMode(lexer, 1);
+  return lexer.openString() || takeMatch(lexer, token.CLICK, targets);
 }

@@ -2,6 +2,7 @@ import type { DataMap, DataValue } from '../../engine/config';
 import { DravikError } from '../../engine/dravik-error';
 import { cleanAccDescription, cleanAccTitle, type DocumentTexts } from '../../kit/document-texts';
 import { claimMembers, type GroupEntry } from '../../kit/group-members';
+import { dataEntry, readShapeData, shapeIn } from '../../kit/shape-data';
 import { defineStyleClasses, StyleCopies, type StyleClass } from '../../kit/style-classes';
 import { sanitizeSourceUrl } from '../../kit/url-cleaning';
 import { joinHalves, readArrow, readLinkStart, type Arrow } from './links';
@@ -15,7 +16,6 @@ import type {
   LinkSpec,
   VertexPart,
 } from './records';
-import { dataEntry, readShapeData, shapeIn } from './shape-data';
 
 const longestEdge = 10;
 
@@ -28,7 +28,10 @@ const otherDirections: ReadonlyMap<string, string> = new Map([
   ['TD', 'TB'],
 ]);
 
-/** What a flowchart says, and the rules by which its statements add up. Drawing it changes nothing here. */
+/**
+ * What a flowchart says, and the rules by which its statements add up. Drawing it changes nothing here. Models of dialects
+ * extend it.
+ */
 export class FlowchartModel implements DocumentTexts {
   readonly type: string = 'flowchart';
   /** As the header names it. */
@@ -45,21 +48,21 @@ export class FlowchartModel implements DocumentTexts {
   defaultEdgeStyle: readonly string[] = [];
   defaultInterpolate: string | undefined;
 
-  private readonly subgraphLookup = new Map<string, FlowchartSubgraph>();
+  protected readonly subgraphLookup = new Map<string, FlowchartSubgraph>();
   /** Ids that lie in a group already. */
-  private readonly members = new Set<string>();
-  private readonly edgeById = new Map<string, FlowchartEdge>();
+  protected readonly members = new Set<string>();
+  protected readonly edgeById = new Map<string, FlowchartEdge>();
   private readonly pairCount = new Map<string, number>();
-  private subCount = 0;
-  private readonly copies = new StyleCopies('flowchart', 'Flowchart');
+  protected subCount = 0;
+  protected readonly copies = new StyleCopies('flowchart', 'Flowchart');
 
-  constructor(private readonly options: FlowchartOptions = {}) {}
+  constructor(protected readonly options: FlowchartOptions = {}) {}
 
   /** Mentions a vertex, which is made the first time. The id of a link or a closed group means that one instead. */
   addVertex(id: string, part: VertexPart = {}): void {
     if (!id.trim()) return;
     const data =
-      part.shapeData === undefined ? undefined : readShapeData(id, part.shapeData, this.type);
+      part.shapeData && readShapeData(part.shapeData.text, `Metadata of "${id}"`, this.type);
     const group = this.subgraphLookup.get(id);
     if (group && data) {
       for (const [key, value] of data) group.metadata.set(key, value);
@@ -80,7 +83,7 @@ export class FlowchartModel implements DocumentTexts {
     if (data) this.applyShapeData(vertex, data);
   }
 
-  private vertexOf(id: string): FlowchartVertex {
+  protected vertexOf(id: string): FlowchartVertex {
     let vertex = this.nodes.get(id);
     if (!vertex) {
       vertex = { id, text: id, labelType: 'text', styles: [], classes: [] };

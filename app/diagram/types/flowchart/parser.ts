@@ -6,6 +6,7 @@ import { lexFlowchart } from './lexer';
 import type { FlowchartModel } from './model';
 import type { LabelText } from './records';
 import { StatementReader } from './statements';
+import { groupTitleTokens } from './token-sets';
 import { token } from './tokens';
 
 interface OpenSubgraph {
@@ -14,29 +15,7 @@ interface OpenSubgraph {
   readonly entries: GroupEntry[];
 }
 
-const titleTokens: ReadonlySet<number> = new Set([
-  token.NUM,
-  token.NODE_STRING,
-  token.SPACE,
-  token.MINUS,
-  token.AMP,
-  token.UNICODE_TEXT,
-  token.COLON,
-  token.MULT,
-  token.BRKT,
-  token.STYLE,
-  token.LINKSTYLE,
-  token.CLASSDEF,
-  token.CLASS,
-  token.CLICK,
-  token.GRAPH,
-  token.DIR,
-  subgraphToken,
-  token.end,
-  token.DOWN,
-  token.UP,
-  token.START_LINK,
-]);
+const titleTokens = new Set([...groupTitleTokens, subgraphToken]);
 
 /** Blanks and empty lines behind the data of a shape: they would end its statement too early or too late. */
 const blanksAfterBrace = /\}\s*\n/g;

@@ -55,13 +55,18 @@ export interface FlowchartSubgraph {
   readonly metadata: Map<string, DataValue>;
 }
 
+/** The inside of "@{ … }", and where that begins in the parsed text. */
+export interface ShapeDataText {
+  readonly text: string;
+  readonly place: number;
+}
+
 /** What a statement says about a vertex. */
 export interface VertexPart {
   readonly text?: LabelText;
   readonly shape?: string;
   readonly styles?: readonly string[];
-  /** The inside of "@{ … }". */
-  readonly shapeData?: string;
+  readonly shapeData?: ShapeDataText;
 }
 
 export interface LinkSpec extends Arrow {

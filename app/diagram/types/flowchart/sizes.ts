@@ -15,7 +15,7 @@ import {
   type CompoundNode,
   type Direction,
 } from '../../layout/records';
-import type { LabelMaker } from './label-maker';
+import type { LabelMaker } from '../../kit/remembered-labels';
 import type { FlowEdge, FlowLayoutModel, FlowNode } from './layout-model';
 
 /** What one build of a drawing follows. */

@@ -3,7 +3,7 @@ import type { TokenReader } from '../../kit/token-reader';
 import type { FlowDialect } from './dialect';
 import type { FlowchartModel } from './model';
 import { nodeBrackets } from './node-brackets';
-import type { LabelText, LabelType, LinkSpec, VertexPart } from './records';
+import type { LabelText, LabelType, LinkSpec, ShapeDataText, VertexPart } from './records';
 import {
   idTokens,
   linkStarts,
@@ -164,9 +164,12 @@ export class StatementReader {
     return ids;
   }
 
-  private readShapeData(): string | undefined {
-    if (this.tokens.kind !== token.SHAPE_DATA) return undefined;
-    return this.tokens.takeRun(shapeDataTokens);
+  /** The data right behind a node or the head of a block. */
+  readShapeData(): ShapeDataText | undefined {
+    const { tokens } = this;
+    if (tokens.kind !== token.SHAPE_DATA) return undefined;
+    const { place } = tokens;
+    return { text: tokens.takeRun(shapeDataTokens), place };
   }
 
   private readNode(): string {

@@ -28,25 +28,20 @@ const trapezoidPiece = /[\\/]|[^()/[\\\]{}]+/y;
 const ellipsePiece = /[^"()[\]{}](?:[^"()[\]{}\-/~\s]|[-/](?!\))|~(?!~~)|\s+(?!~~~|\s))*/y;
 
 export const nodeText = (lexer: FlowLexer): boolean =>
-  closeText(lexer, nodeTextClosers) ||
-  lexer.openString() ||
-  lexer.openText() ||
-  lexer.takeBareLink() ||
-  takeCommentedText(lexer, nodeTextPiece);
+  takeInnerSign(lexer, nodeTextClosers) || takeText(lexer, nodeTextPiece, '%');
 
 export const trapezoidText = (lexer: FlowLexer): boolean =>
-  closeText(lexer, trapezoidClosers) ||
-  lexer.openString() ||
-  lexer.openText() ||
-  lexer.takeBareLink() ||
-  takeCommentedText(lexer, trapezoidPiece);
+  takeInnerSign(lexer, trapezoidClosers) || takeText(lexer, trapezoidPiece, '%');
 
 export const ellipseText = (lexer: FlowLexer): boolean =>
-  closeText(lexer, ellipseClosers) ||
+  takeInnerSign(lexer, ellipseClosers) || takeText(lexer, ellipsePiece, '%%');
+
+const takeInnerSign = (lexer: FlowLexer, closers: readonly Sign[]): boolean =>
+  closeText(lexer, closers) ||
   lexer.openString() ||
   lexer.openText() ||
   lexer.takeBareLink() ||
-  lexer.take(token.TEXT, ellipsePiece);
+  skipComment(lexer);
 
 function closeText(lexer: FlowLexer, closers: readonly Sign[]): boolean {
   if (!lexer.takeSign(closers)) return false;
@@ -54,16 +49,19 @@ function closeText(lexer: FlowLexer, closers: readonly Sign[]): boolean {
   return true;
 }
 
-/** Takes text; where the language has comments, a "%" in it is the beginning of one. */
-function takeCommentedText(lexer: FlowLexer, piece: RegExp): boolean {
-  if (lexer.dialect.comment === undefined) return lexer.take(token.TEXT, piece);
-  const comment = lexer.endOf(commentPattern);
-  if (comment >= 0) {
-    lexer.at = comment;
-    return true;
-  }
-  const end = Math.min(lexer.endOf(piece), findOrEnd(lexer.text, '%', lexer.at));
-  if (end <= lexer.at) return false;
+function skipComment(lexer: FlowLexer): boolean {
+  const end = lexer.dialect.comment === undefined ? -1 : lexer.endOf(commentPattern);
+  if (end < 0) return false;
+  lexer.at = end;
+  return true;
+}
+
+/** Takes text, which can't hold the `commentSign` where the language has comments. */
+function takeText(lexer: FlowLexer, piece: RegExp, commentSign: string): boolean {
+  const { text, at, dialect } = lexer;
+  const sign = dialect.comment === undefined ? Infinity : findOrEnd(text, commentSign, at);
+  const end = Math.min(lexer.endOf(piece), sign);
+  if (end <= at) return false;
   lexer.emit(token.TEXT, end);
   return true;
 }

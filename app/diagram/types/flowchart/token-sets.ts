@@ -49,6 +49,30 @@ export const nodeTextTokens: ReadonlySet<number> = new Set([
 
 export const linkTextTokens: ReadonlySet<number> = new Set([token.EDGE_TEXT, token.UNICODE_TEXT]);
 
+/** What the title of a group may be made of that stands without quotes and brackets; the words of its block come on top. */
+export const groupTitleTokens: ReadonlySet<number> = new Set([
+  token.NUM,
+  token.NODE_STRING,
+  token.SPACE,
+  token.MINUS,
+  token.AMP,
+  token.UNICODE_TEXT,
+  token.COLON,
+  token.MULT,
+  token.BRKT,
+  token.STYLE,
+  token.LINKSTYLE,
+  token.CLASSDEF,
+  token.CLASS,
+  token.CLICK,
+  token.GRAPH,
+  token.DIR,
+  token.end,
+  token.DOWN,
+  token.UP,
+  token.START_LINK,
+]);
+
 export const shapeDataTokens: ReadonlySet<number> = new Set([token.SHAPE_DATA]);
 
 export const linkStarts: ReadonlySet<number> = new Set([

@@ -1,3 +1,5 @@
+import { tokenNumbers } from '../../kit/token-arrays';
+
 /** What messages call the tokens of flowcharts and their dialects; a dialect's own names follow these. */
 export const sharedTokenNames = [
   '$end',
@@ -78,9 +80,5 @@ export const sharedTokenNames = [
   'EOF',
 ] as const;
 
-export type SharedTokenName = (typeof sharedTokenNames)[number];
-
 /** The numbers of the shared tokens by their names. */
-export const token = Object.fromEntries(
-  sharedTokenNames.map((name, number) => [name, number]),
-) as Readonly<Record<SharedTokenName, number>>;
+export const token = tokenNumbers(sharedTokenNames);

@@ -1,6 +1,6 @@
-import type { StyleBits, TextMeasurer } from '../../engine/text-style';
-import { layoutLabel } from '../../kit/label-layout';
-import type { LabelLayout } from '../../kit/label-types';
+import type { StyleBits, TextMeasurer } from '../engine/text-style';
+import { layoutLabel } from './label-layout';
+import type { LabelLayout } from './label-types';
 
 export type LabelMaker = (
   text: string,

@@ -1,17 +1,23 @@
-import { dataText, isDataMap, type DataMap, type DataValue } from '../../engine/config';
-import { DravikError } from '../../engine/dravik-error';
-import { readYaml } from '../../engine/yaml-reader';
-import { isShapeName } from '../../kit/shape-names';
+import { dataText, isDataMap, type DataMap, type DataValue } from '../engine/config';
+import { DravikError } from '../engine/dravik-error';
+import { readYaml } from '../engine/yaml-reader';
+import { isShapeName } from './shape-names';
 
-/** What "@{ … }" says behind an id. Nothing when it isn't a mapping. */
-export function readShapeData(id: string, text: string, type: string): DataMap | undefined {
+/** The inside of "@{ … }": a block when it has several lines, else entries between commas. */
+export const readDataText = (text: string): DataValue =>
+  readYaml(text.includes('\n') ? `${text}\n` : `{\n${text}\n}`);
+
+/**
+ * What "@{ … }" says; nothing when it isn't a mapping. `subject` begins the message about data that doesn't read:
+ * `Metadata of "A"`.
+ */
+export function readShapeData(text: string, subject: string, type: string): DataMap | undefined {
   let value: DataValue;
   try {
-    value = readYaml(text.includes('\n') ? `${text}\n` : `{\n${text}\n}`);
+    value = readDataText(text);
   } catch (error) {
     if (!(error instanceof Error)) throw error;
-    const message = `Metadata of "${id}" is not valid YAML. ${error.message}`;
-    throw new DravikError(message, 'syntax', { type });
+    throw new DravikError(`${subject} is not valid YAML. ${error.message}`, 'syntax', { type });
   }
   return isDataMap(value) ? value : undefined;
 }

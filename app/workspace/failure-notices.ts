@@ -1,0 +1,35 @@
+import { isSecondaryWindow } from '~/base/desktop-door';
+import { notice } from '~/ui/notices';
+import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
+import { saveState } from '~/vault/documents/documents';
+import { vaultState } from '~/vault/session';
+
+/** Tells what goes wrong behind the screens where no screen does, for as long as it is so. */
+export function startFailureNotices(): () => void {
+  const tellSaving = lastingNotice('저장하지 못했어요');
+  const tellVault = lastingNotice('볼트를 읽지 못했어요');
+  const follow = () => {
+    // The status line has it, where there is one.
+    const hasStatusLine = !isSecondaryWindow() && !isPhoneLayout();
+    tellSaving(hasStatusLine ? null : saveState.get().error);
+    // A vault may be shown as it was at the last visit although it is out of reach now. Without one, the
+    // start screen tells.
+    const { phase, error } = vaultState.get();
+    tellVault(phase === 'ready' ? error : null);
+  };
+  follow();
+  const stops = [saveState.subscribe(follow), vaultState.subscribe(follow), onPhoneLayout(follow)];
+  return () => stops.forEach((stop) => stop());
+}
+
+/** Shows a reason under its headline until there is none any more, or another one. */
+function lastingNotice(headline: string): (reason: string | null) => void {
+  let told: string | null = null;
+  let dismiss: () => void = () => undefined;
+  return (reason) => {
+    if (reason === told) return;
+    dismiss();
+    told = reason;
+    if (reason !== null) dismiss = notice(`${headline} — ${reason}`, { tone: 'error', timeout: 0 });
+  };
+}
