@@ -7,15 +7,16 @@ import { layoutLabel } from './label-layout';
 
 const box = { x: 100, y: 100, w: 200, h: 100 };
 
-// A title 40 wide can stand at 34 (left), 100 (middle) and 166 (right).
+// A title 40 wide stands at 34 (left), 100 (middle) or 166 (right), else beside an edge.
 it.each([
   [[], 34, false],
   [[0, 200], 34, false],
   [[57], 100, false],
   [[57, 110], 166, false],
-  [[57, 110, 160], 34, true],
+  [[57, 110, 160], 31, false],
   [[40, 100, 140], 166, false],
-  [[34, 110, 166], 100, true],
+  [[34, 110, 166], 60, false],
+  [[10, 40, 70, 100, 130, 160, 190], 34, true],
 ])('with edges at %j puts the title at %i', (xs, place, isHit) => {
   const xsByY = new Map();
   indexRouteXs(

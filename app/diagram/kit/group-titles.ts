@@ -11,6 +11,8 @@ export type RouteXs = Map<number, number[]>;
 const marginOverlap = 6;
 /** A title at this distance from an edge needs no better place. */
 const clearance = 6;
+/** How near a title may come to the border when there is no other place between the edges. */
+const leastMargin = 4;
 const collisionMargin = 4;
 /** A place must be clearer by more than this to be preferred to an earlier one. */
 const worthMoving = 0.5;
@@ -40,9 +42,13 @@ export function placeGroupTitle(
   const half = titleWidth / 2;
   const reach = box.w / 2 - pad + marginOverlap - half;
   const xs = crossings(box, xsByY);
+  const besideEdges = xs
+    .flatMap((x) => [x - half - clearance, x + half + clearance])
+    .filter((x) => Math.abs(x - box.x) + half <= box.w / 2 - leastMargin)
+    .sort((one, other) => one - other);
   let best = box.x - reach;
   let mostRoom = -Infinity;
-  for (const candidate of [box.x - reach, box.x, box.x + reach]) {
+  for (const candidate of [box.x - reach, box.x, box.x + reach, ...besideEdges]) {
     const room = xs.reduce((least, x) => Math.min(least, Math.abs(x - candidate) - half), Infinity);
     if (room >= clearance) return candidate;
     if (room > mostRoom + worthMoving) {

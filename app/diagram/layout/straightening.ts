@@ -124,18 +124,16 @@ export function snapVertical({ ranks, nodes, chains }: LayerGraph, options: Layo
 
 /** Moves ends that have a side to themselves a little from its middle, where that makes their edge upright. */
 export function nudgeLoneEnds({ chains }: LayerGraph): void {
-  for (const end of chains.flatMap(({ stretches }) => stretches)) {
-    const lean = end.far.x - end.x;
-    if (Math.abs(lean) < upright || Math.abs(lean) > mostNudge) continue;
-    const moves = [
-      { moved: end.far, offset: end.far.offset - lean },
-      { moved: end, offset: end.offset + lean },
-    ];
-    const move = moves.find(
-      ({ moved: { role, side, node }, offset }) =>
-        role && side.ends.length === 1 && Math.abs(offset) <= Math.min(mostNudge, node.span / 2),
-    );
-    if (move) move.moved.offset = move.offset;
+  for (const { top, bottom, dummies } of chains) {
+    const mayMove = ({ node, side, role }: PieceEnd, x: number) =>
+      role !== undefined &&
+      side.ends.length === 1 &&
+      Math.abs(x - node.x) <= Math.min(mostNudge, node.span / 2) &&
+      dummies.every((dummy) => Math.abs(x - dummy.x) <= mostNudge);
+    const [moved, x] = mayMove(bottom, top.x) ? [bottom, top.x] : [top, bottom.x];
+    if (!mayMove(moved, x)) continue;
+    moved.offset = x - moved.node.x;
+    for (const dummy of dummies) dummy.x = x;
   }
 }
 

@@ -3,15 +3,18 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
+  type ReactNode,
   type UIEvent,
 } from 'react';
 
 import { minutesToClock, minutesToEndClock } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
+import type { QuestStatus } from '~/grammar/quest-lines';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
 import type { ProjectThreads } from '../project-threads';
 import { QuestCheck } from '../quest-check';
+import { useQuestActions } from '../quests/quest-actions';
 import { calendarDrag } from './calendar-drag';
 import type { CalendarHold } from './drag-edit';
 import { isQuest, type CalendarLine, type CalendarOccurrence } from './occurrences';
@@ -27,7 +30,8 @@ export interface CalendarHands {
   readonly threads: ProjectThreads;
   /** Takes hold of something; null where nothing can be dragged. */
   readonly hold: ((event: PointerEvent<HTMLElement>, hold: CalendarHold) => void) | null;
-  readonly toggle: (quest: PlacedQuest) => void;
+  /** Shows why something failed; '' when it is tried again. */
+  readonly tell: (error: string) => void;
   /** Asks when a line is to take place. */
   readonly askTime: (item: CalendarLine, at: PointerPlace) => void;
   /** Asks for the name of a new plan. Without a minute it takes the whole day. */
@@ -44,8 +48,33 @@ interface CalendarItemProps {
 }
 
 /** A quest or plan on one of its days. */
-export function CalendarItem({ one, hands, timed = false, place }: CalendarItemProps) {
-  const { source, status, continues, start, end } = one;
+export function CalendarItem(props: CalendarItemProps) {
+  const { source } = props.one;
+  return isQuest(source) ? (
+    <QuestOnDay {...props} quest={source} />
+  ) : (
+    <LineOnDay {...props} status={null} />
+  );
+}
+
+function QuestOnDay(props: CalendarItemProps & { readonly quest: PlacedQuest }) {
+  const { status, busy, toggle } = useQuestActions(props.quest, props.hands.tell);
+  return (
+    <LineOnDay {...props} status={status}>
+      <QuestCheck status={status} busy={busy} onToggle={() => void toggle()} />
+    </LineOnDay>
+  );
+}
+
+interface LineOnDayProps extends CalendarItemProps {
+  readonly status: QuestStatus | null;
+  /** The box of a quest. */
+  readonly children?: ReactNode;
+}
+
+function LineOnDay(props: LineOnDayProps) {
+  const { one, hands, timed = false, place, status, children } = props;
+  const { source, continues, start, end } = one;
   const isLate =
     status === 'todo' && source.repeat === null && (source.end ?? source.date ?? '') < hands.today;
   const shape = place ? 'vk-cal-block' : 'vk-cal-chip';
@@ -63,10 +92,8 @@ export function CalendarItem({ one, hands, timed = false, place }: CalendarItemP
       title={`${source.title} — ${source.path}`}
       {...lineHandles(source, one, hands)}
     >
-      {isQuest(source) && (
-        <QuestCheck status={source.status} onToggle={() => hands.toggle(source)} />
-      )}
-      <LineName item={source} continues={continues} />
+      {children}
+      <LineName title={source.title} continues={continues} done={status === 'done'} />
       {start !== null && (timed || place) && (
         <time>
           {minutesToClock(start)}
@@ -124,25 +151,28 @@ function TrayQuest({ quest, hands }: { quest: PlacedQuest; hands: CalendarHands 
       title="끌어서 캘린더에 놓으면 날짜 · 시각이 붙어요"
       {...lineHandles(quest, null, hands)}
     >
-      <LineName item={quest} />
+      <LineName title={quest.title} />
       {project !== null && <small>{type === null ? project : `${project} / ${type}`}</small>}
     </div>
   );
 }
 
-function LineName({ item, continues = false }: { item: CalendarLine; continues?: boolean }) {
-  const isDone = isQuest(item) && item.status === 'done';
-  return (
-    <button type="button" className="vk-cal-name" aria-keyshortcuts="F2">
-      <span>
-        <span className={isDone ? 'vk-done' : undefined}>
-          {continues && '… '}
-          {item.title || '(제목 없음)'}
-        </span>
-      </span>
-    </button>
-  );
+interface LineNameProps {
+  readonly title: string;
+  readonly continues?: boolean;
+  readonly done?: boolean;
 }
+
+const LineName = ({ title, continues = false, done = false }: LineNameProps) => (
+  <button type="button" className="vk-cal-name" aria-keyshortcuts="F2">
+    <span>
+      <span className={done ? 'vk-done' : undefined}>
+        {continues && '… '}
+        {title || '(제목 없음)'}
+      </span>
+    </span>
+  </button>
+);
 
 const useIsDragged = ({ key }: CalendarLine): string =>
   calendarDrag.use((drag) => (drag?.item?.key === key ? ' is-drag-source' : ''));

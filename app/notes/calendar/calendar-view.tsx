@@ -7,7 +7,7 @@ import { useIsPhone } from '~/ui/phone-width';
 import { useMinuteNow } from '~/ui/relative-time';
 
 import type { ProjectThreads } from '../project-threads';
-import { addSchedule, rescheduleQuest, setQuestStatus } from '../quests/quest-writers';
+import { addSchedule, rescheduleQuest } from '../quests/quest-writers';
 import { Agenda } from './agenda';
 import { CalendarBar } from './calendar-bar';
 import { calendarJump, calendarView } from './calendar-choice';
@@ -82,8 +82,7 @@ export function CalendarView({ title, items, tray, threads }: CalendarViewProps)
     today,
     threads,
     hold: mode === 'agenda' ? null : hold,
-    toggle: (quest) =>
-      void write(() => setQuestStatus(quest, quest.status === 'done' ? 'todo' : 'done')),
+    tell: setError,
     askTime: (item, at) => setAsked({ item, at }),
     compose: (day, at, min = null) => compose(day, at, min === null ? null : pressedSpan(min)),
   };

@@ -47,8 +47,9 @@ const noAction: Action = { raw: '', busy: false, error: '' };
 /**
  * For a row that shows a quest: what it can do, one at a time, and why the last try failed. `status`
  * is what to show: it answers a press at once, and goes back when the press could not be written down.
+ * `tell` is for screens that tell the reason elsewhere: it gets '' when another try begins.
  */
-export function useQuestActions(quest: PlacedQuest) {
+export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => void) {
   const { raw } = quest;
   const [last, setLast] = useState(noAction);
   const { busy, error, status = quest.status } = last.raw === raw ? last : noAction;
@@ -56,12 +57,16 @@ export function useQuestActions(quest: PlacedQuest) {
   const act = async (action: () => Promise<void>, next?: QuestStatus) => {
     if (busy) return;
     const running = { raw, busy: true, error: '', ...(next && { status: next }) };
+    const end = () => setLast((current) => (current === running ? noAction : current));
     setLast(running);
+    tell?.('');
     try {
       await action();
-      setTimeout(() => setLast((current) => (current === running ? noAction : current)), patience);
+      if (next === quest.status) end();
+      else setTimeout(end, patience);
     } catch (failure) {
       setLast({ raw, busy: false, error: errorText(failure) });
+      tell?.(errorText(failure));
     }
   };
   const become = (next: QuestStatus) =>
@@ -73,6 +78,7 @@ export function useQuestActions(quest: PlacedQuest) {
     toggle: () => become(status === 'done' ? 'todo' : 'done'),
     doing: () => become(status === 'doing' ? 'todo' : 'doing'),
     remove: () => act(() => trashQuest(quest)),
-    handOff: (childLines: readonly string[]) => act(() => handOffQuest(quest, childLines)),
+    handOff: (childLines: readonly string[]) =>
+      act(() => handOffQuest(quest, childLines), status === 'todo' ? 'doing' : status),
   };
 }

@@ -10,6 +10,7 @@ import {
   saveDoc,
   startDocuments,
 } from '~/vault/documents/documents';
+import { pass, stopTime, wait } from '~/vault/documents/storm-weather';
 import { showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
@@ -52,17 +53,26 @@ function questIn(vault: MemoryVault, path: string, title: string): PlacedQuest {
   return quest;
 }
 
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
-
-describe('with a slow vault', () => {
+describe('with a vault that takes 200 ms for each request', () => {
   const path = '일.md';
-  const slow = () => wait(20);
+  const slow = () => wait(200);
+  let startTime: () => void;
+  beforeEach(() => {
+    startTime = stopTime();
+  });
+  afterEach(() => startTime());
+
+  /** Lets time go on until the work must be done. */
+  async function finished<Result>(work: Promise<Result>): Promise<Result> {
+    await Promise.allSettled([work, pass(5_000)]);
+    return work;
+  }
 
   test('ticks and what is typed meanwhile all survive', async () => {
-    const vault = await openVault({ [path]: '첫 줄\n- [ ] 하나\n- [ ] 둘\n끝\n' }, slow);
+    const vault = await finished(openVault({ [path]: '첫 줄\n- [ ] 하나\n- [ ] 둘\n끝\n' }, slow));
     const [one, two] = questsOf(vault, path);
     if (!one || !two) throw new Error('The scroll has two quests.');
-    const { body } = await openDoc(path);
+    const { body } = await finished(openDoc(path));
     let shown = body;
     const stopListening = onDocReplaced(path, (text) => {
       shown = text;
@@ -74,25 +84,25 @@ describe('with a slow vault', () => {
 
     type('가');
     const ticks = [setQuestStatus(one, 'done'), setQuestStatus(two, 'doing')];
-    for (const letter of '나다라마바사') {
-      await wait(15);
+    for (const letter of '나다라마바사아자차카타파') {
+      await pass(130);
       type(letter);
     }
-    await Promise.all(ticks);
-    type('아');
-    await saveDoc(path);
+    await finished(Promise.all(ticks));
+    type('하');
+    await finished(saveDoc(path));
     stopListening();
-    expect(vault.text(path)).toBe('첫 줄\n- [x] 하나\n- [/] 둘\n가나다라마바사아끝\n');
+    expect(vault.text(path)).toBe('첫 줄\n- [x] 하나\n- [/] 둘\n가나다라마바사아자차카타파하끝\n');
     expect(shown).toBe(vault.text(path));
   });
 
   test('a quest that is typed on while it leaves its scroll stays there', async () => {
-    const vault = await openVault({ [path]: '- [ ] 하나\n  메모\n' }, slow);
-    await openDoc(path);
+    const vault = await finished(openVault({ [path]: '- [ ] 하나\n  메모\n' }, slow));
+    await finished(openDoc(path));
     const trashed = trashQuest(questIn(vault, path, '하나'));
-    await wait(50);
+    await pass(500);
     editDoc(path, '- [ ] 하나\n  메모와 새 글\n');
-    await expect(trashed).rejects.toThrow(lineMoved);
+    await expect(finished(trashed)).rejects.toThrow(lineMoved);
     expect(vault.text(path)).toBe('- [ ] 하나\n  메모와 새 글\n');
     expect(questTrashStore.get().size).toBe(0);
   });

@@ -66,15 +66,17 @@ export const reloadEnabledModes = enabledFile.reload;
 
 const manifestPath = /^\.vesk\/modes\/([^/]+)\/manifest\.json$/;
 
+/** The folders of the plug-ins among the vault's files. */
+export const modeFolders = (files: readonly string[]): readonly string[] =>
+  files.flatMap((path) => manifestPath.exec(path)?.[1] ?? []).sort(byKorean);
+
 const inOrder = makeQueue();
 
 /** Reads the manifests of all plug-ins that the vault has. */
 export const scanModes = (session: VaultSession): Promise<void> =>
   inOrder('scan', async () => {
-    const folders = vaultState.get().files.flatMap((path) => manifestPath.exec(path)?.[1] ?? []);
-    const list = await Promise.all(
-      folders.sort(byKorean).map((folder) => readEntry(folder, session)),
-    );
+    const folders = modeFolders(vaultState.get().files);
+    const list = await Promise.all(folders.map((folder) => readEntry(folder, session)));
     if (session.isOpen) modesStore.set((modes) => ({ ...modes, list: refuseTwins(list) }));
   });
 
@@ -89,11 +91,12 @@ async function readEntry(folder: string, session: VaultSession): Promise<ModeEnt
 function refuseTwins(list: readonly ModeEntry[]): readonly ModeEntry[] {
   const folders = new Map<string, string>();
   return list.map((entry) => {
-    const { folder, manifest } = entry;
-    if (!manifest) return entry;
-    const twin = folders.get(manifest.id);
-    if (twin === undefined) folders.set(manifest.id, folder);
-    else return { ...entry, error: `${twin} 폴더의 모드와 id 가 같아요 — ${manifest.id}` };
+    if (!entry.manifest) return entry;
+    const { id } = entry.manifest;
+    const twin = folders.get(id);
+    if (twin !== undefined)
+      return { ...entry, error: `${twin} 폴더의 모드와 id 가 같아요 — ${id}` };
+    folders.set(id, entry.folder);
     return entry;
   });
 }

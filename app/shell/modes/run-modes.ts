@@ -15,6 +15,7 @@ import { forgetRefusal, mayRunModes } from './mode-consent';
 import {
   enabledModes,
   enabledStore,
+  modeFolders,
   modesStore,
   noModes,
   reloadEnabledModes,
@@ -23,7 +24,7 @@ import {
   type UsableMode,
 } from './mode-list';
 import { ModeRun } from './mode-run';
-import { missingScript, modeFile, readModeSource } from './mode-source';
+import { readModeSource } from './mode-source';
 
 /** Folder → its plug-in, from the moment in which it begins to start. */
 const runs = new Map<string, ModeRun>();
@@ -48,9 +49,13 @@ const wantedModes = (session: VaultSession | null): readonly UsableMode[] =>
 /** Ends the plug-ins that should not run any more, then starts those that should. */
 export function reconcileModes(): Promise<void> {
   if (followed) warnModesOff(followed);
+  const wanted = new Map(
+    wantedModes(followed).map(({ folder, manifest }) => [folder, manifest.id]),
+  );
   // At once: one that never finishes starting must not keep its own end waiting.
-  const wanted = new Set(wantedModes(followed).map(({ folder }) => folder));
-  for (const run of [...runs.values()]) if (!wanted.has(run.folder)) void stopMode(run);
+  for (const run of [...runs.values()]) {
+    if (wanted.get(run.folder) !== run.manifest.id) void stopMode(run);
+  }
   return inOrder('modes', startWanted);
 }
 
@@ -71,6 +76,8 @@ async function startWanted(): Promise<void> {
   }
 }
 
+const missingScript = 'main.js 가 없어요';
+
 async function startMode(run: ModeRun): Promise<void> {
   const { folder, manifest } = run;
   try {
@@ -80,20 +87,20 @@ async function startMode(run: ModeRun): Promise<void> {
     await runScript(run, script);
     if (run.isOver) return;
     setStyleLayer('mode', folder, styles);
-    tellStarted(folder, null);
+    showStart(folder, null);
     appLog('info', '모드', `켰다 — ${manifest.name} ${manifest.version}`);
   } catch (error) {
     if (run.isOver) return;
     void stopMode(run);
     const reason = errorText(error);
-    tellStarted(folder, reason);
+    showStart(folder, reason);
     appLog('error', '모드', `${manifest.name} 을 켜지 못했다 — ${reason}`);
     if (reason === missingScript) return;
     notice(`모드 ${manifest.name} 을 켜지 못했어요 — ${reason}`, { tone: 'error' });
   }
 }
 
-function tellStarted(folder: string, failure: string | null): void {
+function showStart(folder: string, failure: string | null): void {
   modesStore.set((modes) => {
     const failed = new Map(modes.failed);
     failed.delete(folder);
@@ -136,6 +143,8 @@ export function setModesOnDevice(modes: boolean): void {
   void reconcileModes();
 }
 
+const modeFile = /^\.vesk\/modes\/([^/]+)\/(?:manifest\.json|main\.js|styles\.css)$/;
+
 /** Runs the open vault's plug-ins, and follows whatever decides about them. */
 export function startModes(): () => void {
   let manifests = '';
@@ -146,7 +155,7 @@ export function startModes(): () => void {
   const followVault = () => {
     const { phase, files } = vaultState.get();
     const session = phase === 'ready' && currentSession() !== left ? currentSession() : null;
-    const found = files.filter((path) => modeFile.exec(path)?.[2] === 'manifest.json').join('\n');
+    const found = modeFolders(files).join('\n');
     if (session === followed && found === manifests) return;
     manifests = found;
     if (session !== followed) {
@@ -189,7 +198,7 @@ async function stopEdited(suspects: readonly ModeRun[]): Promise<void> {
     suspects.map(async (run) => {
       const source = await readModeSource(run.folder, run.session).catch(() => null);
       const started = await run.source.catch(() => null);
-      if (source && source.stamp !== started?.stamp) void stopMode(run);
+      if (source && source.stamp !== started?.stamp && !run.isOver) void stopMode(run);
     }),
   );
 }

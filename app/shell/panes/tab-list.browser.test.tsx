@@ -67,3 +67,13 @@ test('a tab’s menu splits its pane, and the handle between them moves with the
   const [left = 0, right = 0] = currentLayout().cols.map((column) => column.size);
   expect(left).toBeGreaterThan(right);
 });
+
+test('what the keys of the workspace mean is the pane in which they are pressed', async () => {
+  const first = group().id;
+  await tab('둘').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
+  await expect.poll(() => group().id).not.toBe(first);
+  tab('하나').element().focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(group().id).toBe(first);
+});

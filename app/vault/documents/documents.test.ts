@@ -326,13 +326,13 @@ describe('which file', () => {
         await new Promise(setImmediate);
       };
       await moveDocs([path], () => moveFile(path, next));
-      await flushAll();
     }
 
     test('nothing is written at the old place', async () => {
       const vault = await openVault({ [path]: '글' });
       await openDoc(path);
       await moveSlowly(vault, () => editDoc(path, '글과 더'));
+      await flushAll();
       expect(vault.paths()).toEqual([next]);
       expect(vault.text(next)).toBe('글과 더');
     });

@@ -54,7 +54,7 @@ export async function pass(ms: number): Promise<void> {
   }, ms);
   // The device's database takes real time, and gets some in each of these steps.
   const step = () => {
-    if (!over) setTimeout(step, 20);
+    if (!over) setTimeout(step, 100);
   };
   step();
   await turn();

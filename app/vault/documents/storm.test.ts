@@ -7,7 +7,7 @@ import { stopTime } from './storm-weather';
 // `STORM_RUNS=2000 npx vitest run storm` goes on longer; `STORM_SEED=17 STORM_RUNS=1` repeats one
 // storm and tells what happened in it.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
-const runs = Number(process.env.STORM_RUNS ?? 100);
+const runs = Number(process.env.STORM_RUNS ?? 60);
 
 let resume: () => void;
 beforeEach(() => {

@@ -17,7 +17,7 @@ import { buildLaneGraph, type InnerGroup, type LaneGraph } from './lane-graph';
 import { connectBoxes, routeThroughRanks, type Placing } from './lane-routes';
 import { rankBands } from './rank-bands';
 import { divideLanes, type Region } from './rooms';
-import { orderSpots, placeSpots, roomWidths } from './spot-order';
+import { orderSpots, placeSpots, roomWidths, straightenPassages } from './spot-order';
 import { planSpots, type SpotPlan } from './spots';
 
 const leastHeader = 34;
@@ -130,6 +130,7 @@ function placeAcross(
     return { lane, start, end: width, margin };
   });
   placeSpots(ranks, options);
+  straightenPassages(plan.chains, ranks, options);
   return { regions, borders, width };
 }
 

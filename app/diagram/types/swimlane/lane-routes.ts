@@ -12,7 +12,7 @@ export type Placing = (x: number, y: number) => Point;
  * straight on.
  */
 export function routeThroughRanks(
-  { link, spots, label }: Chain,
+  { link, stops, label }: Chain,
   bands: readonly RankBand[],
   bordersOf: (group: InnerGroup) => { readonly entry: number; readonly exit: number },
   place: Placing,
@@ -20,17 +20,16 @@ export function routeThroughRanks(
 ) {
   const { edge, upper, lower, isReversed } = link;
   const points: Point[] = [];
-  for (const [at, { x, rank, room }] of spots.entries()) {
+  for (const [at, { x, rank, room }] of stops.entries()) {
     const { start = 0, length = 0 } = bands[rank] ?? {};
-    const next = spots[at + 1];
-    const previous = spots[at - 1];
+    const next = stops[at + 1];
+    const previous = stops[at - 1];
     for (const group of groupsAround(room.group, previous?.room.group).toReversed()) {
       if (previous && group.first === rank) points.push(place(x, bordersOf(group).entry));
     }
     if (!previous) points.push(place(x, start + (length + upper.h) / 2));
     else if (!next) points.push(place(x, start + (length - lower.h) / 2));
-    else if (length > 0) points.push(place(x, start), place(x, start + length));
-    else points.push(place(x, start));
+    else points.push(place(x, start), place(x, start + length));
     for (const group of groupsAround(room.group, next?.room.group)) {
       if (next && group.last === rank) points.push(place(x, bordersOf(group).exit));
     }

@@ -8,6 +8,9 @@ export interface RankBand {
 }
 
 const compressed = 1 / 3;
+/** How much of an edge's way across the lanes its gap is high, up to three times the usual gap. */
+const slope = 0.2;
+const mostStretch = 3;
 /** Room for a label beside the corners of an edge that bends outside the ranks. */
 const cornerRoom = 40;
 
@@ -32,6 +35,16 @@ export function rankBands(
     }
   };
   if (freed.size > 0) for (const chain of chains) keepRoom(chain, scale, freed, widen);
+  for (const { stops } of chains.filter(({ link }) => !freed.has(link))) {
+    for (const [at, next] of stops.slice(1).entries()) {
+      const { x, rank } = stops[at] ?? next;
+      const least = Math.min(
+        mostStretch * fullGap,
+        (slope * Math.abs(next.x - x)) / (next.rank - rank),
+      );
+      for (let gap = rank; gap < next.rank; gap++) gaps[gap] = Math.max(gaps[gap] ?? 0, least);
+    }
+  }
 
   const { heads, feet } = groupBorders(groups, areRows, leastGap);
   for (const [rank, gap] of gaps.entries()) {

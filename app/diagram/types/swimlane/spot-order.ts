@@ -1,5 +1,5 @@
 import type { LayoutOptions } from '../../layout/records';
-import type { Room, Spot } from './spots';
+import type { Chain, Room, Spot } from './spots';
 
 const orderingSweeps = 8;
 const placementSweeps = 4;
@@ -58,6 +58,48 @@ export function placeSpots(ranks: readonly Spot[][], options: LayoutOptions): vo
       placeRun(run, wishes, options);
     }
   });
+}
+
+/** Lets edges run upright through each room that they pass, over or under one of their next stops if that is free. */
+export function straightenPassages(
+  chains: readonly Chain[],
+  ranks: readonly Spot[][],
+  options: LayoutOptions,
+): void {
+  for (const { stops } of chains) {
+    for (let first = 1; first < stops.length - 1;) {
+      const room = stops[first]?.room;
+      let last = first;
+      while (last < stops.length - 2 && stops[last + 1]?.room === room) last++;
+      const passages = stops.slice(first, last + 1);
+      const free = passages.map((spot) => freeInterval(spot, ranks[spot.rank] ?? [], options));
+      const low = Math.max(...free.map(([start]) => start));
+      const high = Math.min(...free.map(([, end]) => end));
+      const next = [stops[first - 1]?.x ?? low, stops[last + 1]?.x ?? low];
+      const [over = low, under = low] = next.map((x) => Math.max(low, Math.min(high, x)));
+      const x = over === next[0] || under !== next[1] ? over : under;
+      if (low <= high) for (const spot of passages) spot.x = x;
+      first = last + 1;
+    }
+  }
+}
+
+/** Where a spot may stand between its neighbours in its room. */
+function freeInterval(
+  spot: Spot,
+  rank: readonly Spot[],
+  options: LayoutOptions,
+): readonly [low: number, high: number] {
+  const { room, order, w } = spot;
+  const [before, after] = [rank[order - 1], rank[order + 1]].map((other) =>
+    other?.room === room ? other : undefined,
+  );
+  const left = before ? before.x + before.w / 2 : room.start;
+  const right = after ? after.x - after.w / 2 : room.end;
+  return [
+    left + separation(before, spot, options) + w / 2,
+    right - separation(spot, after, options) - w / 2,
+  ];
 }
 
 /** Puts the spots of a run where they wish to be, as far as they and the borders leave room. */

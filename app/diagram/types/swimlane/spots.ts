@@ -40,6 +40,8 @@ export interface Spot {
 export interface Chain {
   readonly link: LaneLink;
   readonly spots: readonly Spot[];
+  /** The spots in ranks where something stands: only there it may have to bend. */
+  readonly stops: readonly Spot[];
   /** The spot that carries its label. */
   readonly label: Spot | undefined;
 }
@@ -73,7 +75,7 @@ export function planSpots(graph: LaneGraph, freed: ReadonlySet<LaneLink>): SpotP
   const spanOf = ({ upper, lower }: LaneLink) => lower.rank - upper.rank;
   const passing = graph.links.filter((link) => !freed.has(link));
   const needed = passing.reduce((sum, link) => sum + spanOf(link) - 1, 0);
-  const chains = graph.links.map((link): Chain => {
+  const chains = graph.links.map((link) => {
     const { upper, lower } = link;
     const span = spanOf(link);
     const hasPassages = needed <= mostPassages && !freed.has(link);
@@ -94,7 +96,15 @@ export function planSpots(graph: LaneGraph, freed: ReadonlySet<LaneLink>): SpotP
     }
     return { link, spots, label: passages.find(({ rank }) => rank === labelRank) };
   });
-  return { ranks: Array.from(ranks, (rank) => rank ?? []), spotOf, chains };
+  const isFilled = Array.from(ranks, (rank = []) => rank.some(({ h }) => h > 0));
+  return {
+    ranks: Array.from(ranks, (rank) => rank ?? []),
+    spotOf,
+    chains: chains.map((chain) => {
+      const stops = chain.spots.filter(({ rank, isPassage }) => !isPassage || isFilled[rank]);
+      return { ...chain, stops };
+    }),
+  };
 }
 
 /** The middle of the way; where ranks are doubled, one between the ranks of items. */
