@@ -32,10 +32,11 @@ export function startBackButton(): () => void {
  */
 export function useBackHandler(handler: Listener, enabled = true): void {
   const answer = useEffectEvent(handler);
-  useEffect(() => (enabled ? addHandler(() => answer()) : undefined), [enabled]);
+  useEffect(() => (enabled ? addBackHandler(() => answer()) : undefined), [enabled]);
 }
 
-function addHandler(handler: Listener): () => void {
+/** `useBackHandler` for what is no screen. Returns the way to stop. */
+export function addBackHandler(handler: Listener): () => void {
   if (handlers.length === 0) window.addEventListener('keydown', onKeyDown, { capture: true });
   handlers.push(handler);
   return () => {

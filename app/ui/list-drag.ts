@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 
+import { followPointer, type PointerPlace } from './pointer-follow';
 import { findScrollParent } from './scroll-parent';
 
 export type DropZone = 'before' | 'after' | 'into';
@@ -45,10 +46,6 @@ export function preferBefore(target: DropTarget, selector: string, zones: ZonesO
   return next && zones(next).includes('before') ? { el: next, zone: 'before' } : target;
 }
 
-const longPress = 350;
-/** How far a pointer may stray before the press means something else. */
-const touchSlack = 8;
-const mouseSlack = 4;
 const scrollEdge = 44;
 const scrollStep = 10;
 
@@ -62,53 +59,22 @@ export function startListDrag(
 ): void {
   const source = event.currentTarget;
   if (event.button !== 0 || !event.isPrimary || !(source instanceof Element)) return;
-  const { pointerId, clientX: startX, clientY: startY } = event;
-  const isTouch = event.pointerType !== 'mouse';
   let drag: RunningDrag | undefined;
-
-  const begin = () => {
-    drag = liftRow(source, describe());
-    drag.follow(startX, startY);
-    if (isTouch) navigator.vibrate?.(12);
-  };
-  const onMove = (move: PointerEvent) => {
-    if (move.pointerId !== pointerId) return;
-    if (!drag) {
-      const way = Math.hypot(move.clientX - startX, move.clientY - startY);
-      if (way <= (isTouch ? touchSlack : mouseSlack)) return;
-      if (isTouch) return end(false);
-      begin();
-    }
-    drag?.follow(move.clientX, move.clientY);
-  };
-  const onUp = (up: PointerEvent) => up.pointerId === pointerId && end(true);
-  const onCancel = (cancel: PointerEvent) => cancel.pointerId === pointerId && end(false);
-  const onTouchMove = (move: TouchEvent) => drag && move.preventDefault();
-  const onContextMenu = (menu: Event) => {
-    if (!drag && !isTouch) return;
-    menu.preventDefault();
-    menu.stopPropagation();
-  };
-  const timer = isTouch ? setTimeout(begin, longPress) : undefined;
-  window.addEventListener('pointermove', onMove);
-  window.addEventListener('pointerup', onUp);
-  window.addEventListener('pointercancel', onCancel);
-  document.addEventListener('touchmove', onTouchMove, { passive: false });
-  document.addEventListener('contextmenu', onContextMenu, { capture: true });
-
-  function end(drop: boolean): void {
-    clearTimeout(timer);
-    window.removeEventListener('pointermove', onMove);
-    window.removeEventListener('pointerup', onUp);
-    window.removeEventListener('pointercancel', onCancel);
-    document.removeEventListener('touchmove', onTouchMove);
-    document.removeEventListener('contextmenu', onContextMenu, { capture: true });
-    drag?.end(drop);
-  }
+  followPointer(event, {
+    onMove(at) {
+      drag ??= liftRow(source, describe());
+      drag.follow(at);
+    },
+    onFrame: (at) => drag?.scroll(at),
+    onRelease: () => drag?.end(true),
+    onCancel: () => drag?.end(false),
+  });
 }
 
 interface RunningDrag {
-  follow(x: number, y: number): void;
+  follow(at: PointerPlace): void;
+  /** Scrolls the list while the pointer is near its upper or lower edge. */
+  scroll(at: PointerPlace): void;
   end(drop: boolean): void;
 }
 
@@ -118,7 +84,7 @@ function liftRow(source: Element, { targets, label, zones, onDrop }: ListDrag): 
   ghost.className = 'vk-drag-ghost';
   ghost.textContent = label;
   document.body.append(ghost);
-  document.body.classList.add('vk-dragging', 'vk-list-dragging');
+  document.body.classList.add('vk-list-dragging');
   source.classList.add('is-drag-source');
   let target: DropTarget | undefined;
 
@@ -127,41 +93,33 @@ function liftRow(source: Element, { targets, label, zones, onDrop }: ListDrag): 
     if (next) next.el.classList.add(`is-drop-${next.zone}`);
     target = next;
   };
-  const targetAt = (x: number, y: number) => {
+  const targetAt = ({ x, y }: PointerPlace) => {
     const el = document.elementFromPoint(x, y)?.closest(targets);
     if (!el || el === source) return undefined;
     const zone = pickZone(el, y, zones(el));
     return zone && preferBefore({ el, zone }, targets, zones);
   };
   return {
-    follow(x, y) {
-      ghost.style.left = `${x + 14}px`;
-      ghost.style.top = `${y + 10}px`;
-      if (frame) {
-        const { top, bottom } = frame.getBoundingClientRect();
-        if (y < top + scrollEdge) frame.scrollTop -= scrollStep;
-        else if (y > bottom - scrollEdge) frame.scrollTop += scrollStep;
-      }
-      aim(targetAt(x, y));
+    follow(at) {
+      ghost.style.left = `${at.x + 14}px`;
+      ghost.style.top = `${at.y + 10}px`;
+      aim(targetAt(at));
+    },
+    scroll(at) {
+      if (!frame) return;
+      const { top, bottom } = frame.getBoundingClientRect();
+      if (at.y < top + scrollEdge) frame.scrollTop -= scrollStep;
+      else if (at.y > bottom - scrollEdge) frame.scrollTop += scrollStep;
+      else return;
+      aim(targetAt(at));
     },
     end(drop) {
       const last = target;
       aim(undefined);
       ghost.remove();
-      document.body.classList.remove('vk-dragging', 'vk-list-dragging');
+      document.body.classList.remove('vk-list-dragging');
       source.classList.remove('is-drag-source');
-      swallowClick();
       if (drop && last) onDrop(last);
     },
   };
-}
-
-/** The release after a drag is no press of the row. */
-function swallowClick(): void {
-  const swallow = (click: Event) => {
-    click.preventDefault();
-    click.stopPropagation();
-  };
-  window.addEventListener('click', swallow, { capture: true, once: true });
-  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }));
 }

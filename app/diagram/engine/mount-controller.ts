@@ -105,7 +105,12 @@ class MountedDiagram implements MountController {
     this.source = source;
     this.#options = options;
 
-    if (this.#parse()) this.#drawSource();
+    try {
+      if (this.#parse()) this.#drawSource();
+    } catch (failure) {
+      this.destroy();
+      throw failure;
+    }
     this.#syncZoom();
     this.#size.follow();
   }
@@ -275,9 +280,10 @@ class MountedDiagram implements MountController {
     const width = this.#options.maxWidth ?? contentWidth(this.#element);
     let adapts = whole ? undefined : before.adapts;
     let result = natural;
-    if (width > 0 && width < natural.width) {
-      adapts ??= this.#render(before, 1).svg !== natural.svg;
-      if (adapts) result = this.#render(before, width);
+    if (width > 0 && width < natural.width && adapts !== false) {
+      result = this.#render(before, width);
+      // One that stays the same here may still change in a narrower place.
+      adapts ||= result.svg !== natural.svg || this.#render(before, 1).svg !== natural.svg;
     }
     return { fit: { ...before, natural, adapts, width }, result };
   }

@@ -1,12 +1,11 @@
 import { useEffect, useRef, type PointerEvent as ReactPointerEvent } from 'react';
 
 import { createStore } from '~/base/store';
-import { useBackHandler } from '~/ui/back-button';
+import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
 import { findScrollParent } from '~/ui/scroll-parent';
 
 import type { CalendarDrag, CalendarHold, DragTarget } from './drag-edit';
 import { dayLength } from './occurrences';
-import { followPointer, type PointerPlace } from './pointer-follow';
 
 /** What is dragged in the calendar. After the drop it stays until its line is written. */
 export const calendarDrag = createStore<CalendarDrag | null>(null);
@@ -27,11 +26,9 @@ function targetIn(cell: HTMLElement, y: number): DragTarget {
 /** `rested`: a finger held the thing for a while and didn't move it. */
 type OnDrop = (drag: CalendarDrag, at: PointerPlace, rested: boolean) => unknown;
 
-/** For the calendar's view: takes hold of what is pressed. Escape lets go of it. */
+/** For the calendar's view: takes hold of what is pressed. */
 export function useCalendarDrag(onDrop: OnDrop) {
   const letGo = useRef<() => void>(undefined);
-  const isDragging = calendarDrag.use((drag) => drag !== null);
-  useBackHandler(() => letGo.current?.(), isDragging);
   useEffect(() => () => letGo.current?.(), []);
   return (event: ReactPointerEvent<HTMLElement>, hold: CalendarHold): void => {
     if (event.button !== 0 || !event.isPrimary) return;

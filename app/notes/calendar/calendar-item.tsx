@@ -10,6 +10,7 @@ import {
 import { minutesToClock, minutesToEndClock } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
 import type { QuestStatus } from '~/grammar/quest-lines';
+import type { PointerPlace } from '~/ui/pointer-follow';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
 import type { ProjectThreads } from '../project-threads';
@@ -19,7 +20,6 @@ import { calendarDrag } from './calendar-drag';
 import type { CalendarHold } from './drag-edit';
 import { isQuest, type CalendarLine, type CalendarOccurrence } from './occurrences';
 import type { BlockPlace } from './overlap-columns';
-import type { PointerPlace } from './pointer-follow';
 
 import './calendar-item.css';
 

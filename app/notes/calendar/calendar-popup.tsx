@@ -1,8 +1,7 @@
 import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
 import { Backdrop } from '~/ui/backdrop';
-
-import type { PointerPlace } from './pointer-follow';
+import type { PointerPlace } from '~/ui/pointer-follow';
 
 import '~/ui/popover.css';
 import './calendar-popup.css';

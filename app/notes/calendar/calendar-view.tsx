@@ -5,6 +5,7 @@ import { parseDayKey, toDayKey } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
 import { useIsPhone } from '~/ui/phone-width';
 import { useMinuteNow } from '~/ui/relative-time';
+import type { PointerPlace } from '~/ui/pointer-follow';
 
 import type { ProjectThreads } from '../project-threads';
 import { addSchedule, rescheduleQuest } from '../quests/quest-writers';
@@ -18,7 +19,6 @@ import { dragEdit, drawnSpan, isSamePlace, pressedSpan, type CalendarDrag } from
 import { Month } from './month';
 import { moveLine } from './moved-line';
 import { dayOccurrences, type CalendarLine, type DaySpan } from './occurrences';
-import type { PointerPlace } from './pointer-follow';
 import { CalendarReschedule } from './reschedule';
 import { shownDays } from './shown-days';
 import { Week } from './week';

@@ -2,11 +2,11 @@ import { useState, type SyntheticEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { addDays, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
+import type { PointerPlace } from '~/ui/pointer-follow';
 
 import type { DateChange } from '../quests/line-dates';
 import { CalendarPopup } from './calendar-popup';
 import type { CalendarLine } from './occurrences';
-import type { PointerPlace } from './pointer-follow';
 import { readWhen, WhenFields, type When } from './when-fields';
 
 interface CalendarRescheduleProps {

@@ -25,7 +25,7 @@ export function VaultStart() {
       )}
       {error && (
         <p className="vk-error" role="alert">
-          {error}
+          {error.replace(/^PERMISSION: /, '')}
         </p>
       )}
       {recent.length > 0 && (

@@ -24,6 +24,8 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
   const list = useRef<HTMLDivElement>(null);
   const listId = useId();
   const elementId = (index: number) => `${listId}-${index}`;
+  const isHome = open.length === 0 && !dock;
+  const owned = isHome ? [elementId(0)] : open.map((_, index) => elementId(index));
   useLayoutEffect(() => {
     if (!list.current) return undefined;
     const shown = list.current.querySelector('[aria-selected="true"]');
@@ -76,10 +78,7 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
   return (
     <div ref={list} className="vk-tab-list" onKeyDown={onKeyDown} onWheel={scrollAlong}>
       {/* The list of the tabs alone: the buttons that close them stand between them. */}
-      <i
-        role="tablist"
-        aria-owns={open.map((_, index) => elementId(index)).join(' ') || elementId(0)}
-      />
+      {owned.length > 0 && <i role="tablist" aria-owns={owned.join(' ')} />}
       {open.map((tab, index) => (
         <Tab
           key={tab}
@@ -91,7 +90,7 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
           onMenu={onMenu}
         />
       ))}
-      {open.length === 0 && !dock && (
+      {isHome && (
         <div
           id={elementId(0)}
           className="vk-tab"

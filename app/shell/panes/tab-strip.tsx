@@ -22,7 +22,7 @@ interface TabGroupViewProps {
 interface OpenMenu {
   readonly label: string;
   readonly items: readonly MenuItem[];
-  readonly at: MenuPoint | Element;
+  readonly at: MenuPoint;
   readonly empty?: string;
 }
 
@@ -42,14 +42,15 @@ export function TabGroupView({ group, views, dock }: TabGroupViewProps) {
           aria-label="꽂기"
           title="모듈 꽂기"
           aria-haspopup="menu"
-          onClick={({ currentTarget: at }) =>
+          onClick={({ currentTarget }) => {
+            const { left: x, bottom } = currentTarget.getBoundingClientRect();
             setMenu({
               label: '모듈 꽂기',
               items: views.add(group.id),
-              at,
+              at: { x, y: bottom + 4 },
               empty: '모든 모듈이 열려 있어요. 탭은 끌어서 메인과 사이드바를 오가요.',
-            })
-          }
+            });
+          }}
         >
           <Icon id="plus" />
         </button>

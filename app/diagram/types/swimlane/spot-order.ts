@@ -75,13 +75,19 @@ export function straightenPassages(
       const free = passages.map((spot) => freeInterval(spot, ranks[spot.rank] ?? [], options));
       const low = Math.max(...free.map(([start]) => start));
       const high = Math.min(...free.map(([, end]) => end));
-      const next = [stops[first - 1]?.x ?? low, stops[last + 1]?.x ?? low];
-      const [over = low, under = low] = next.map((x) => Math.max(low, Math.min(high, x)));
-      const x = over === next[0] || under !== next[1] ? over : under;
-      if (low <= high) for (const spot of passages) spot.x = x;
+      const wishes = wishesFor(passages, stops[first - 1], stops[last + 1]);
+      const x = wishes.find((wish) => wish >= low && wish <= high) ?? wishes[0] ?? low;
+      if (low <= high) for (const spot of passages) spot.x = Math.max(low, Math.min(high, x));
       first = last + 1;
     }
   }
+}
+
+/** Over or under the next stop; a label that stands alone shares out the way between both. */
+function wishesFor(passages: readonly Spot[], over?: Spot, under?: Spot): readonly number[] {
+  if (!over || !under) return [];
+  const isLabel = passages.length === 1 && passages.some(({ w }) => w > 0);
+  return isLabel ? [(over.x + under.x) / 2] : [over.x, under.x];
 }
 
 /** Where a spot may stand between its neighbours in its room. */

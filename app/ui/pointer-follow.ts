@@ -1,5 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 
+import { addBackHandler } from './back-button';
+
 export interface PointerPlace {
   readonly x: number;
   readonly y: number;
@@ -12,9 +14,11 @@ interface PointerFollower {
   readonly onFrame: (at: PointerPlace) => void;
   /** `rested`: a finger took hold and then let go without moving, as one asks for a menu. */
   readonly onRelease: (at: PointerPlace, rested: boolean) => void;
+  /** The drag was given up, by the Escape key or because the browser took the pointer. */
   readonly onCancel: () => void;
 }
 
+/** How far a pointer may stray before the press means something else. */
 const mouseSlack = 4;
 const touchSlack = 8;
 const longPress = 350;
@@ -24,7 +28,7 @@ const longPress = 350;
  * becomes a drag stays a click or a scroll, and the follower hears nothing of it.
  */
 export function followPointer(
-  { pointerId, pointerType, clientX, clientY }: ReactPointerEvent,
+  { pointerId, pointerType, clientX, clientY }: PointerEvent | ReactPointerEvent,
   { onMove, onFrame, onRelease, onCancel }: PointerFollower,
 ): () => void {
   // A finger that moves at once wants to scroll. It takes hold of something by resting on it.
@@ -33,11 +37,13 @@ export function followPointer(
   const { signal } = listening;
   let at: PointerPlace = { x: clientX, y: clientY };
   let frame = 0;
+  let stopBack = () => {};
   const isStill = () =>
     Math.hypot(at.x - clientX, at.y - clientY) <= (isTouch ? touchSlack : mouseSlack);
 
   const begin = () => {
     document.body.classList.add('vk-dragging');
+    stopBack = addBackHandler(cancel);
     swallowClick();
     const nextFrame = () => {
       frame = requestAnimationFrame(nextFrame);
@@ -50,6 +56,7 @@ export function followPointer(
     clearTimeout(timer);
     cancelAnimationFrame(frame);
     listening.abort();
+    stopBack();
     document.body.classList.remove('vk-dragging');
   };
   const cancel = () => {
