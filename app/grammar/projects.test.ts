@@ -42,6 +42,14 @@ it.each([
   });
 });
 
+it('finds a project and its type by a tag, though the folders have their Hangul taken apart', () => {
+  const folder = 'Project/이사/그림'.normalize('NFD');
+  const [, name = '', type = ''] = folder.split('/');
+  const found = listProjects([`Project/${name}/${name}.md`], [folder]);
+  const [item] = parseSchedules('- a %10-1 #이사/그림');
+  expect(item && placeQuest(item, 'Inbox.md', found, now)).toMatchObject({ project: name, type });
+});
+
 it('gives parts of a quest the project of the whole', () => {
   const text = '- [ ] a #나/Design\n  - [ ] b\n    - [ ] c #가\n      - [ ] d\n- [ ] e';
   const placed = placeQuests(parseQuests(text), 'Inbox.md', projects, now);

@@ -83,10 +83,14 @@ function placeByTag(tags: readonly string[], projects: readonly ProjectInfo[]) {
   for (const tag of tags) {
     const [name = '', ...rest] = tag.split('/');
     const project = findProject(projects, name);
-    if (project) return { project, type: rest.join('/') || null };
+    if (project) return { project, type: findType(project, rest.join('/')) || null };
   }
   return null;
 }
+
+/** The type as the project's folder is written, where there is one. */
+const findType = ({ types }: ProjectInfo, name: string): string =>
+  types.find((type) => type.normalize() === name.normalize()) ?? name;
 
 function placeByPath(path: string, projects: readonly ProjectInfo[]) {
   const live = isArchivedPath(path) ? unarchivePath(path) : path;

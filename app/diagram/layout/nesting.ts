@@ -1,5 +1,5 @@
 import { cutParentCycles } from '../kit/group-members';
-import type { CompoundNode } from './records';
+import type { CompoundNode, Direction } from './records';
 
 interface Nested {
   /** The index of the group around it; -1 for none. */
@@ -39,4 +39,27 @@ export function clearCrossedGroupDirs(
     for (const group of aroundTail) if (!aroundHead.has(group)) group.dir = undefined;
     for (const group of aroundHead) if (!aroundTail.has(group)) group.dir = undefined;
   }
+}
+
+/**
+ * Answers in which direction the flow runs around a node, given by its index: that of the innermost group around it which
+ * has one of its own, else that of the drawing.
+ */
+export function flowFinder(
+  nodes: readonly CompoundNode[],
+  direction: Direction,
+): (index: number) => Direction {
+  const flows = new Map<number, Direction>();
+  return (index) => {
+    const groups = new Set<number>();
+    let group = nodes[index]?.parent ?? -1;
+    let flow: Direction | undefined;
+    while (flow === undefined && nodes[group] && !groups.has(group)) {
+      flow = flows.get(group) ?? nodes[group]?.dir;
+      groups.add(group);
+      group = nodes[group]?.parent ?? -1;
+    }
+    for (const passed of groups) flows.set(passed, flow ?? direction);
+    return flow ?? direction;
+  };
 }

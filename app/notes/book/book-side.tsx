@@ -66,6 +66,8 @@ export function QuestBookSidebar() {
   const [search, setSearch] = useState<string | null>(null);
   const [naming, setNaming] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
+  // A second run beside the first one would put everything away twice.
+  const [archiving, setArchiving] = useState(false);
   const mode = inTrash ? 'trash' : archive ? 'archive' : 'tree';
   const words = modes[mode];
   const picked = usePickedRow(quests, inTrash);
@@ -96,12 +98,14 @@ export function QuestBookSidebar() {
   const done = useMemo(() => archivableQuests(quests).length, [quests]);
   const archiveDone: SideAction = {
     label: done > 0 ? `완료한 ${done}개 보관함에 넣기` : '보관함에 넣을 완료 항목이 없어요',
-    disabled: done === 0,
-    run: () =>
+    disabled: done === 0 || archiving,
+    run() {
+      setArchiving(true);
       void run(async () => {
         const count = await archiveDoneQuests(quests);
         return count > 0 ? `${count}개를 Archive/ 로 옮겼어요` : '';
-      }),
+      }).finally(() => setArchiving(false));
+    },
   };
   const putBack = (): SideAction => {
     if (!('putBack' in words)) return archiveDone;

@@ -1,6 +1,7 @@
 import { scrollTitle } from '~/grammar/scroll-names';
 import type { PlacedQuest } from '~/grammar/projects';
 
+import { namesProject } from '../quests/new-lines';
 import { useQuestActions } from '../quests/quest-actions';
 import { isOpenQuest, questChildLines, type QuestChildren } from '../quests/quest-order';
 import { QuestFrame } from './quest-frame';
@@ -56,7 +57,7 @@ function QuestMarks(props: QuestMarksProps) {
   const place = showProject
     ? [project, type].filter((part) => part !== null).join(' / ')
     : depth === 0 && type;
-  const otherTags = tags.filter((tag) => tag.split('/')[0] !== project);
+  const otherTags = tags.filter((tag) => project === null || !namesProject(tag, [project]));
   return (
     <span className="vk-quest-marks">
       {priority && <span className={`vk-prio is-${priorityNames[priority]}`}>{priority}</span>}

@@ -4,6 +4,7 @@ import { errorText } from '~/base/error-text';
 import { scrollTitle } from '~/grammar/scroll-names';
 import type { ProjectInfo } from '~/grammar/projects';
 import { isComposing } from '~/ui/composition';
+import { Radio, RadioGroup } from '~/ui/radio-group';
 
 import { addQuest } from '../quests/quest-writers';
 
@@ -74,22 +75,19 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
         }}
       />
       {project && project.types.length > 0 && (
-        <div className="vk-choice" role="radiogroup" aria-label="타입">
+        <RadioGroup label="타입" className="vk-choice">
           {[null, ...project.types].map((option) => (
-            <button
+            <Radio
               key={option}
-              type="button"
-              role="radio"
-              aria-checked={option === type}
-              onClick={() => {
-                setType(option);
-                field.current?.focus();
-              }}
+              chosen={option === type}
+              onChoose={() => setType(option)}
+              // The arrow keys may go on to the next one.
+              onPointerUp={() => field.current?.focus()}
             >
               {option ?? '타입 없음'}
-            </button>
+            </Radio>
           ))}
-        </div>
+        </RadioGroup>
       )}
       {feedback.text && (
         <p

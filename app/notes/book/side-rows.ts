@@ -46,8 +46,8 @@ export interface SideRow {
 
 export const typeKey = (project: string, type: string): string => `p:${project}/${type}`;
 
-/** Text as searches compare it. */
-export const foldForSearch = (text: string): string => text.toLocaleLowerCase('ko');
+/** Text as searches compare it. Folder names may come with their Hangul taken apart. */
+export const foldForSearch = (text: string): string => text.normalize().toLocaleLowerCase('ko');
 
 /** The rows of the side panel: what is in use, or what was put away. */
 export function sideRows(content: SideContent, archive: boolean): readonly SideRow[] {

@@ -21,6 +21,8 @@ const diagrams = () => [...view.contentDOM.querySelectorAll<HTMLElement>('.vk-di
 const drawnTexts = () =>
   diagrams().map((diagram) => diagram.querySelector('svg')?.textContent ?? '');
 
+const frame = () => new Promise(requestAnimationFrame);
+
 beforeEach(() => openLink.mockClear());
 afterEach(() => view.destroy());
 
@@ -53,6 +55,43 @@ it('shows the source while the user is in it', async () => {
   const [again] = diagrams();
   view.dispatch({ changes: { from: 0, insert: '새 ' } });
   expect(diagrams()).toEqual([again]);
+});
+
+it('lets the arrow keys lead into the source and out again', async () => {
+  open('글', '```mermaid', 'info', '```', '끝');
+  await expect.poll(drawnTexts).toHaveLength(1);
+  view.focus();
+  const press = (key: string) => {
+    view.contentDOM.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    return view.state.doc.lineAt(view.state.selection.main.head).number;
+  };
+  expect(press('ArrowDown')).toBe(2);
+  await expect.poll(drawnTexts).toEqual([]);
+  view.dispatch({ selection: { anchor: view.state.doc.length } });
+  await expect.poll(drawnTexts).toHaveLength(1);
+  expect(press('ArrowUp')).toBe(4);
+});
+
+it('ends a drawing whose block went while its type loaded', async () => {
+  open('```mermaid', 'info', '```', '끝');
+  await expect.poll(drawnTexts).toHaveLength(1);
+  const insert = 'flowchart LR\nA[하나하나하나] --> B[둘둘둘둘둘] --> C[셋셋셋셋셋]';
+  view.dispatch({ changes: { from: 11, to: 15, insert } });
+  const [gone] = diagrams();
+  const { diagramEngine } = await import('~/diagram/engine/diagram-engine');
+  view.dispatch({ changes: { from: 0, to: view.state.doc.length } });
+  const place = document.body.appendChild(document.createElement('div'));
+  place.style.width = '900px';
+  place.append(...(gone ? [gone] : []));
+  await diagramEngine.load('flowchart');
+  await frame();
+  const drawnWidth = () => gone?.querySelector('svg')?.getAttribute('width');
+  const width = drawnWidth();
+  expect(width).toBeTruthy();
+  place.style.width = '150px';
+  for (let count = 0; count < 3; count++) await frame();
+  expect(drawnWidth()).toBe(width);
+  place.remove();
 });
 
 it('says in place what is wrong', async () => {

@@ -4,12 +4,13 @@ import { syntaxTree } from '@codemirror/language';
 import {
   type EditorState,
   type Extension,
+  Prec,
   type Range,
   StateEffect,
   StateField,
   type Transaction,
 } from '@codemirror/state';
-import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemirror/view';
+import { Decoration, type DecorationSet, EditorView, keymap, WidgetType } from '@codemirror/view';
 import type { SyntaxNode } from '@lezer/common';
 
 import { errorText } from '~/base/error-text';
@@ -160,6 +161,22 @@ function findFences(state: EditorState, focused: boolean, host: LinkHost): Decor
   return Decoration.set(fences);
 }
 
+/** Moves the cursor a line on, into a drawn block where that comes next: the editor would step over it. */
+function stepInto(view: EditorView, forward: boolean, fences: DecorationSet): boolean {
+  const { doc, selection } = view.state;
+  if (!selection.main.empty) return false;
+  const { head } = selection.main;
+  const next = view.moveVertically(selection.main, forward).head;
+  let entry = -1;
+  fences.between(Math.min(head, next), Math.max(head, next), (from, to) => {
+    entry = forward ? from : doc.lineAt(to).from;
+    return forward ? false : undefined;
+  });
+  if (entry < 0) return false;
+  view.dispatch({ selection: { anchor: entry }, scrollIntoView: true, userEvent: 'select' });
+  return true;
+}
+
 /** Draws fenced blocks of diagram text. The one in which the user writes shows its source. */
 export function diagramFences(host: LinkHost): Extension {
   const fences = StateField.define<DiagramFences>({
@@ -179,5 +196,16 @@ export function diagramFences(host: LinkHost): Extension {
     },
     provide: (field) => EditorView.decorations.from(field, ({ deco }) => deco),
   });
-  return [fences, EditorView.focusChangeEffect.of((_, focused) => focusChanged.of(focused))];
+  const step = (forward: boolean) => (view: EditorView) =>
+    stepInto(view, forward, view.state.field(fences).deco);
+  return [
+    fences,
+    EditorView.focusChangeEffect.of((_, focused) => focusChanged.of(focused)),
+    Prec.high(
+      keymap.of([
+        { key: 'ArrowDown', run: step(true) },
+        { key: 'ArrowUp', run: step(false) },
+      ]),
+    ),
+  ];
 }

@@ -40,8 +40,8 @@ function monthAndDay(day: string): string {
   return `${date.getMonth() + 1}-${date.getDate()}`;
 }
 
-/** Folder names may come with their Hangul taken apart, tags don't. */
-function namesProject(tag: string, projects: readonly string[]): boolean {
+/** Whether the tag names one of the projects. Folders may have their Hangul taken apart, tags don't. */
+export function namesProject(tag: string, projects: readonly string[]): boolean {
   const [name = ''] = tag.split('/');
   return projects.some((project) => project.normalize() === name.normalize());
 }

@@ -78,6 +78,8 @@ interface Snapshot extends VaultQuests {
   readonly files: readonly string[];
   readonly emptyFolders: readonly string[];
   readonly version: number;
+  /** What a date without a year means. */
+  readonly year: number;
 }
 
 let last: Snapshot | null = null;
@@ -97,15 +99,22 @@ function placedLines(
   emptyFolders: readonly string[],
   { version, ready }: NoteIndexState,
 ): VaultQuests {
-  if (last?.files === files && last.emptyFolders === emptyFolders && last.version === version) {
+  const now = new Date();
+  const year = now.getFullYear();
+  if (
+    last?.files === files &&
+    last.emptyFolders === emptyFolders &&
+    last.version === version &&
+    last.year === year
+  ) {
     return last;
   }
   const found = listProjects(files, emptyFolders, (path) => indexEntry(path)?.state ?? null);
   // Lines that were placed among the same projects stay as they are.
   const isSame = JSON.stringify(last?.projects) === JSON.stringify(found);
   const projects = last && isSame ? last.projects : found;
-  const quests = indexedQuests(projects);
-  const schedules = indexedSchedules(projects);
-  last = { files, emptyFolders, version, ready, projects, quests, schedules };
+  const quests = indexedQuests(projects, now);
+  const schedules = indexedSchedules(projects, now);
+  last = { files, emptyFolders, version, year, ready, projects, quests, schedules };
   return last;
 }

@@ -1,8 +1,8 @@
+import { errorText } from '~/base/error-text';
 import { shortId } from '~/base/ids';
 import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
 import type { PlacedQuest } from '~/grammar/projects';
 import { vaultJsonStore } from '~/vault/files/json-file';
-import { readVaultText } from '~/vault/files/files';
 import { openSession } from '~/vault/session';
 
 import type { QuestBlock } from './block-edits';
@@ -51,6 +51,15 @@ function parseEntry(value: unknown): QuestTrashEntry | null {
   };
 }
 
+async function changeTrash(change: (trash: QuestTrash) => QuestTrash): Promise<void> {
+  try {
+    await trashFile.update(change);
+  } catch (error) {
+    await trashFile.reload();
+    throw error;
+  }
+}
+
 /** Moves a quest with its parts into the trash. */
 export async function trashQuest(quest: PlacedQuest): Promise<void> {
   const { path, line, title } = quest;
@@ -62,13 +71,15 @@ export async function trashQuest(quest: PlacedQuest): Promise<void> {
   const deletedAt = Date.now();
   const id = `${deletedAt.toString(36)}-${shortId().slice(0, 5)}`;
   const entry = { path, line, block: copy.block, title, deletedAt };
-  await trashFile.update((trash) => new Map(trash).set(id, entry));
+  await changeTrash((trash) => new Map(trash).set(id, entry));
   try {
     await removeQuests(path, copies, lineMoved, session);
   } catch (error) {
     // A write that seemed to fail may have reached the scroll. Then the trash has the only copy.
-    const text = (await readVaultText(path, session).catch(() => null))?.text;
-    if (text?.includes(quest.raw) && session.isOpen) await purgeTrashedQuest(id);
+    const isUntouched =
+      errorText(error) === lineMoved ||
+      (await copyQuests(path, [quest], session).catch(() => [])).length > 0;
+    if (isUntouched && session.isOpen) await purgeTrashedQuest(id);
     throw error;
   }
 }
@@ -89,4 +100,4 @@ export async function restoreQuest(id: string): Promise<void> {
 
 /** Deletes a quest for good. */
 export const purgeTrashedQuest = (id: string): Promise<void> =>
-  trashFile.update((trash) => new Map([...trash].filter(([other]) => other !== id)));
+  changeTrash((trash) => new Map([...trash].filter(([other]) => other !== id)));

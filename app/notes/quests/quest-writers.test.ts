@@ -196,6 +196,30 @@ describe('the trash', () => {
     expect(vault.text('.vesk/data/quest-trash.json')).toBe('{}\n');
   });
 
+  test.each<[string, (vault: MemoryVault) => void, string, string]>([
+    [
+      'the disk is full',
+      () => {
+        throw new Error('자리가 없습니다');
+      },
+      '- [ ] 하나\n',
+      '자리가 없습니다',
+    ],
+    [
+      'the quest is finished meanwhile',
+      (vault) => vault.outside('일.md', '- [x] 하나\n'),
+      '- [x] 하나\n',
+      lineMoved,
+    ],
+  ])('takes in nothing when %s', async (_case, disturb, after, message) => {
+    const vault = await openVault({ '일.md': '- [ ] 하나\n' }, async (operation, path) => {
+      if (operation === 'write' && path !== '일.md') disturb(vault);
+    });
+    await expect(trashQuest(questIn(vault, '일.md', '하나'))).rejects.toThrow(message);
+    expect(vault.text('일.md')).toBe(after);
+    expect(questTrashStore.get().size).toBe(0);
+  });
+
   test('keeps a quest whose scroll was written although the write seemed to fail', async () => {
     const vault = await openVault({ '일.md': '- [ ] 하나\n' });
     const { write } = vault;

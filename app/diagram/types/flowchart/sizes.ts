@@ -7,7 +7,7 @@ import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shape-catalogue';
 import { canonicalShape } from '../../kit/shape-names';
 import { compileStyles, type CompiledStyle } from '../../kit/style-compiler';
 import { aboveZero, numberUpTo, numberWithin } from '../../kit/type-settings';
-import { clearCrossedGroupDirs } from '../../layout/nesting';
+import { clearCrossedGroupDirs, flowFinder } from '../../layout/nesting';
 import {
   newCompoundNode,
   normalizeDirection,
@@ -105,17 +105,10 @@ export function measureNodes(
     boxes,
     edges.map(({ start, end }) => [placeOf(start), placeOf(end)]),
   );
-  const flows = new Map<number, Direction>();
-  const flowIn = (group: number): Direction => {
-    const box = boxes[group];
-    if (!box) return settings.direction;
-    const flow = flows.get(group) ?? box.dir ?? flowIn(box.parent);
-    flows.set(group, flow);
-    return flow;
-  };
+  const flowAround = flowFinder(boxes, settings.direction);
   return nodes.map((node, place) => {
     const box = boxes[place] ?? newCompoundNode(0, 0);
-    return measureNode(node, box, flowIn(box.parent), settings);
+    return measureNode(node, box, flowAround(place), settings);
   });
 }
 

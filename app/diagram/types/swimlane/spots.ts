@@ -96,9 +96,10 @@ export function planSpots(graph: LaneGraph, freed: ReadonlySet<LaneLink>): SpotP
     }
     return { link, spots, label: passages.find(({ rank }) => rank === labelRank) };
   });
-  const isFilled = Array.from(ranks, (rank = []) => rank.some(({ h }) => h > 0));
+  const filled = Array.from(ranks, (rank) => rank ?? []);
+  const isFilled = filled.map((rank) => rank.some(({ h }) => h > 0));
   return {
-    ranks: Array.from(ranks, (rank) => rank ?? []),
+    ranks: filled,
     spotOf,
     chains: chains.map((chain) => {
       const stops = chain.spots.filter(({ rank, isPassage }) => !isPassage || isFilled[rank]);
