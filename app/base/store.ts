@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
 import { isSecondaryWindow } from './desktop-door';
-import { onPageHide } from './page-life';
+import { delayedSave, readSaved } from './saved-value';
 
 /** An observable value. Code reads and sets it; screens take the slice that they need with `use`. */
 export interface Store<T> {
@@ -22,12 +22,12 @@ export interface StoreOptions<T> {
   readonly restore?: (saved: unknown, initial: T) => T;
 }
 
-const saveDelay = 150;
-
 export function createStore<T>(initial: T, options?: StoreOptions<T>): Store<T> {
-  let value = options ? readSaved(initial, options) : initial;
+  const saved = options ? readSaved(options.key) : null;
+  let value = options && saved ? restoreSaved(saved, initial, options) : initial;
   const listeners = new Set<() => void>();
-  const save = options && !isSecondaryWindow() ? delayedSave(options.key, () => value) : undefined;
+  const save =
+    options && !isSecondaryWindow() ? delayedSave(options.key, saved, () => value) : undefined;
 
   const get = () => value;
   const subscribe = (listener: () => void) => {
@@ -53,34 +53,11 @@ export function createStore<T>(initial: T, options?: StoreOptions<T>): Store<T> 
   };
 }
 
-function readSaved<T>(initial: T, { key, restore }: StoreOptions<T>): T {
+function restoreSaved<T>(text: string, initial: T, { restore }: StoreOptions<T>): T {
   try {
-    const text = localStorage.getItem(key);
-    if (!text) return initial;
     const saved: unknown = JSON.parse(text);
     return restore ? restore(saved, initial) : Object.assign({}, initial, saved);
   } catch {
     return initial;
   }
-}
-
-/** Writes shortly after the last change, and at once when the page may be ending. */
-function delayedSave(key: string, read: () => unknown): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let stopListening: (() => void) | undefined;
-  const write = () => {
-    clearTimeout(timer);
-    stopListening?.();
-    stopListening = undefined;
-    try {
-      localStorage.setItem(key, JSON.stringify(read()));
-    } catch {
-      // A full or forbidden storage only means that this device forgets; the next change tries again.
-    }
-  };
-  return () => {
-    clearTimeout(timer);
-    timer = setTimeout(write, saveDelay);
-    stopListening ??= onPageHide(write);
-  };
 }

@@ -1,4 +1,5 @@
 import { parseDayKey, toDayKey } from './days';
+import { isWithin, movedPath } from './vault-paths';
 
 /** The vault's four root folders, in the order in which they are shown. */
 export const paraRoots = ['Project', 'Area', 'Resource', 'Archive'] as const;
@@ -67,7 +68,7 @@ export function unarchivePath(path: string): string {
 /** The path that a file or folder of an older vault has today; unchanged when nothing moved. */
 export function legacyPath(path: string): string {
   for (const [old, current] of legacyFolders) {
-    if (path === old || path.startsWith(`${old}/`)) return current + path.slice(old.length);
+    if (isWithin(path, old)) return movedPath(path, old, current);
   }
   return path;
 }

@@ -1,3 +1,5 @@
+import { placeIn } from '~/base/sorting';
+
 import { toDayKey, twoDigits } from './days';
 
 const longestPath = 1_024;
@@ -50,6 +52,20 @@ export function fileNameOf(path: string): string {
 export function joinPath(folder: string, name: string): string {
   return folder === '' ? name : `${folder}/${name}`;
 }
+
+/** The paths below a folder, out of a list in the order of code units. */
+export function pathsBelow(sorted: readonly string[], folder: string): readonly string[] {
+  // They stand side by side, up to what begins with the character after "/".
+  return sorted.slice(placeIn(sorted, `${folder}/`), placeIn(sorted, `${folder}0`));
+}
+
+/** Whether the path is that of the folder or of something in it. */
+export const isWithin = (path: string, folder: string): boolean =>
+  path === folder || path.startsWith(`${folder}/`);
+
+/** Where a path is after `from`, which may be a folder above it, has become `to`. */
+export const movedPath = (path: string, from: string, to: string): string =>
+  isWithin(path, from) ? to + path.slice(from.length) : path;
 
 /** A path as what stands before its extension, and the extension with its dot ('' without one). */
 export function splitExtension(path: string): [stem: string, extension: string] {

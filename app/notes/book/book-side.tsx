@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState, type KeyboardEvent } from 'react';
+import { useMemo, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { isArchivedPath } from '~/grammar/places';
@@ -9,7 +9,7 @@ import { Icon } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
 import { SideButton, SidePanel, type SideAction } from '~/ui/side-panel';
 
-import { useQuests } from '../quests/placed-lines';
+import { useQuestsBeside } from '../quests/placed-lines';
 import { createProject } from '../quests/project-writers';
 import { archivableQuests, archiveDoneQuests, unarchiveQuest } from '../quests/quest-archive';
 import {
@@ -58,7 +58,7 @@ interface PickedRow {
 
 /** The quests by project, what was put away and what was deleted. */
 export function QuestBookSidebar() {
-  const { projects, quests } = useDeferredValue(useQuests());
+  const { projects, quests, ready } = useQuestsBeside();
   const choice = useBookChoice(projects);
   const project = projects.find(({ name }) => name === choice.project);
   const archive = project?.archived === true || choice.view === 'archive';
@@ -66,8 +66,6 @@ export function QuestBookSidebar() {
   const [search, setSearch] = useState<string | null>(null);
   const [naming, setNaming] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
-  // A second run beside the first one would put everything away twice.
-  const [archiving, setArchiving] = useState(false);
   const mode = inTrash ? 'trash' : archive ? 'archive' : 'tree';
   const words = modes[mode];
   const picked = usePickedRow(quests, inTrash);
@@ -98,14 +96,12 @@ export function QuestBookSidebar() {
   const done = useMemo(() => archivableQuests(quests).length, [quests]);
   const archiveDone: SideAction = {
     label: done > 0 ? `완료한 ${done}개 보관함에 넣기` : '보관함에 넣을 완료 항목이 없어요',
-    disabled: done === 0 || archiving,
-    run() {
-      setArchiving(true);
+    disabled: done === 0,
+    run: () =>
       void run(async () => {
         const count = await archiveDoneQuests(quests);
         return count > 0 ? `${count}개를 Archive/ 로 옮겼어요` : '';
-      }).finally(() => setArchiving(false));
-    },
+      }),
   };
   const putBack = (): SideAction => {
     if (!('putBack' in words)) return archiveDone;
@@ -176,7 +172,7 @@ export function QuestBookSidebar() {
             run={(action) => void run(action)}
           />
         )}
-        {mode === 'tree' && !naming && projects.length === 0 && (
+        {mode === 'tree' && ready && !naming && projects.length === 0 && (
           <p className="vk-empty vk-side-note">
             + 로 프로젝트를 만들면 Project/이름/이름.md 가 생겨요. 하위 폴더가 타입이에요.
           </p>

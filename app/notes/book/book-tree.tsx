@@ -1,10 +1,10 @@
-import { useDeferredValue, useMemo, useRef, type PointerEvent } from 'react';
+import { useMemo, useRef, type PointerEvent } from 'react';
 
 import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
-import { useQuests } from '../quests/placed-lines';
+import { useQuestsBeside } from '../quests/placed-lines';
 import { useQuestActions } from '../quests/quest-actions';
 import { questChildrenMap } from '../quests/quest-order';
 import { trashQuest } from '../quests/quest-trash';
@@ -28,8 +28,7 @@ const keyOf = ({ key }: SideRow): string => key;
 /** The quests of the side panel, under their projects and types. */
 export function QuestTree(props: QuestTreeProps) {
   const { search, archive } = props;
-  // What the user does in the book shows there first, and here a moment later.
-  const { projects, quests, ready } = useDeferredValue(useQuests());
+  const { projects, quests, ready } = useQuestsBeside();
   const ordered = useProjectOrder(projects);
   const threads = useProjectThreads(ordered);
   const folded = questBookView.use((view) => view.folded);

@@ -1,4 +1,4 @@
-import { type EditorState, StateEffect, StateField } from '@codemirror/state';
+import { type EditorState, StateEffect, StateField, type Transaction } from '@codemirror/state';
 
 import { diffHunks, hunkMarkers, type DiffHunk, type LineMark } from '~/base/line-diff';
 
@@ -18,10 +18,42 @@ export const setPeek = StateEffect.define<number | null>();
 
 const noChanges: ChangeState = { base: null, hunks: [], kinds: new Map(), peek: null };
 
+/** The number of the line in which all that a transaction changes lies; null when there are several. */
+function changedLine({ changes, startState: { doc }, newDoc }: Transaction): number | null {
+  const lines = new Set<number>();
+  changes.iterChangedRanges((from, to) => {
+    lines.add(doc.lineAt(from).number).add(doc.lineAt(to).number);
+  });
+  const [line = null] = lines;
+  return lines.size === 1 && doc.lines === newDoc.lines ? line : null;
+}
+
+/**
+ * The hunks after typing in one line, as far as they can be told without comparing the whole text, which
+ * takes too long for every key; else null.
+ */
+function hunksAfterTyping(
+  hunks: readonly DiffHunk[],
+  transaction: Transaction,
+): readonly DiffHunk[] | null {
+  const { startState, newDoc } = transaction;
+  const line = changedLine(transaction);
+  if (line === null || startState.doc.length === 0 || newDoc.length === 0) return null;
+  const next = hunks.findIndex(({ from, count }) => from + count >= line);
+  const { from = Infinity, count = 0, removed = [] } = hunks[next] ?? {};
+  if (from <= line && line < from + count) {
+    return removed.includes(newDoc.line(line).text) ? null : hunks;
+  }
+  if (from <= line + 1) return null;
+  const own = { from: line, count: 1, removed: [startState.doc.line(line).text] };
+  return hunks.toSpliced(next < 0 ? hunks.length : next, 0, own);
+}
+
 /** How the text differs from the last version. */
 export const changeState = StateField.define<ChangeState>({
   create: () => noChanges,
-  update(before, { docChanged, effects, newDoc }) {
+  update(before, transaction) {
+    const { docChanged, effects, newDoc } = transaction;
     let { base, peek } = before;
     if (docChanged) peek = null;
     for (const effect of effects) {
@@ -30,9 +62,10 @@ export const changeState = StateField.define<ChangeState>({
     }
     if (!docChanged && base === before.base)
       return peek === before.peek ? before : { ...before, peek };
-    const hunks = base === null ? [] : diffHunks(base, newDoc.toString());
+    const typed = base === before.base ? hunksAfterTyping(before.hunks, transaction) : null;
+    const hunks = base === null ? [] : (typed ?? diffHunks(base, newDoc.toString()));
     if (peek !== null && peek >= hunks.length) peek = null;
-    return { base, hunks, kinds: hunkMarkers(hunks), peek };
+    return { base, hunks, kinds: hunks === before.hunks ? before.kinds : hunkMarkers(hunks), peek };
   },
 });
 

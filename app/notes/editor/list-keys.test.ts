@@ -1,6 +1,7 @@
 import { EditorState, type StateCommand } from '@codemirror/state';
 import { describe, expect, it } from 'vitest';
 
+import { dedentItems, indentItems } from './list-indent';
 import { continueList, removePrefix } from './list-keys';
 import { listNumbers } from './list-numbers';
 import { scrollMarkdown } from './markdown';
@@ -48,5 +49,35 @@ describe('removePrefix', () => {
 
   it('leaves a read-only scroll alone', () => {
     expect(press(removePrefix, '- |', true)).toBeNull();
+  });
+});
+
+describe('indentItems and dedentItems', () => {
+  it.each([
+    ['- 하나\n- 둘|', '- 하나\n  - 둘|'],
+    ['1. 하나\n2. |둘\n3. 셋', '1. 하나\n   1. |둘\n2. 셋'],
+    ['- [ ] 하나\n\n- [ ] 둘|', '- [ ] 하나\n\n  - [ ] 둘|'],
+    ['- 하나\n    - 안\n|- 둘', '- 하나\n    - 안\n    |- 둘'],
+    ['- 하나\n\t- 안\n- 둘|', '- 하나\n\t- 안\n\t- 둘|'],
+  ])('%j and %j', (one, other) => {
+    expect(press(indentItems, one)).toBe(other);
+    expect(press(dedentItems, other)).toBe(one);
+  });
+
+  it('leave an item where it is that is a part already, and other lines to the common keys', () => {
+    expect(press(indentItems, '- 하나\n  - 둘|')).toBe('- 하나\n  - 둘|');
+    for (const text of ['- 하나|', '글\n- 하나|', '- 하나\n글|', '```\n- 하나\n- 둘|\n```']) {
+      expect(press(indentItems, text)).toBeNull();
+    }
+  });
+
+  it('move all selected lines as far as the first', () => {
+    const state = EditorState.create({
+      doc: '1. 하나\n2. 둘\n   글\n3. 셋',
+      selection: { anchor: 8, head: 19 },
+    });
+    let text = '';
+    indentItems({ state, dispatch: ({ newDoc }) => (text = newDoc.toString()) });
+    expect(text).toBe('1. 하나\n   2. 둘\n      글\n   3. 셋');
   });
 });

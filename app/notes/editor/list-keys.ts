@@ -10,6 +10,7 @@ import {
 } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 
+import { dedentItems, indentItems } from './list-indent';
 import { beginsWithDate } from './list-numbers';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
@@ -84,5 +85,6 @@ export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: continueList },
     { key: 'Backspace', run: removePrefix },
+    { key: 'Tab', run: indentItems, shift: dedentItems },
   ]),
 );

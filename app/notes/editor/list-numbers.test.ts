@@ -35,6 +35,13 @@ describe('listNumbers', () => {
     ['a number removed', '1. a\n2. b\n3. c', '2. ', '', '1. a\nb\n1. c'],
     ['digits typed over', '3. a\n4. b', '4', '9', '3. a\n9. b'],
     [
+      'another list in its place',
+      '3. a\n4. b',
+      '3. a\n4. b',
+      '1. x\n2. y\n3. z',
+      '1. x\n2. y\n3. z',
+    ],
+    [
       'dates',
       '2025. 11. 4. 비\n2025. 11. 5. 갬',
       '갬',

@@ -60,13 +60,26 @@ function removesNumber({ changes, startState: { doc } }: Transaction): boolean {
   return removes;
 }
 
-/** A list keeps the number that it began with, also when its first item goes. */
+/** Whether the user moved lines to another depth. */
+const movesItems = (tr: Transaction): boolean =>
+  tr.isUserEvent('input.indent') || tr.isUserEvent('delete.dedent');
+
+/**
+ * A list keeps the number that it began with as long as one of its items is left. One that begins inside
+ * an item counts from 1: Markdown takes no other for a list there.
+ */
 function firstNumber(tr: Transaction, first: Item): number {
   const { doc } = tr.startState;
   const before = doc.lineAt(tr.changes.invertedDesc.mapPos(tr.newDoc.line(first.line).from));
   const found = itemNumber(before.text);
+  if (found && found.indent < first.indent && movesItems(tr)) return 1;
   if (found?.indent !== first.indent) return first.value;
-  return countedWith(doc, before.number, found.indent)[0]?.value ?? first.value;
+  const items = countedWith(doc, before.number, found.indent);
+  const [start, end] = [items[0], items.at(-1)].map(
+    (item) => item && doc.line(item.line).from + item.end,
+  );
+  const isReplaced = start !== undefined && tr.changes.touchesRange(start, end) === 'cover';
+  return isReplaced ? first.value : (items[0]?.value ?? first.value);
 }
 
 function renumber(tr: Transaction): ChangeSpec[] {
@@ -102,7 +115,8 @@ function isCode({ changes, startState }: Transaction): boolean {
 export const listNumbers: Extension = EditorState.transactionFilter.of((tr) => {
   const byUser = ['input', 'delete', 'move'].some((event) => tr.isUserEvent(event));
   if (!tr.docChanged || !byUser) return tr;
-  if (tr.newDoc.lines === tr.startState.doc.lines && !removesNumber(tr)) return tr;
+  const mayCount = tr.newDoc.lines !== tr.startState.doc.lines || movesItems(tr);
+  if (!mayCount && !removesNumber(tr)) return tr;
   const changes = isCode(tr) ? [] : renumber(tr);
   return changes.length === 0 ? tr : [tr, { changes, sequential: true }];
 });

@@ -1,4 +1,4 @@
-import { syntaxTree } from '@codemirror/language';
+import { ensureSyntaxTree, syntaxTree } from '@codemirror/language';
 import { type Extension, RangeSet } from '@codemirror/state';
 import { type DecorationSet, EditorView } from '@codemirror/view';
 
@@ -9,11 +9,15 @@ import { PreviewDrawing } from './preview-drawing';
 import { previewRules } from './preview-rules';
 import { pointerRest, startedOrStoppedWriting, writtenSelection } from './written-lines';
 
+/** In ms. Raw Markdown is shown where the far end of a very long scroll takes longer to be read. */
+const patience = 200;
+
 const drawPreview =
   (host: LinkHost) =>
   (view: EditorView): DecorationSet => {
     const selection = writtenSelection(view);
-    const tree = syntaxTree(view.state);
+    // The kit would read on only after it has shown the place to which the user jumped.
+    const tree = ensureSyntaxTree(view.state, view.viewport.to, patience) ?? syntaxTree(view.state);
     return RangeSet.join(
       view.visibleRanges.map((visible) => {
         const drawing = new PreviewDrawing(view.state, visible, selection);

@@ -21,8 +21,9 @@ const access = (readOnly: boolean): Extension => [
   EditorView.editable.of(!readOnly),
 ];
 
-const isTextField = (element: Element | null): boolean =>
-  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+/** Whether the user writes in a field, or answers a menu or dialog. */
+const isElsewhere = (): boolean =>
+  Boolean(document.activeElement?.closest('input, textarea, [role="menu"], [role="dialog"]'));
 
 export interface MountedEditor {
   readonly view: EditorView;
@@ -98,7 +99,7 @@ export function mountEditor(
     ),
   ];
 
-  const mayFocus = !readOnly && !isPhoneLayout() && !isTextField(document.activeElement);
+  const mayFocus = !readOnly && !isPhoneLayout() && !isElsewhere();
   if (isFocusedPane() && mayFocus) view.focus();
 
   return {

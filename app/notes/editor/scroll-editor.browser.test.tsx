@@ -227,6 +227,21 @@ describe('a press', () => {
     expect(textOf(view)).toBe('- [ ] 하나');
   });
 
+  it('by a finger sets the cursor, also where nobody wrote yet', async () => {
+    const { view } = await openAlone('# 하나\n둘째 줄');
+    view.contentDOM.blur();
+    const text = view.contentDOM.lastElementChild?.firstChild ?? null;
+    const targetTouches = [new Touch({ identifier: 0, target: view.contentDOM })];
+    view.contentDOM.dispatchEvent(new TouchEvent('touchstart', { targetTouches }));
+    view.contentDOM.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+    view.contentDOM.focus();
+    getSelection()?.collapse(text, 2);
+    view.contentDOM.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
+    await expect.poll(() => view.contentDOM.firstElementChild?.textContent).toBe('하나');
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('# 하나\n둘째! 줄');
+  });
+
   it('on a link opens its scroll, but on the line being written only with Ctrl', async () => {
     await open({ '글.md': '첫 줄\n[[다른 글|여기]]', '다른 글.md': '' }, '글.md');
     const [view] = await show();

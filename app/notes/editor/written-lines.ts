@@ -14,6 +14,7 @@ const selectionNow = (view: EditorView): EditorSelection | null =>
 export const pointerRest = ViewPlugin.define(
   () => ({
     selection: undefined as EditorSelection | null | undefined,
+    press: null as AbortController | null,
     update({ changes }: ViewUpdate) {
       this.selection &&= this.selection.map(changes);
     },
@@ -24,10 +25,16 @@ export const pointerRest = ViewPlugin.define(
         if (event.button !== 0) return;
         this.selection = selectionNow(view);
         const listening = new AbortController();
+        this.press = listening;
         const release = () => {
           listening.abort();
-          this.selection = undefined;
-          view.dispatch({ effects: pressEnded.of(null) });
+          // A finger's press sets the cursor by itself. The editor hears of it a moment later, and until
+          // then would put it back with whatever it draws.
+          requestAnimationFrame(() => {
+            if (this.press !== listening) return;
+            this.selection = undefined;
+            view.dispatch({ effects: pressEnded.of(null) });
+          });
         };
         for (const end of ['mouseup', 'dragend', 'blur']) {
           window.addEventListener(end, release, listening);

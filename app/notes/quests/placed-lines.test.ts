@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { renderToString } from 'react-dom/server';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { tellAppChange } from '~/vault/changes';
 import { showFileList } from '~/vault/files/file-list';
 import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';
@@ -20,6 +20,7 @@ beforeEach(() => {
 afterEach(() => {
   stop();
   endSession();
+  vi.useRealTimers();
 });
 
 /** What a screen gets that is drawn now. */
@@ -35,16 +36,18 @@ function shown(): VaultQuests {
   return quests;
 }
 
-it('places all lines of the vault and keeps those that did not change', async () => {
-  const vault = makeMemoryVault({
-    key: 'placed lines',
-    files: {
-      'Inbox.md': '- [ ] 하나 #일\n- 약속 %매일',
-      'Project/일/일.md': '---\n상태: 보관\n---\n- [ ] 둘',
-    },
-  });
+async function openVault(files: Readonly<Record<string, string>>): Promise<MemoryVault> {
+  const vault = makeMemoryVault({ key: 'placed lines', files });
   showFileList(beginSession(vault), await vault.list());
   await vi.waitFor(() => expect(noteIndexState.get().ready).toBe(true));
+  return vault;
+}
+
+it('places all lines of the vault and keeps those that did not change', async () => {
+  const vault = await openVault({
+    'Inbox.md': '- [ ] 하나 #일\n- 약속 %매일',
+    'Project/일/일.md': '---\n상태: 보관\n---\n- [ ] 둘',
+  });
 
   const before = shown();
   expect(before.ready).toBe(true);
@@ -62,4 +65,12 @@ it('places all lines of the vault and keeps those that did not change', async ()
   const after = shown();
   expect(after.quests[0]).toMatchObject({ status: 'done', project: null });
   expect(after.quests[1]).toBe(before.quests[1]);
+});
+
+it('reads a date without a year anew when the year turns', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 11, 31, 23, 59) });
+  await openVault({ 'Inbox.md': '- [ ] 하나 %1-2' });
+  expect(shown().quests).toMatchObject([{ date: '2025-01-02' }]);
+  vi.setSystemTime(new Date(2026, 0, 1));
+  expect(shown().quests).toMatchObject([{ date: '2026-01-02' }]);
 });

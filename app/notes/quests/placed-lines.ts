@@ -1,3 +1,5 @@
+import { useDeferredValue } from 'react';
+
 import {
   listProjects,
   placeQuest,
@@ -92,6 +94,16 @@ export const vaultQuests = (): VaultQuests =>
 export function useQuests(): VaultQuests {
   const files = vaultState.use((state) => state.files);
   return placedLines(files, useEmptyFolders(), noteIndexState.use());
+}
+
+const nothingYet: VaultQuests = { projects: [], quests: [], schedules: [], ready: false };
+/** From so many quests on, a list of all of them takes longer than one picture of the screen. */
+const many = 5_000;
+
+/** `useQuests` for lists beside the screen that the user works in, which is drawn first. */
+export function useQuestsBeside(): VaultQuests {
+  const lines = useQuests();
+  return useDeferredValue(lines, lines.quests.length < many ? lines : nothingYet);
 }
 
 function placedLines(

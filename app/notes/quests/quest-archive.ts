@@ -4,7 +4,7 @@ import { openSession, type VaultSession } from '~/vault/session';
 
 import { dedentBlock } from './block-edits';
 import { appendLines } from './line-edits';
-import { copyQuests, removeQuests, type QuestCopy } from './quest-copies';
+import { moveOut, type QuestCopy } from './quest-departures';
 import { isLiveQuest, isOpenQuest, questChildrenMap, type QuestChildren } from './quest-order';
 import { editOrCreateScroll, lineMoved, scrollUnread } from './quest-writers';
 
@@ -29,11 +29,9 @@ export async function archiveDoneQuests(quests: readonly PlacedQuest[]): Promise
   }
   let count = 0;
   for (const [path, done] of byScroll) {
-    const copies = await copyQuests(path, done, session);
-    if (copies.length === 0) continue;
-    await addAtEnd(archivePath(path), copies, '보관 파일을 읽지 못했어요.', session);
-    await removeQuests(path, copies, lineMoved, session);
-    count += copies.length;
+    const put = (copies: readonly QuestCopy[]) =>
+      addAtEnd(archivePath(path), copies, '보관 파일을 읽지 못했어요.', session);
+    count += await moveOut(path, { quests: done, put, failure: lineMoved }, session);
   }
   return count;
 }
@@ -43,10 +41,10 @@ export async function unarchiveQuest(quest: PlacedQuest): Promise<void> {
   const { path } = quest;
   if (!isArchivedPath(path)) return;
   const session = openSession();
-  const copies = await copyQuests(path, [quest], session);
-  if (copies.length === 0) throw new Error(lineMoved);
-  await addAtEnd(unarchivePath(path), copies, scrollUnread, session);
-  await removeQuests(path, copies, lineMoved, session);
+  const put = (copies: readonly QuestCopy[]) =>
+    addAtEnd(unarchivePath(path), copies, scrollUnread, session);
+  const count = await moveOut(path, { quests: [quest], put, failure: lineMoved }, session);
+  if (count === 0) throw new Error(lineMoved);
 }
 
 function addAtEnd(

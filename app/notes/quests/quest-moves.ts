@@ -13,7 +13,7 @@ import {
 import { keepYear } from './line-dates';
 import { editLineIfSame, insertUnderHeading } from './line-edits';
 import { findProjectTag, retagProject, scrollInsteadOfTag } from './new-lines';
-import { copyQuests, removeQuests } from './quest-copies';
+import { moveOut, type QuestCopy } from './quest-departures';
 import {
   addUnderHeading,
   editScrollText,
@@ -89,12 +89,10 @@ async function moveAway(
   put: (block: QuestBlock, session: VaultSession) => Promise<void>,
 ): Promise<void> {
   const session = openSession();
-  const copies = await copyQuests(quest.path, [quest], session);
-  const [copy] = copies;
-  if (!copy) throw new Error(lineMoved);
-  await put(
-    copy.block.map((raw) => keepYear(raw, quest.path, path)),
-    session,
-  );
-  await removeQuests(quest.path, copies, nowTwice, session);
+  const putCopy = async ([copy]: readonly QuestCopy[]) => {
+    const block = copy?.block.map((raw) => keepYear(raw, quest.path, path)) ?? [];
+    await put(block, session);
+  };
+  const departure = { quests: [quest], put: putCopy, failure: nowTwice };
+  if ((await moveOut(quest.path, departure, session)) === 0) throw new Error(lineMoved);
 }

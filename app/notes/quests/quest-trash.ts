@@ -7,7 +7,7 @@ import { openSession } from '~/vault/session';
 
 import type { QuestBlock } from './block-edits';
 import { insertLinesAt } from './line-edits';
-import { copyQuests, removeQuests } from './quest-copies';
+import { copyQuests, moveOut, type QuestCopy } from './quest-departures';
 import { editOrCreateScroll, lineMoved, scrollUnread } from './quest-writers';
 
 /** A quest that was deleted, with all that it takes to put it back. */
@@ -64,22 +64,24 @@ async function changeTrash(change: (trash: QuestTrash) => QuestTrash): Promise<v
 export async function trashQuest(quest: PlacedQuest): Promise<void> {
   const { path, line, title } = quest;
   const session = openSession();
-  const copies = await copyQuests(path, [quest], session);
-  const [copy] = copies;
-  if (!copy || !session.isOpen) throw new Error(lineMoved);
-
-  const deletedAt = Date.now();
-  const id = `${deletedAt.toString(36)}-${shortId().slice(0, 5)}`;
-  const entry = { path, line, block: copy.block, title, deletedAt };
-  await changeTrash((trash) => new Map(trash).set(id, entry));
+  let id: string | undefined;
+  const put = async ([copy]: readonly QuestCopy[]) => {
+    if (!copy || !session.isOpen) throw new Error(lineMoved);
+    const deletedAt = Date.now();
+    const own = `${deletedAt.toString(36)}-${shortId().slice(0, 5)}`;
+    const entry = { path, line, block: copy.block, title, deletedAt };
+    await changeTrash((trash) => new Map(trash).set(own, entry));
+    id = own;
+  };
   try {
-    await removeQuests(path, copies, lineMoved, session);
+    const count = await moveOut(path, { quests: [quest], put, failure: lineMoved }, session);
+    if (count === 0) throw new Error(lineMoved);
   } catch (error) {
     // A write that seemed to fail may have reached the scroll. Then the trash has the only copy.
-    const isUntouched =
+    const isUntouched = async () =>
       errorText(error) === lineMoved ||
       (await copyQuests(path, [quest], session).catch(() => [])).length > 0;
-    if (isUntouched && session.isOpen) await purgeTrashedQuest(id);
+    if (id !== undefined && (await isUntouched()) && session.isOpen) await purgeTrashedQuest(id);
     throw error;
   }
 }

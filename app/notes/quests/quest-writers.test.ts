@@ -238,7 +238,8 @@ test('what is done with all its parts goes to the archive, and comes back', asyn
     [journal]: '- [x] 넷',
   });
   const all = () => vault.paths().flatMap((path) => questsOf(vault, path));
-  expect(await archiveDoneQuests(all())).toBe(3);
+  const twice = [archiveDoneQuests(all()), archiveDoneQuests(all())];
+  expect(await Promise.all(twice)).toEqual([3, 0]);
   expect(vault.text('Inbox.md')).toBe('- [x] 둘\n  - [ ] 열림\n- 목록\n');
   expect(vault.text('Archive/Inbox.md')).toBe('- [x] 하나\n  - [x] 안\n- [x] 셋\n');
   const journalArchive = journal.replace('.md', ' 보관.md');

@@ -14,8 +14,8 @@ export interface StormWorld {
   readonly storages: Readonly<Record<Letter, MemoryVault>>;
   /** Without failures, and pages that end in the middle, no word may be found in two files either. */
   readonly isFair: boolean;
-  /** How many scrolls and folders are on their way just now. */
-  moves: number;
+  /** How many moves of scrolls and changes of data are under way. */
+  underWay: number;
   /** Tells what happened, for whoever looks for a fault. */
   note(text: string): void;
   /** Whoever asked for something is told of its failure. Here, only what is stored counts. */
@@ -32,7 +32,7 @@ export function makeWorld(seed: number, log: string[]): StormWorld {
   for (const storage of Object.values(storages)) words.keep(allText(storage));
   const note = (text: string) => void log.push(`${Date.now()} ${text}`);
   const ignore = (error: unknown) => note(`  ${errorText(error)}`);
-  return { luck, words, storages, isFair: luck.chance(0.3), moves: 0, note, ignore };
+  return { luck, words, storages, isFair: luck.chance(0.3), underWay: 0, note, ignore };
 }
 
 const firstFiles = (letter: Letter) => ({

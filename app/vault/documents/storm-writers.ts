@@ -79,8 +79,8 @@ export async function writeDirectly(world: StormWorld): Promise<void> {
 
 /** Another program works on any of the two vaults. */
 export async function writeOutside(world: StormWorld): Promise<void> {
-  const { luck, words, note, isFair, moves } = world;
-  if (isFair && moves > 0) return;
+  const { luck, words, note, isFair, underWay } = world;
+  if (isFair && underWay > 0) return;
   const letter = luck.pick<Letter>(['a', 'b']) ?? 'a';
   const storage = world.storages[letter];
   const path = luck.pick(storage.paths().filter((name) => !name.startsWith('.')));
@@ -115,8 +115,8 @@ export async function rearrange(world: StormWorld): Promise<void> {
     () => moveFolderInto(folder, other),
     async () => luck.chance(0.2) && deleteFolder(folder),
   ]);
-  world.moves++;
-  await move?.().finally(() => world.moves--);
+  world.underWay++;
+  await move?.().finally(() => world.underWay--);
 }
 
 const dataPath = '.vesk/data/storm.json';
@@ -133,10 +133,11 @@ const dataIn = (storage: MemoryVault): readonly unknown[] =>
 export async function updateData(world: StormWorld): Promise<void> {
   const letter = letterOf(openSession());
   const storage = world.storages[letter];
+  world.underWay++;
   await write(world, letter, async (word) => {
     if (world.luck.chance(0.8)) await dataFile.update((list) => [...list, word]);
     else storage.outside(dataPath, JSON.stringify([...dataIn(storage), word]));
-  });
+  }).finally(() => world.underWay--);
 }
 
 /** Whether the application shows the data that are stored. */

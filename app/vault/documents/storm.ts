@@ -5,7 +5,7 @@ import { openVault } from '../opening/open-vault';
 import { currentSession, endSession, vaultState, type VaultSession } from '../session';
 import { flushAll, startDocuments, unsavedDocs } from './documents';
 import { StormScreen } from './storm-screen';
-import { pass, vaultInWeather, type Weather } from './storm-weather';
+import { pass, vaultInWeather, wait, type Weather } from './storm-weather';
 import type { Letter } from './storm-words';
 import { allText, journal, letterOf, makeWorld } from './storm-world';
 import {
@@ -47,7 +47,10 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
       letGo = luck.chance(0.5);
       note(`${unsaved.join()} not saved: ${letGo ? 'let go' : 'stay'}`);
     }
-    return unsaved.length === 0 || letGo;
+    // Others who are asked take their time, while the person types on.
+    await wait(luck.below(200));
+    // Data that are written while their vault opens again are shown with the next change.
+    return (unsaved.length === 0 || letGo) && !(isFair && world.underWay > 0);
   };
   let session = currentSession();
   const followSession = () => {

@@ -1,6 +1,6 @@
 import { localGet, localPut } from '~/base/device-database';
 import { onPageHide } from '~/base/page-life';
-import { byCodeUnit } from '~/base/sorting';
+import { byCodeUnit, placeIn } from '~/base/sorting';
 import { isListedPath } from '~/grammar/vault-files';
 
 import { openSession, vaultState, type VaultSession } from '../session';
@@ -78,6 +78,12 @@ export async function relistVault(session = openSession()): Promise<readonly str
   return files;
 }
 
+/** Whether the open vault's list names exactly this file. */
+export function isListed(path: string): boolean {
+  const { files } = vaultState.get();
+  return files[placeIn(files, path)] === path;
+}
+
 /** Takes paths out of the shown list and puts others in; an unchanged list stays the same array. */
 export function changeFileList(
   session: VaultSession,
@@ -90,11 +96,13 @@ export function changeFileList(
   for (const meanwhile of listings) {
     for (const [path, exists] of changes) meanwhile.set(path, exists);
   }
+  const differing = [...changes].filter(([path, exists]) => isListed(path) !== exists);
+  if (differing.length === 0) return;
   const { files } = vaultState.get();
-  const known = new Set(files);
-  if (![...changes].some(([path, exists]) => known.has(path) !== exists)) return;
-  const added = [...changes.keys()].filter((path) => changes.get(path) && !known.has(path));
-  const next = [...files.filter((path) => changes.get(path) !== false), ...added].sort(byCodeUnit);
+  const added = differing.flatMap(([path, exists]) => (exists ? path : []));
+  const kept =
+    added.length === differing.length ? files : files.filter((path) => changes.get(path) !== false);
+  const next = [...kept, ...added].sort(byCodeUnit);
   vaultState.set((state) => ({ ...state, files: next }));
   rememberFileList(session);
 }

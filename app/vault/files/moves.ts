@@ -2,7 +2,7 @@ import { sha256Hex } from '~/base/bytes';
 import { isFileChanged } from '~/base/error-text';
 import { runPool } from '~/base/pool';
 import { isListedPath } from '~/grammar/vault-files';
-import { freePath, splitExtension } from '~/grammar/vault-paths';
+import { freePath, pathsBelow, splitExtension } from '~/grammar/vault-paths';
 
 import type { Vault } from '../back-ends/back-end';
 import { runBeforeChange, tellAppChange, tellRenames, type Renames } from '../changes';
@@ -61,7 +61,7 @@ export async function moveVaultFolder(
 
 /** The listed files below a folder of the open vault. */
 export const filesBelow = (folder: string): readonly string[] =>
-  vaultState.get().files.filter((path) => path.startsWith(`${folder}/`));
+  pathsBelow(vaultState.get().files, folder);
 
 async function moveFolderByFiles(
   session: VaultSession,

@@ -3,6 +3,7 @@ import { makeQueue } from '~/base/queue';
 
 import type { Vault } from '../back-ends/back-end';
 import { mayLeave, tellExternalChange } from '../changes';
+import { unsavedDocs } from '../documents/document-buffers';
 import { flushAll } from '../documents/document-saving';
 import { flushFileList, readFileList, rememberedFileList, showFileList } from '../files/file-list';
 import { forgetFileTimes } from '../files/file-times';
@@ -67,13 +68,23 @@ function leaveFor<Next>(next: () => Next): Promise<Next | null> {
   return oneByOne('vault', async () => {
     const session = currentSession();
     if (session) {
-      await flushAll(session);
-      if (!(await mayLeave(session))) return null;
-      await flushAll(session);
+      if (!(await saveAndAsk(session))) return null;
       flushFileList();
     }
     return endWith(next);
   });
+}
+
+/** False when the vault stays open. What was typed while somebody was asked may need a question too. */
+async function saveAndAsk(session: VaultSession): Promise<boolean> {
+  const asked = new Set<string>();
+  await flushAll(session);
+  do {
+    for (const path of unsavedDocs(session)) asked.add(path);
+    if (!(await mayLeave(session))) return false;
+    await flushAll(session);
+  } while (unsavedDocs(session).some((path) => !asked.has(path)));
+  return true;
 }
 
 function endWith<Next>(next: () => Next): Next {

@@ -1,5 +1,6 @@
 import { createStore } from '~/base/store';
 import { legacyPath, paraRoots } from '~/grammar/places';
+import { pathsBelow } from '~/grammar/vault-paths';
 
 import { currentSession, vaultState, type VaultSession } from '../session';
 
@@ -62,23 +63,11 @@ export function startEmptyFolders(): () => void {
     const nameOf = current === session ? (folder: string) => folder : legacyPath;
     session = current;
     checked = files;
-    const filled = filledFolders(files);
+    const isEmpty = (folder: string) => pathsBelow(files, folder).length === 0;
     changeEmptyFolders(current, (folders) =>
-      [...new Set([...folders.map(nameOf), ...paraRoots])].filter((folder) => !filled.has(folder)),
+      [...new Set([...folders.map(nameOf), ...paraRoots])].filter(isEmpty),
     );
   };
   follow();
   return vaultState.subscribe(follow);
-}
-
-function filledFolders(files: readonly string[]): ReadonlySet<string> {
-  const filled = new Set<string>();
-  for (const file of files) {
-    for (let end = file.lastIndexOf('/'); end > 0; end = file.lastIndexOf('/', end - 1)) {
-      const folder = file.slice(0, end);
-      if (filled.has(folder)) break;
-      filled.add(folder);
-    }
-  }
-  return filled;
 }

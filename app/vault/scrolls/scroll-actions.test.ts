@@ -123,8 +123,9 @@ describe('folders', () => {
     ['A', 'A/B', '폴더를 제 안으로 옮길 수 없어요'],
     ['A', 'C', '그 폴더에 같은 파일이 있어요 — x.md'],
     ['D.md', 'C', '그 폴더에 같은 이름의 파일이 있어요'],
+    ['C/items', '', '이 이름의 폴더는 숨겨져요'],
   ])('%s does not move into %s', async (folder, target, message) => {
-    const files = ['A/x.md', 'A/B/y.md', 'C/A/x.md', 'C/D.md', 'D.md/z.md'];
+    const files = ['A/x.md', 'A/B/y.md', 'C/A/x.md', 'C/D.md', 'C/items/a.md', 'D.md/z.md'];
     const vault = await openVault(Object.fromEntries(files.map((path) => [path, path])));
     await expect(moveFolderInto(folder, target)).rejects.toThrow(message);
     expect(vault.paths()).toEqual(files.toSorted());

@@ -1,17 +1,28 @@
 import { isFileChanged } from '~/base/error-text';
 import { makeQueue } from '~/base/queue';
 import { checkScrollName, isIndexable } from '~/grammar/scroll-names';
-import { fileNameOf, folderOf, freePath, joinPath } from '~/grammar/vault-paths';
+import { isListedPath } from '~/grammar/vault-files';
+import {
+  fileNameOf,
+  folderOf,
+  freePath,
+  isWithin,
+  joinPath,
+  movedPath,
+} from '~/grammar/vault-paths';
 
 import { createDoc, moveDocs, unsavedDocs } from '../documents/documents';
+import { isListed } from '../files/file-list';
 import { filesBelow, moveFile, moveFiles, moveVaultFolder } from '../files/moves';
 import { trashFile, trashFolder } from '../files/trash';
 import { openSession, vaultState, type VaultSession } from '../session';
 import { changeEmptyFolders, listEmptyFolders } from './empty-folders';
+import { moveInOrder } from './scroll-order';
 
 /** Whether a file, a folder, or a text that has no file yet stands at the path. */
 const isTaken = (path: string): boolean =>
-  vaultState.get().files.some((file) => file === path || file.startsWith(`${path}/`)) ||
+  isListed(path) ||
+  filesBelow(path).length > 0 ||
   listEmptyFolders().includes(path) ||
   unsavedDocs().includes(path);
 
@@ -74,6 +85,7 @@ export async function moveScroll(path: string, next: string, taken: string): Pro
   return inOrder(async (session) => {
     if (isTaken(next)) throw new Error(taken);
     await moveDocs([path], () => moveFile(path, next, session), session);
+    if (session.isOpen) moveInOrder(path, next);
     return next;
   });
 }
@@ -92,7 +104,7 @@ export async function renameFolder(path: string, name: string): Promise<string> 
 
 /** Moves a folder with all that it holds into another one, '' for the root; returns its new path. */
 export async function moveFolderInto(folder: string, target: string): Promise<string> {
-  if (target === folder || target.startsWith(`${folder}/`)) {
+  if (isWithin(target, folder)) {
     throw new Error('폴더를 제 안으로 옮길 수 없어요');
   }
   const next = joinPath(target, fileNameOf(folder));
@@ -110,7 +122,11 @@ export async function moveFolderInto(folder: string, target: string): Promise<st
 }
 
 async function moveFolder(session: VaultSession, from: string, to: string): Promise<void> {
-  const inNewPlace = (path: string) => to + path.slice(from.length);
+  const example = joinPath(to, 'a.md');
+  if (!isListedPath(example) || !isIndexable(example)) {
+    throw new Error('이 이름의 폴더는 숨겨져요');
+  }
+  const inNewPlace = (path: string) => movedPath(path, from, to);
   const files = filesBelow(from);
   if (files.length > 0) {
     // A folder can't move in one step to where another one stands; its files can join that one.
@@ -123,13 +139,9 @@ async function moveFolder(session: VaultSession, from: string, to: string): Prom
           );
     await moveDocs(files, move, session);
   }
-  changeEmptyFolders(session, (folders) => [
-    ...new Set(folders.map((path) => (isWithin(path, from) ? inNewPlace(path) : path))),
-  ]);
+  changeEmptyFolders(session, (folders) => [...new Set(folders.map(inNewPlace))]);
+  if (session.isOpen) moveInOrder(from, to);
 }
-
-const isWithin = (path: string, folder: string): boolean =>
-  path === folder || path.startsWith(`${folder}/`);
 
 /** Puts a scroll into the vault's trash. */
 export const trashScroll = (path: string): Promise<void> =>

@@ -4,6 +4,7 @@ import { makeMemoryVault } from '../back-ends/memory-vault';
 import { relistVault } from '../files/file-list';
 import { startJsonFiles } from '../files/json-file';
 import { beginSession, endSession } from '../session';
+import { moveFolderInto, renameFolder, renameScroll } from './scroll-actions';
 import {
   applyUserOrder,
   reorderEntries,
@@ -47,6 +48,31 @@ test('a moved entry finds its place among its kind, and the file remembers it', 
   await reorderEntries('', ['B/', 'A/'], 'A/', 'B/', 'before');
   await reorderEntries('', ['B/', 'A/'], 'A/', 'gone/', 'before');
   expect(stored()).toEqual({ '': ['A/', 'B/', 'x.md', 'z.md', 'y.md'] });
+});
+
+test('what is renamed keeps its place, and what lies in it too', async () => {
+  const { stored } = await openVault(
+    { '': ['B/', 'A/', 'x.md', 'a.md'], A: ['2.md', '1.md'], 'A/안': ['나.md', '가.md'] },
+    ...['A/1.md', 'A/2.md', 'B/b.md', 'a.md', 'x.md'],
+  );
+  await vi.waitFor(() => expect(scrollOrderStore.get().size).toBe(3));
+  await renameScroll('x.md', '새 이름');
+  await renameFolder('A', 'C');
+  expect(scrollOrderStore.get()).toEqual(
+    order({
+      '': ['B/', 'C/', '새 이름.md', 'a.md'],
+      C: ['2.md', '1.md'],
+      'C/안': ['나.md', '가.md'],
+    }),
+  );
+  await moveFolderInto('C', 'B');
+  await vi.waitFor(() =>
+    expect(stored()).toEqual({
+      '': ['B/', '새 이름.md', 'a.md'],
+      'B/C': ['2.md', '1.md'],
+      'B/C/안': ['나.md', '가.md'],
+    }),
+  );
 });
 
 test('the names of older vaults are brought up to date where the folders were', async () => {

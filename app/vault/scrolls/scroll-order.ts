@@ -1,5 +1,12 @@
 import { legacyFolders, legacyPath } from '~/grammar/places';
-import { fileNameOf, folderOf, joinPath } from '~/grammar/vault-paths';
+import {
+  fileNameOf,
+  folderOf,
+  isWithin,
+  joinPath,
+  movedPath,
+  pathsBelow,
+} from '~/grammar/vault-paths';
 
 import { vaultJsonStore } from '../files/json-file';
 import { vaultState } from '../session';
@@ -66,13 +73,12 @@ export async function reorderEntries(
   });
 }
 
-/** The order with the names that folders of older vaults have today; the same one if it has no old ones. */
-export function repairScrollOrder(order: ScrollOrder, files: readonly string[]): ScrollOrder {
-  // An old folder that was left where it is keeps its name here too.
-  const kept = legacyFolders.filter(([old]) => files.some((file) => file.startsWith(`${old}/`)));
-  const currentPath = (path: string) =>
-    kept.some(([old]) => path === old || path.startsWith(`${old}/`)) ? path : legacyPath(path);
-  const repaired = new Map<string, readonly string[]>();
+/**
+ * The order with the paths that folders and scrolls have today; the same one when none of them changed.
+ * What lies in another folder now loses its place.
+ */
+function withPaths(order: ScrollOrder, currentPath: (path: string) => string): ScrollOrder {
+  const next = new Map<string, readonly string[]>();
   let changed = false;
   for (const [oldFolder, oldNames] of order) {
     const folder = currentPath(oldFolder);
@@ -81,10 +87,27 @@ export function repairScrollOrder(order: ScrollOrder, files: readonly string[]):
       const path = currentPath(joinPath(oldFolder, name.slice(0, name.length - end.length)));
       return folderOf(path) === folder ? [fileNameOf(path) + end] : [];
     });
-    repaired.set(folder, [...new Set([...(repaired.get(folder) ?? []), ...names])]);
+    next.set(folder, [...new Set([...(next.get(folder) ?? []), ...names])]);
     changed ||= folder !== oldFolder || names.join('\n') !== oldNames.join('\n');
   }
-  return changed ? repaired : order;
+  return changed ? next : order;
+}
+
+/** The order with the names that folders of older vaults have today. */
+export function repairScrollOrder(order: ScrollOrder, files: readonly string[]): ScrollOrder {
+  // An old folder that was left where it is keeps its name here too.
+  const kept = legacyFolders.filter(([old]) => pathsBelow(files, old).length > 0);
+  return withPaths(order, (path) =>
+    kept.some(([old]) => isWithin(path, old)) ? path : legacyPath(path),
+  );
+}
+
+/** Lets the saved order follow a folder or scroll of the open vault that was renamed or moved. */
+export function moveInOrder(from: string, to: string): void {
+  const moved = (order: ScrollOrder) => withPaths(order, (path) => movedPath(path, from, to));
+  const order = scrollOrderStore.get();
+  // Where it can't be written, only the place in the list is lost.
+  if (moved(order) !== order) orderFile.update(moved).catch(() => undefined);
 }
 
 /** Keeps the saved order in step with folders that got new names. */

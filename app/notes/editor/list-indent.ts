@@ -1,0 +1,78 @@
+import type { ChangeSpec, Line, StateCommand, Text } from '@codemirror/state';
+
+import { isBlank } from '~/grammar/lines';
+
+import { beginsWithDate } from './list-numbers';
+import { isInCode } from './markdown';
+
+interface Item {
+  readonly indent: string;
+  /** With the blank behind it. */
+  readonly marker: string;
+}
+
+function itemOf(line: string): Item | null {
+  const [, indent, marker] = /^([ \t]*)((?:[-*+]|\d+[.)])[ \t])/.exec(line) ?? [];
+  if (indent === undefined || marker === undefined || beginsWithDate(line)) return null;
+  return { indent, marker };
+}
+
+/** The item that stands above a line and is indented less than `limit`, with how deep its own items are. */
+function itemAbove(text: Text, line: Line, limit: number) {
+  let inner: string | undefined;
+  for (let number = line.number - 1; number >= 1; number--) {
+    const above = text.line(number).text;
+    if (isBlank(above)) continue;
+    const item = itemOf(above);
+    if (above.search(/[^ \t]/) < limit) return item && { ...item, inner };
+    if (item && item.indent.length <= (inner?.length ?? Infinity)) inner = item.indent;
+  }
+  return null;
+}
+
+/** The indentation of an item once it belongs to the one above, below whose words Markdown wants it. */
+function deeper(text: Text, line: Line, { indent }: Item): string | null {
+  const above = itemAbove(text, line, indent.length + 1);
+  if (!above) return null;
+  const step = indent.includes('\t') ? '\t' : ' '.repeat(above.marker.length);
+  const wanted = above.inner ?? above.indent + step;
+  return wanted.length > indent.length ? wanted : indent;
+}
+
+/** The indentation of the item that this one belongs to. */
+const shallower = (text: Text, line: Line, { indent }: Item): string | null =>
+  indent === '' ? null : (itemAbove(text, line, indent.length)?.indent ?? '');
+
+/** Moves the first selected item to another depth, and all other selected lines as far as it. */
+const moveItems =
+  (depth: typeof deeper, userEvent: string): StateCommand =>
+  ({ state, dispatch }) => {
+    const { doc, readOnly, selection } = state;
+    const { from, to, empty } = selection.main;
+    const first = doc.lineAt(from);
+    const item = itemOf(first.text);
+    if (readOnly || selection.ranges.length > 1 || !item || isInCode(state, from)) return false;
+    const indent = depth(doc, first, item);
+    if (indent === null) return false;
+
+    const insert = indent.slice(item.indent.length);
+    const removed = Math.max(item.indent.length - indent.length, 0);
+    const moves: ChangeSpec[] = [];
+    for (let line = first; ; line = doc.line(line.number + 1)) {
+      const blanks = line.text.search(/[^ \t]|$/);
+      const end = line.from + Math.min(removed, blanks);
+      if (blanks < line.length) moves.push({ from: line.from, to: end, insert });
+      if (line.to >= (empty ? to : to - 1)) break;
+    }
+    const changes = state.changes(moves);
+    // A cursor before the marker stays there.
+    const moved = selection.map(changes, 1);
+    dispatch(state.update({ changes, selection: moved, userEvent, scrollIntoView: true }));
+    return true;
+  };
+
+/** Makes the selected items parts of the one above them. */
+export const indentItems = moveItems(deeper, 'input.indent');
+
+/** Takes the selected items out of the one that they are parts of. */
+export const dedentItems = moveItems(shallower, 'delete.dedent');
