@@ -7,7 +7,10 @@ import { landingPages } from './tools/landing-pages.mjs';
 import { offlineWorker } from './tools/offline-worker.mjs';
 import { siteTags } from './tools/site-tags.mjs';
 
-/** Builds the page into `build/page` and the programs around it, for plain Node, into `build/hosts`. */
+/** Where the build goes. Tests have one of their own. */
+const place = process.env.VESK_BUILD ?? 'build';
+
+/** Builds the page and, for plain Node, the programs around it. */
 export default defineConfig({
   plugins: [react(), buildRecord(), inlineScripts(), siteTags(), landingPages(), offlineWorker()],
   resolve: {
@@ -21,7 +24,7 @@ export default defineConfig({
   environments: {
     client: {
       build: {
-        outDir: 'build/page',
+        outDir: `${place}/page`,
         rolldownOptions: {
           output: {
             codeSplitting: {
@@ -42,7 +45,7 @@ export default defineConfig({
     hosts: {
       consumer: 'server',
       build: {
-        outDir: 'build/hosts',
+        outDir: `${place}/hosts`,
         copyPublicDir: false,
         rolldownOptions: {
           input: {

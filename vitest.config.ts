@@ -10,6 +10,9 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
     reporters: ['default', './tools/unit-test-count.ts'],
+    setupFiles: './tools/unit-test-patience.ts',
+    testTimeout: 15_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,

@@ -1,21 +1,19 @@
 import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 
 import type { Browser, Page } from '@playwright/test';
 
 import { createSite } from '../hosts/site/server';
+import { build } from './set-up/build';
 import { browserFolder, replaceFolderPicker } from './set-up/folders';
 import { expect, test as base } from './set-up/journey';
 import { editor, openScroll, openVault } from './set-up/workspace';
 
-const built = fileURLToPath(new URL('../build/page', import.meta.url));
-
 /** A site of its own, which can be switched off and get another build. */
 async function startSite() {
   const folder = await mkdtemp(join(tmpdir(), 'vesk-site-'));
-  await cp(built, folder, { recursive: true });
+  await cp(join(build, 'page'), folder, { recursive: true });
   const server = createSite(folder);
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const address = server.address();

@@ -1,6 +1,7 @@
 import { defineConfig } from '@playwright/test';
 
 import { findBrowser } from '../tools/find-browser.mjs';
+import { build } from './set-up/build';
 import type { Place } from './set-up/journey';
 
 const notJourneys = ['set-up/**', 'playwright.config.ts'];
@@ -29,7 +30,7 @@ export default defineConfig<Place>({
     },
   ],
   webServer: {
-    command: 'node ../build/hosts/site.js',
+    command: `node "${build}/hosts/site.js"`,
     env: { PORT: '0', CI: 'true' },
     // The address reaches the journeys as the variable VESK_JOURNEY_SITE.
     wait: { stdout: /(?<vesk_journey_site>http:\S+)\/workspace/ },

@@ -1,7 +1,17 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir } from 'node:os';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** The repository's folder. */
@@ -30,9 +40,21 @@ export function run(command) {
 
 /** Installs the packages that the lock file names, unless they are there. Ends the program when it can't. */
 export function installPackages() {
-  if (packagesAreInstalled() || run('npm ci --include=dev')) return;
+  const downloads = process.env.npm_config_cache ?? join(homedir(), '.npm');
+  const cache = mayWrite(downloads) ? '' : ' --cache .cache/npm';
+  if (packagesAreInstalled() || run(`npm ci --include=dev${cache}`)) return;
   console.error('The packages could not be installed: see the lines above.');
   process.exit(1);
+}
+
+/** @param {string} folder that need not exist yet */
+function mayWrite(folder) {
+  try {
+    accessSync(existsSync(folder) ? folder : dirname(folder), constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function packagesAreInstalled() {

@@ -1,60 +1,74 @@
 // `npm test`: everything that must hold. The last line sums up the unit tests and the journeys; any other
 // step that fails counts as one failure.
 import { spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 
-import { buildApplication, installPackages, root, run, toolEnvironment } from './prepare.mjs';
+import { installPackages, root, toolEnvironment } from './prepare.mjs';
 import { prepareTestBrowser } from './test-browser.mjs';
 
 let passed = 0;
 let failed = 0;
+/** @type {string[]} */
+const failedSteps = [];
+let isInterrupted = false;
 
 installPackages();
-prepareTestBrowser();
-check('Format', () => run('oxfmt --check .'));
-check('Lint', () => run('oxlint --type-aware --deny-warnings .'));
-check('Types', () => run('tsc --noEmit'));
-await runTests('Unit tests', 'vitest run');
-if (check('Build', buildApplication)) {
-  await runTests('Journeys', 'playwright test --config journeys');
-}
+const hasBrowser = prepareTestBrowser();
+if (!hasBrowser) countFailures('Browser', 1);
+
+// A build of its own: whoever else starts or tests the application here meanwhile makes another one.
+mkdirSync(join(root, 'build'), { recursive: true });
+const build = mkdtempSync(join(root, 'build', 'test-'));
+process.on('exit', () => rmSync(build, { recursive: true }));
+// The program that runs is interrupted, too. It puts its things away before this one ends.
+process.on('SIGINT', () => {
+  isInterrupted = true;
+});
+
+await step('Format', 'oxfmt --check .');
+await step('Lint', 'oxlint --type-aware --deny-warnings .');
+await step('Types', 'tsc --noEmit');
+await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node');
+const isBuilt = await step('Build', 'vite build --logLevel warn');
+if (isBuilt && hasBrowser) await step('Journeys', 'playwright test --config journeys');
+
+if (failed > 0) console.log(`\nFailed: ${failedSteps.join(', ')}`);
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed > 0 ? 1 : 0;
 
 /**
- * @param {string} name
- * @param {() => boolean} step
- */
-function check(name, step) {
-  console.log(`\n── ${name}`);
-  const succeeded = step();
-  if (!succeeded) {
-    console.log(`${name}: failed`);
-    failed++;
-  }
-  return succeeded;
-}
-
-/**
- * Runs a command that ends with the line "N passed, N failed" and adds it up.
+ * Runs a command and counts what it tells in a last line "N passed, N failed", if it has one.
  * @param {string} name
  * @param {string} command
+ * @returns {Promise<boolean>} whether nothing failed
  */
-async function runTests(name, command) {
+async function step(name, command) {
   console.log(`\n── ${name}`);
-  const tests = spawn(command, {
+  const program = spawn(command, {
     cwd: root,
-    env: { ...toolEnvironment, CI: 'true' },
+    env: { ...toolEnvironment, CI: 'true', VESK_BUILD: build },
     shell: true,
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   let output = '';
-  tests.stdout.on('data', (/** @type {Buffer} */ part) => {
+  program.stdout.on('data', (/** @type {Buffer} */ part) => {
     process.stdout.write(part);
     output = (output + part.toString()).slice(-1000);
   });
-  const code = await new Promise((resolve) => tests.on('close', resolve));
-  const counts = /(\d+) passed, (\d+) failed\s*$/.exec(output);
-  const failures = Number(counts?.[2] ?? 0);
-  passed += Number(counts?.[1] ?? 0);
-  failed += code === 0 && counts ? failures : Math.max(1, failures);
+  const code = await new Promise((resolve) => program.on('close', resolve));
+  if (isInterrupted) process.exit(130);
+  const [, passes, failures] = /(\d+) passed, (\d+) failed\s*$/.exec(output) ?? [];
+  passed += Number(passes ?? 0);
+  return countFailures(name, Number(failures ?? 0) || (code === 0 ? 0 : 1));
+}
+
+/**
+ * @param {string} name
+ * @param {number} failures
+ */
+function countFailures(name, failures) {
+  if (failures > 0) failedSteps.push(name);
+  failed += failures;
+  return failures === 0;
 }

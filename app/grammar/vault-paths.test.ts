@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 
-import { checkVaultPath, conflictCopyPath, freePath, isVaultPath } from './vault-paths';
+import { checkVaultPath, conflictCopyPath, freePath, isVaultPath, pathsBelow } from './vault-paths';
 
 describe('checkVaultPath', () => {
   it.each(['메모.md', '.vesk/data/a.json', 'a b/c d.md', 'ㄱ'.repeat(1_024)])(
@@ -35,6 +35,25 @@ it.each([
   ['git/b.md', true],
 ])('isVaultPath(%j) is %s', (path, belongs) => {
   expect(isVaultPath(path)).toBe(belongs);
+});
+
+it.each([
+  ['A', ['A/a.md', 'A/나/b.md']],
+  ['A/나', ['A/나/b.md']],
+  ['가', ['가/a.md']],
+  ['B', []],
+])('finds what lies below %j between its neighbours', (folder, below) => {
+  const sorted = [
+    'A b/a.md',
+    'A.md',
+    'A/a.md',
+    'A/나/b.md',
+    'A0.md',
+    'AB/a.md',
+    '가/a.md',
+    '가나/a.md',
+  ];
+  expect(pathsBelow(sorted, folder)).toEqual(below);
 });
 
 describe('freePath', () => {

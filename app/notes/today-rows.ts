@@ -40,12 +40,16 @@ export function todayRows(content: TodayContent): readonly (TodayTitle | TodayIt
   );
 
   const rows: (TodayTitle | TodayItem)[] = [];
-  const addGroup = (title: string, items: readonly Pick<TodayItem, 'item' | 'note'>[]) => {
+  const addGroup = (
+    title: string,
+    items: readonly Pick<TodayItem, 'item' | 'note'>[],
+    late = false,
+  ) => {
     if (items.length > 0) rows.push({ key: title, title });
-    const late = title === '기한 지남';
-    // What is late may have been begun, or go on today.
-    for (const { item, note } of items)
+    for (const { item, note } of items) {
+      // What is late may have been begun, or go on today.
       rows.push({ key: `${title}/${item.key}`, item, note, late });
+    }
   };
   addGroup(
     '진행 중',
@@ -54,6 +58,7 @@ export function todayRows(content: TodayContent): readonly (TodayTitle | TodayIt
   addGroup(
     '기한 지남',
     live.filter(isLate).map((item) => ({ item, note: item.date?.slice(5) ?? null })),
+    true,
   );
   addGroup(
     '오늘',

@@ -106,6 +106,16 @@ it('drags by touch after a long press, and lets an early move scroll', () => {
   expect(ghost()).toBeUndefined();
 });
 
+it('lets go when Escape is pressed', () => {
+  const mouse = press('mouse');
+  mouse.move(0, 52);
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(ghost()).toBeUndefined();
+  mouse.release();
+  expect(dropped).not.toHaveBeenCalled();
+  expect(opened).not.toHaveBeenCalled();
+});
+
 describe('the zone at a height of a row', () => {
   const all: DropZone[] = ['before', 'after', 'into'];
   it.each<[DropZone[], number, DropZone | undefined]>([

@@ -88,11 +88,15 @@ export function followPointer(
     if (frame) onRelease(at, isTouch && isStill());
   });
   listen('pointercancel', cancel);
-  if (isTouch) {
-    const keepHold = (event: Event) => frame && event.preventDefault();
-    document.addEventListener('touchmove', keepHold, { passive: false, signal });
-    document.addEventListener('contextmenu', keepHold, { capture: true, signal });
-  }
+  const keepFromScrolling = (event: Event) => frame && event.preventDefault();
+  document.addEventListener('touchmove', keepFromScrolling, { passive: false, signal });
+  const keepMenuShut = (event: Event) => {
+    // A finger that rests asks for it, too.
+    if (!frame && !isTouch) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener('contextmenu', keepMenuShut, { capture: true, signal });
   return cancel;
 }
 

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process';
 import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 
+import { build } from './build';
 import { diskFolder, type Folder } from './folders';
 
 export interface DesktopShell {
@@ -13,8 +13,6 @@ export interface DesktopShell {
   makeFolder(name: string): Folder;
   close(): Promise<void>;
 }
-
-const program = fileURLToPath(new URL('../../build/hosts/desktop.js', import.meta.url));
 
 /** Starts the desktop shell on a computer where nobody has used it yet. */
 export async function startDesktopShell(): Promise<DesktopShell> {
@@ -27,7 +25,7 @@ export async function startDesktopShell(): Promise<DesktopShell> {
     await writeFile(join(programs, dialog), `#!/bin/sh\ncat '${choice}'\n`);
     await chmod(join(programs, dialog), 0o755);
   }
-  const shell = spawn(process.execPath, [program], {
+  const shell = spawn(process.execPath, [join(build, 'hosts/desktop.js')], {
     env: {
       ...process.env,
       CI: 'true',

@@ -3,7 +3,9 @@ const landingLanguages = ['ko', 'en', 'ja', 'zh'];
 
 /** Sends a plain visitor of the site root to the landing page in their language. */
 export function leaveForLandingPage(): void {
-  const inShell = ['veskDesktop', 'zem', 'veskMobile', 'VeskNative'].some((name) => Reflect.get(window, name));
+  const inShell = ['veskDesktop', 'zem', 'veskMobile', 'VeskNative'].some((name) =>
+    Reflect.get(window, name),
+  );
   if (inShell) return;
   const landing = landingAddress(location, navigator.languages ?? [navigator.language]);
   if (landing) location.replace(landing);

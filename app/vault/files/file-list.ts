@@ -10,7 +10,8 @@ const recordKey = (vaultKey: string): string => `files:${vaultKey}`;
 /** The files that the last visit saw: shown until the vault itself was read. */
 export async function rememberedFileList(session: VaultSession): Promise<readonly string[]> {
   const saved = await localGet(recordKey(session.key));
-  return Array.isArray(saved) ? saved.filter((path) => typeof path === 'string') : [];
+  const paths: unknown[] = Array.isArray(saved) ? saved : [];
+  return paths.filter((path) => typeof path === 'string').sort(byCodeUnit);
 }
 
 let saving: { readonly key: string; readonly timer: ReturnType<typeof setTimeout> } | null = null;
@@ -48,8 +49,8 @@ export async function readFileList(session: VaultSession): Promise<readonly stri
   listings.add(meanwhile);
   try {
     const files = await session.vault.list();
-    if (meanwhile.size === 0) return files;
     const added = [...meanwhile.keys()].filter((path) => meanwhile.get(path));
+    // Places in the list are looked up by its order, so that no shell's word is taken for it.
     return [...files.filter((path) => !meanwhile.has(path)), ...added].sort(byCodeUnit);
   } finally {
     listings.delete(meanwhile);

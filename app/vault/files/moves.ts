@@ -20,7 +20,15 @@ export const moveFile = (from: string, to: string, session = openSession()): Pro
  * Moves files, 8 at a time. After a failure no further move begins; everybody hears of those that
  * were done, and the call fails with the first failure.
  */
-export async function moveFiles(moves: readonly Move[], session = openSession()): Promise<void> {
+export const moveFiles = (moves: readonly Move[], session = openSession()): Promise<void> =>
+  moveAndTell(session, moves);
+
+/** `tidyUp` runs before anybody hears: who waits for the move then follows it at the same moment. */
+async function moveAndTell(
+  session: VaultSession,
+  moves: readonly Move[],
+  tidyUp?: () => Promise<void> | undefined,
+): Promise<void> {
   if (moves.length === 0) return;
   await runBeforeChange(session, moves.flat());
   const done = new Map<string, string>();
@@ -34,6 +42,7 @@ export async function moveFiles(moves: readonly Move[], session = openSession())
       failures.push(error);
     }
   });
+  await tidyUp?.();
   applyRenames(session, done);
   if (failures.length > 0) throw failures[0];
 }
@@ -70,10 +79,9 @@ async function moveFolderByFiles(
   moves: readonly Move[],
 ): Promise<void> {
   if (!isSameToSomeSystems(from, to)) {
-    await moveFiles(moves, session);
     // What is left of an emptied folder doesn't make the move a failure.
-    await session.vault.removeEmptyDir?.(from).catch(() => undefined);
-    return;
+    const removeFolder = async () => session.vault.removeEmptyDir?.(from).catch(() => undefined);
+    return moveAndTell(session, moves, removeFolder);
   }
   // The old folder has to go before the new one can come: both have the same place on the disk.
   const between = freePath(temporaryPath(from), (path) => filesBelow(path).length > 0);

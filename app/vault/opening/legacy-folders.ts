@@ -2,6 +2,7 @@ import { appLog } from '~/base/app-log';
 import { encodeUtf8 } from '~/base/bytes';
 import { runPool } from '~/base/pool';
 import { legacyFolders, legacyPath } from '~/grammar/places';
+import { pathsBelow } from '~/grammar/vault-paths';
 
 import type { Vault } from '../back-ends/back-end';
 import { tellAppChange, tellRenames } from '../changes';
@@ -38,7 +39,7 @@ export async function renameLegacyFolders(
   await moveEach(vault, clashes, done);
   for (const [old, current] of movable) {
     const moves = [...renames].filter(([from]) => from.startsWith(`${old}/`));
-    const whole = moves.length > 0 && moves.length === countBelow(files, old);
+    const whole = moves.length > 0 && moves.length === pathsBelow(files, old).length;
     if (whole && (await movedWhole(vault, old, current))) {
       for (const [from, to] of moves) done.set(from, to);
     } else {
@@ -67,9 +68,6 @@ async function isOlderVault(vault: Vault, files: readonly string[]): Promise<boo
   return false;
 }
 
-const countBelow = (files: readonly string[], folder: string): number =>
-  files.filter((path) => path.startsWith(`${folder}/`)).length;
-
 /** The old folders that exist and hold nothing but files of the vault. */
 async function movableFolders(
   vault: Vault,
@@ -77,7 +75,7 @@ async function movableFolders(
 ): Promise<readonly LegacyFolder[]> {
   const movable: LegacyFolder[] = [];
   for (const entry of legacyFolders) {
-    if (countBelow(files, entry[0]) === 0) continue;
+    if (pathsBelow(files, entry[0]).length === 0) continue;
     // A folder that can't be examined may hold anything.
     if (!(await vault.hasUnlisted(entry[0]).catch(() => true))) movable.push(entry);
   }

@@ -73,6 +73,13 @@ describe('scrolls', () => {
     await expect(renameScroll('a.md', 'c')).rejects.toThrow('같은 이름이 이미 있어요');
   });
 
+  test('Hangul that is stored in letters reads as the same name', async () => {
+    const letters = '학교.md'.normalize('NFD');
+    await openVault({ [letters]: '', 'a.md': '' });
+    await expect(renameScroll('a.md', '학교')).rejects.toThrow('같은 이름이 이미 있어요');
+    expect(await renameScroll(letters, '학교')).toBe('학교.md');
+  });
+
   test('two moves of one scroll follow each other', async () => {
     const vault = await openVault({ 'a.md': 'a' });
     const [first, second] = await Promise.allSettled([
@@ -117,6 +124,15 @@ describe('folders', () => {
     expect(vault.text('Area/Notes/a.md')).toBe('a와 더');
     await deleteFolder('Area/Notes');
     expect(vault.paths().every((path) => path.startsWith('.trash/Area/Notes/'))).toBe(true);
+  });
+
+  test('an empty folder that only the disk knows does not keep its name from others', async () => {
+    const vault = await openVault({ 'A/a.md': 'a' });
+    vault.moveDir = async (_from, to) => {
+      throw new Error(`FILE_CHANGED: ${to}`);
+    };
+    expect(await renameFolder('A', 'B')).toBe('B');
+    expect(vault.paths()).toEqual(['B/a.md']);
   });
 
   test.each([

@@ -20,11 +20,22 @@ import { changeEmptyFolders, listEmptyFolders } from './empty-folders';
 import { moveInOrder } from './scroll-order';
 
 /** Whether a file, a folder, or a text that has no file yet stands at the path. */
-const isTaken = (path: string): boolean =>
+const stands = (path: string): boolean =>
   isListed(path) ||
   filesBelow(path).length > 0 ||
   listEmptyFolders().includes(path) ||
   unsavedDocs().includes(path);
+
+/**
+ * Whether something has the path's name, be it stored with whole Hangul syllables or with their letters:
+ * both read the same. What is about to get the name itself, at `own`, doesn't count.
+ */
+function isTaken(path: string, own?: string): boolean {
+  const name = fileNameOf(path);
+  return [name, name.normalize('NFC'), name.normalize('NFD')]
+    .map((spelling) => joinPath(folderOf(path), spelling))
+    .some((other) => other !== own && stands(other));
+}
 
 const queue = makeQueue();
 
@@ -37,6 +48,12 @@ async function inOrder<Result>(move: (session: VaultSession) => Promise<Result>)
 function checkName(name: string): void {
   const fault = checkScrollName(name);
   if (fault !== null) throw new Error(fault);
+}
+
+/** Scrolls in a folder that belongs to programs, such as "node_modules", would be gone from the screen. */
+function checkFolder(path: string): void {
+  const scroll = joinPath(path, 'a.md');
+  if (!isListedPath(scroll) || !isIndexable(scroll)) throw new Error('이 이름의 폴더는 숨겨져요');
 }
 
 /** Writes an empty scroll under a free name and returns its path. */
@@ -62,7 +79,7 @@ export async function createScroll(folder = ''): Promise<string> {
 /** Makes a folder, which lives on this device alone until a file comes into it. Returns its path. */
 export function createFolder(folder = ''): string {
   const session = openSession();
-  const path = freePath(joinPath(folder, '새 폴더'), isTaken);
+  const path = freePath(joinPath(folder, '새 폴더'), (name) => isTaken(name));
   changeEmptyFolders(session, (folders) => [...folders, path]);
   return path;
 }
@@ -83,7 +100,7 @@ export async function moveScrollInto(path: string, folder: string): Promise<stri
 export async function moveScroll(path: string, next: string, taken: string): Promise<string> {
   if (next === path) return path;
   return inOrder(async (session) => {
-    if (isTaken(next)) throw new Error(taken);
+    if (isTaken(next, path)) throw new Error(taken);
     await moveDocs([path], () => moveFile(path, next, session), session);
     if (session.isOpen) moveInOrder(path, next);
     return next;
@@ -96,7 +113,7 @@ export async function renameFolder(path: string, name: string): Promise<string> 
   const next = joinPath(folderOf(path), name);
   if (next === path) return path;
   return inOrder(async (session) => {
-    if (isTaken(next)) throw new Error('같은 이름이 이미 있어요');
+    if (isTaken(next, path)) throw new Error('같은 이름이 이미 있어요');
     await moveFolder(session, path, next);
     return next;
   });
@@ -122,21 +139,24 @@ export async function moveFolderInto(folder: string, target: string): Promise<st
 }
 
 async function moveFolder(session: VaultSession, from: string, to: string): Promise<void> {
-  const example = joinPath(to, 'a.md');
-  if (!isListedPath(example) || !isIndexable(example)) {
-    throw new Error('이 이름의 폴더는 숨겨져요');
-  }
+  checkFolder(to);
   const inNewPlace = (path: string) => movedPath(path, from, to);
   const files = filesBelow(from);
   if (files.length > 0) {
-    // A folder can't move in one step to where another one stands; its files can join that one.
-    const move = () =>
-      filesBelow(to).length === 0
-        ? moveVaultFolder(from, to, session)
-        : moveFiles(
-            files.map((path) => [path, inNewPlace(path)]),
-            session,
-          );
+    const moveByFiles = () =>
+      moveFiles(
+        filesBelow(from).map((path) => [path, inNewPlace(path)]),
+        session,
+      );
+    // A folder can't move in one step to where another one stands; its files can join that one. Not
+    // even an empty folder on the disk may be in the way, which nobody sees here.
+    const move = async () => {
+      if (filesBelow(to).length > 0) return moveByFiles();
+      return moveVaultFolder(from, to, session).catch((error: unknown) => {
+        if (!isFileChanged(error) || !session.vault.moveDir) throw error;
+        return moveByFiles();
+      });
+    };
     await moveDocs(files, move, session);
   }
   changeEmptyFolders(session, (folders) => [...new Set(folders.map(inNewPlace))]);

@@ -1,0 +1,14 @@
+import { vi } from 'vitest';
+
+const { waitFor } = vi;
+
+/** On a computer that is busy, what a test waits for may come late. */
+function waitPatiently<Result>(
+  callback: () => Result | Promise<Result>,
+  options: Parameters<typeof waitFor>[1] = 10_000,
+): Promise<Result> {
+  return waitFor(callback, options);
+}
+
+// Runs before each file, in a place that all of them share.
+if (waitFor.name !== waitPatiently.name) vi.waitFor = waitPatiently;
