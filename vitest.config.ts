@@ -29,7 +29,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['app/**/*.browser.test.{ts,tsx}'],
-          isolate: false,
+          // A page of its own for each file: style sheets that one brings would dress the others, too.
+          isolate: true,
           browser: {
             enabled: true,
             headless: true,

@@ -17,15 +17,15 @@ export function offlineWorker() {
         const names = Object.keys(bundle).filter((name) => name.startsWith('assets/'));
         const files = ['/favicon.svg?v=3', ...names.map((name) => `/${name}`).toSorted()];
         const worker = await classicScript("import '/app/shell/offline/worker'");
+        const reminders = await classicScript("import '/app/shell/offline/reminders'");
         const page = bundle['index.html'];
         const stamp = createHash('sha256')
-          .update(JSON.stringify([files, worker]))
+          .update(JSON.stringify([files, worker, reminders]))
           .update(page?.type === 'asset' ? page.source : '')
           .digest('hex')
           .slice(0, 12);
         const facts = `const buildStamp="${stamp}",buildFiles=${JSON.stringify(files)};`;
         this.emitFile({ type: 'asset', fileName: 'offline.js', source: facts + worker });
-        const reminders = await classicScript("import '/app/shell/offline/reminders'");
         this.emitFile({ type: 'asset', fileName: 'reminders.js', source: reminders });
       },
     },

@@ -13,12 +13,11 @@ const fonts = ['fonts-noto-cjk', 'fonts-noto-color-emoji'];
  */
 export function prepareTestBrowser() {
   if (existsSync('/etc/debian_version')) installOnDebian();
-  else if (!findBrowser()) {
-    console.error(
-      'The tests need a browser: install Chromium or Chrome, or name its program in VESK_BROWSER.',
-    );
-  }
-  return findBrowser() !== undefined;
+  if (findBrowser()) return true;
+  console.error(
+    'The tests need a browser: install Chromium or Chrome, or name its program in VESK_BROWSER.',
+  );
+  return false;
 }
 
 function installOnDebian() {

@@ -16,15 +16,18 @@ export function showPhonePane(pane: PhonePane): void {
   // The browser takes its time to go back. What shows by then gets its entry afterwards.
   if (isGoingBack) return;
   if (pane !== 'main') markHistory(pane);
-  else if (hasMark()) {
-    isGoingBack = true;
-    history.back();
-  }
+  else leaveMark();
 }
 
 let isGoingBack = false;
 
 const hasMark = (): boolean => Boolean(Object(history.state).vkPane);
+
+function leaveMark(): void {
+  if (!hasMark()) return;
+  isGoingBack = true;
+  history.back();
+}
 
 function markHistory(pane: PhonePane): void {
   const state = { ...Object(history.state), vkPane: pane };
@@ -46,6 +49,8 @@ export function startPaneHistory(): () => void {
     }
   };
   window.addEventListener('popstate', follow);
+  // A page that was loaded again in a side pane begins with the main one.
+  if (phonePaneStore.get() === 'main') leaveMark();
   return () => window.removeEventListener('popstate', follow);
 }
 

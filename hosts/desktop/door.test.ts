@@ -48,7 +48,8 @@ const ask = (address: string, headers: Record<string, string> = {}) =>
   });
 
 const tokenOf = (address: string) => new URL(address).searchParams.get('token');
-const socketAddress = () => `${origin.replace('http', 'ws')}/shell?token=${tokenOf(door.address)}`;
+const socketAddress = ({ address } = door) =>
+  `${new URL(address).origin.replace('http', 'ws')}/shell?token=${tokenOf(address)}`;
 
 test('the page comes with the bridges before its own scripts', async () => {
   const page = await ask(door.address);
@@ -110,4 +111,26 @@ test('a connected page gets answers, bytes as bytes, and failures', async () => 
   expect((await send({ operation: 'fail' })).message.error).toBe('FILE_CHANGED: 글.md');
   expect((await send({ bridge: 'constructor' })).message.error).toContain('모르는 요청');
   socket.close();
+});
+
+test('pages save what they have before the shell ends', async () => {
+  const saved: unknown[] = [];
+  const ending = await openDoor({
+    folder,
+    port: 0,
+    bridges: { save: async (_operation, { path }) => saved.push(path) },
+  });
+  const socket = new WebSocket(socketAddress(ending), {
+    headers: { origin: new URL(ending.address).origin },
+  });
+  await new Promise((resolve) => socket.on('open', resolve));
+  const save = (id: number, path: string) =>
+    socket.send(packFrame({ message: { id, bridge: 'save', input: { path } }, bytes: null }));
+  socket.on('message', (data: Buffer) => {
+    const { message } = readFrame(data);
+    if (message.ending === true) save(1, '글.md');
+    if (message.id === 1) save(2, '일기.md');
+  });
+  await ending.close();
+  expect(saved).toEqual(['글.md', '일기.md']);
 });

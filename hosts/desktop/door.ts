@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { WebSocketServer, type WebSocket } from 'ws';
 
@@ -39,14 +40,15 @@ export interface Door {
   /** The page's address with the token that lets it in. */
   readonly address: string;
   /**
-   * Another address of the page, for a single use: other users of the computer may see it. With a view
-   * the page becomes another window than the main one.
+   * Another address of the page, for a single use within a minute: other users of the computer may see
+   * it. With a view the page becomes another window than the main one.
    */
   makeTicket(view?: ViewRecord): string;
-  /** Completes when everything that pages asked for is done. */
+  /** Lets the pages save, and completes when everything that they asked for is done. */
   close(): Promise<void>;
 }
 
+const ticketLife = 60_000;
 const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 
 /** Serves the page on this computer only, and connects it to the bridges. Fails when the port is taken. */
@@ -54,6 +56,7 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
   const token = randomBytes(24).toString('base64url');
   const tickets = new Map<string, ViewRecord | undefined>();
   const working = new Set<Promise<void>>();
+  let asked = 0;
   const site = createSite(folder);
   const sockets = new WebSocketServer({ noServer: true, maxPayload: maxFileBytes + 65_536 });
   let host = '';
@@ -62,7 +65,7 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
     const { pathname, searchParams } = addressOf(request);
     const isPage = pagePath.test(pathname);
     const given = searchParams.get('token') ?? '';
-    if (!isFromHere(request, host)) refuse(response, 'Only this computer’s own Vesk is served.');
+    if (!isFromHere(request, host)) refuse(response, foreign);
     else if (isPage && tickets.has(given)) {
       const view = tickets.get(given);
       tickets.delete(given);
@@ -87,6 +90,7 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
     }
     sockets.handleUpgrade(request, socket, head, (connection) => {
       welcome(connection, bridges, working);
+      connection.on('message', () => asked++);
       onPages?.(sockets.clients.size);
       connection.on('close', () => onPages?.(sockets.clients.size));
     });
@@ -98,10 +102,20 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
     makeTicket(view) {
       const ticket = randomBytes(24).toString('base64url');
       tickets.set(ticket, view);
+      setTimeout(() => tickets.delete(ticket), ticketLife).unref();
       return `http://${host}/workspace?token=${ticket}`;
     },
     async close() {
-      await Promise.all(working);
+      for (const connection of sockets.clients) {
+        connection.send(packFrame({ message: { ending: true }, bytes: null }));
+      }
+      let seen: number;
+      do {
+        seen = asked;
+        await Promise.all(working);
+        // A page may have more to ask after an answer.
+        if (sockets.clients.size > 0) await delay(250);
+      } while (asked !== seen);
       for (const connection of sockets.clients) connection.terminate();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
@@ -109,6 +123,8 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
   };
 }
 
+const foreign =
+  '이 주소로는 Vesk를 열 수 없습니다. Vesk가 켜질 때 알려 준 주소를 그대로 열어 주세요.';
 const outdated = '이 창은 Vesk가 지난번에 켜졌을 때의 것입니다. 닫고 Vesk를 다시 열어 주세요.';
 
 function addressOf(request: IncomingMessage): URL {

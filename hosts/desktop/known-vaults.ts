@@ -59,7 +59,7 @@ export class KnownVaults {
     const saved = this.#saving.then(async () => {
       const vaults = change(await this.#read()).slice(0, longest);
       const bytes = Buffer.from(`${JSON.stringify(vaults, null, 2)}\n`);
-      await mkdir(dirname(this.#file), { recursive: true });
+      await mkdir(dirname(this.#file), { recursive: true, mode: 0o700 });
       await replaceFile(this.#file, bytes).catch((error: unknown) => {
         if (!hasCode(error, 'ENOENT')) throw error;
         // Where the user's folders lie is nobody else's business.

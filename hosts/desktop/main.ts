@@ -1,16 +1,18 @@
 import { once } from 'node:events';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import type { ViewRecord } from '~/base/desktop-door';
 
+import { openBrowser } from '../site/open-browser';
+import { choosePort, giveUp, giveUpPort } from '../site/starting';
 import { makeDesktopBridge } from './desktop-bridge';
 import { openDoor } from './door';
 import { askForFolder } from './folder-dialog';
 import { KnownVaults } from './known-vaults';
 import { makeVaultBridge } from './vault-bridge';
-import { hasCode } from './whole-file';
 import { openWindow } from './window';
 
 const { env, platform } = process;
@@ -23,20 +25,28 @@ const home =
   join(env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'vesk');
 
 /** What the page remembers belongs to its address, so the port stays the same from start to start. */
-const port = Number(env.PORT || 8376);
+const port = choosePort(8376);
+
+try {
+  mkdirSync(home, { recursive: true, mode: 0o700 });
+  accessSync(home, constants.W_OK);
+} catch {
+  giveUp(`Vesk can't keep anything in ${home}: name another folder in VESK_HOME.`);
+}
 
 /** A window that is reloaded, or taken over by a browser that runs already, is there sooner. */
 const patience = 10_000;
 
 let pages = 0;
 let wasShown = false;
+/** The browser has ended after it showed the page. One that ends before has left that to another. */
+let isClosed = false;
 let leaving: NodeJS.Timeout | undefined;
 
 /** The shell ends with its window. */
 function followWindow(): void {
   clearTimeout(leaving);
   if (!window || pages > 0) return;
-  const isClosed = wasShown && window.exitCode !== null;
   leaving = setTimeout(() => void stop(), isClosed ? 0 : patience);
 }
 
@@ -56,34 +66,34 @@ const door = await openDoor({
     wasShown = true;
     followWindow();
   },
-}).catch((error: unknown) => {
-  console.error(
-    hasCode(error, 'EADDRINUSE')
-      ? `Port ${port} is in use: Vesk is running already, or another program needs a different PORT.`
-      : `Vesk could not start: ${String(error)}`,
-  );
-  process.exit(1);
-});
+}).catch((error: Error) => giveUpPort(port, error));
 
 const profile = join(home, 'profile');
 const window = openWindow(door.makeTicket(), profile);
 if (window) {
-  window.on('error', () => console.log(door.address));
+  window.on('error', showInBrowser);
   window.on('exit', (code) => {
-    if (code && !wasShown) console.log(door.address);
+    isClosed = wasShown;
+    if (code && !wasShown) showInBrowser();
     else followWindow();
   });
-} else console.log(door.address);
+} else showInBrowser();
 
 process.once('SIGINT', () => void stop());
 process.once('SIGTERM', () => void stop());
+
+/** Where no window of its own can be had, Vesk is a page like others. */
+function showInBrowser(): void {
+  console.log(door.address);
+  openBrowser(door.makeTicket());
+}
 
 /** Opens a window beside the main one, in the browser that shows it. */
 async function openView(view: ViewRecord): Promise<void> {
   const address = door.makeTicket(view);
   const opener = openWindow(address, profile);
   if (opener) await once(opener, 'spawn');
-  else console.log(address);
+  else if (!openBrowser(address)) console.log(address);
 }
 
 /** Ends when all that the pages asked for is written. */

@@ -64,9 +64,10 @@ export class RealFolder {
   async read(path: string): Promise<Uint8Array | null> {
     const place = await this.#locate(path);
     try {
-      if ((await stat(place)).size > maxFileBytes) {
-        throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
-      }
+      const found = await stat(place);
+      if (found.size > maxFileBytes) throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
+      // Who reads a pipe may wait for ever.
+      if (!found.isFile() && !found.isDirectory()) throw new Error(`파일이 아닙니다: ${path}`);
       return await readFile(place);
     } catch (error) {
       if (hasCode(error, 'ENOENT')) return null;

@@ -74,7 +74,7 @@ export function makeVaultBridge({
         throw new Error('계정 보관함 주소가 올바르지 않습니다.');
       }
       const place = join(accounts, owner, id);
-      await mkdir(place, { recursive: true });
+      await mkdir(place, { recursive: true, mode: 0o700 });
       return openPlace(place, { name: text(input, 'name') || id, managed: true });
     },
   };

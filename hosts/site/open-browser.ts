@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process';
 
-/** Shows the address in the user's browser. A computer without a screen or a browser is left alone. */
-export function openBrowser(address: string): void {
+/** Shows the address in the user's browser. False when nobody looks: on a test machine, or without a screen. */
+export function openBrowser(address: string): boolean {
   const [program, ...options] = openerFor(process.platform);
-  if (!program) return;
+  if (!program || process.env.CI) return false;
   const opener = spawn(program, [...options, address], { stdio: 'ignore', detached: true });
   opener.on('error', () => undefined);
   opener.unref();
+  return true;
 }
 
 function openerFor(platform: NodeJS.Platform): readonly string[] {

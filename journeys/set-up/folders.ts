@@ -71,13 +71,17 @@ export function browserFolder(page: Page, name: string): Folder {
         async ([folder, filePath]) => {
           const names = [folder, ...filePath.split('/')];
           const fileName = names.pop() ?? '';
-          try {
-            let place = await navigator.storage.getDirectory();
-            for (const each of names) place = await place.getDirectoryHandle(each);
-            return await (await (await place.getFileHandle(fileName)).getFile()).text();
-          } catch (error) {
-            if (error instanceof DOMException && error.name === 'NotFoundError') return undefined;
-            throw error;
+          for (;;) {
+            try {
+              let place = await navigator.storage.getDirectory();
+              for (const each of names) place = await place.getDirectoryHandle(each);
+              return await (await (await place.getFileHandle(fileName)).getFile()).text();
+            } catch (error) {
+              const { name: reason } = error instanceof DOMException ? error : { name: '' };
+              if (reason === 'NotFoundError') return undefined;
+              // The application wrote it at this moment.
+              if (reason !== 'NotReadableError') throw error;
+            }
           }
         },
         [name, path] as const,

@@ -14,6 +14,7 @@ import { editorPrefs } from '~/workspace/editor-prefs';
 
 import { changePeek } from './change-peek';
 import { changeState, hunkAt, setChangeBase, setPeek } from './change-state';
+import { element } from './elements';
 import { prefToggle } from './preference-slot';
 
 /** What the last version has of a scroll, without its front matter. */
@@ -59,9 +60,7 @@ class ChangeMarker extends GutterMarker {
   }
 
   override toDOM(): HTMLElement {
-    const mark = document.createElement('span');
-    mark.className = `vk-qd vk-qd-${this.kind}`;
-    return mark;
+    return element('span', `vk-qd vk-qd-${this.kind}`);
   }
 }
 

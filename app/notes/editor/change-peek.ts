@@ -4,11 +4,11 @@ import { type EditorState, type Extension, Prec } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView, keymap, WidgetType } from '@codemirror/view';
 
 import { hunkRevertChange, type DiffHunk } from '~/base/line-diff';
-import { iconElement } from '~/ui/icon-element';
 import type { UiIconId } from '~/ui/icon-drawings';
 import { openHistoryDialog } from '~/workspace/history-request';
 
 import { changeState, setPeek } from './change-state';
+import { element, iconButton } from './elements';
 
 interface PeekAction {
   readonly icon: UiIconId;
@@ -87,23 +87,10 @@ class PeekWidget extends WidgetType {
   }
 
   #button({ icon, title, run, changesText = false }: PeekAction, view: EditorView): HTMLElement {
-    const button = document.createElement('button');
-    Object.assign(button, { type: 'button', className: 'vk-button is-icon', title });
-    button.setAttribute('aria-label', title);
+    const button = iconButton(icon, title, () => run(view, this.path));
     button.disabled = changesText && view.state.readOnly;
-    button.append(iconElement(icon));
-    // The user goes on writing where they were.
-    button.addEventListener('mousedown', (event) => event.preventDefault());
-    button.addEventListener('click', () => run(view, this.path));
     return button;
   }
-}
-
-function element(name: string, className: string, text = ''): HTMLElement {
-  const made = document.createElement(name);
-  made.className = className;
-  made.textContent = text;
-  return made;
 }
 
 function drawPeek(state: EditorState, path: string): DecorationSet {

@@ -19,6 +19,7 @@ import {
 } from '@codemirror/view';
 
 import { diagramOffers } from './diagram-templates';
+import { element } from './elements';
 import { isInCode } from './markdown';
 import { servantOffers, tagOffers } from './name-options';
 import { matchingOffers, type Offer, type OfferSource } from './offers';
@@ -139,13 +140,6 @@ const close = (view: EditorView): boolean => {
   view.dispatch({ effects: closeList.of(null) });
   return true;
 };
-
-function element(tag: string, className: string, text = ''): HTMLElement {
-  const made = document.createElement(tag);
-  made.className = className;
-  made.textContent = text;
-  return made;
-}
 
 function drawOffer({ label, sign = '', signClass = '', hint }: Offer, index: number): HTMLElement {
   const option = element('div', '');

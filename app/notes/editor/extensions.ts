@@ -10,6 +10,7 @@ import { symbolCompletion } from './completion';
 import { diagramFences } from './diagram-fences';
 import { dividerLines } from './divider-lines';
 import { dragScroll } from './drag-scroll';
+import { findText } from './find-text';
 import { formatKeys } from './format-commands';
 import { lineFlash } from './jump-to-line';
 import { kitLook } from './kit-look';
@@ -45,6 +46,7 @@ export const scrollExtensions = (
       },
     },
   ]),
+  findText,
   scrollMarkdown,
   // Before the preview, whose Enter continues lists: an open list of completions takes the key first.
   symbolCompletion(),

@@ -4,6 +4,7 @@ import { syntaxTree } from '@codemirror/language';
 import type { EditorState, Extension, Line } from '@codemirror/state';
 import { EditorView, gutter, GutterMarker } from '@codemirror/view';
 
+import { element } from './elements';
 import { prefToggle } from './preference-slot';
 
 class LineNumber extends GutterMarker {
@@ -19,9 +20,7 @@ class LineNumber extends GutterMarker {
   }
 
   override toDOM(): HTMLElement {
-    const number = document.createElement('span');
-    number.textContent = String(this.number);
-    return number;
+    return element('span', '', String(this.number));
   }
 }
 

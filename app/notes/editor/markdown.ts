@@ -151,6 +151,13 @@ const progressTask: MarkdownConfig = {
   ],
 };
 
+/** A text of many lines with no blank one between them would be a single paragraph, read anew with each key. */
+const longText: MarkdownConfig = {
+  parseBlock: [
+    { name: 'LongText', endLeaf: (_context, _line, { content }) => content.length > 5000 },
+  ],
+};
+
 const parser = commonmark.configure([
   {
     props: [
@@ -168,6 +175,7 @@ const parser = commonmark.configure([
   doubled('Highlight', '='),
   tag,
   progressTask,
+  longText,
 ]);
 
 /** The grammar in which the editor reads scrolls. */

@@ -12,6 +12,7 @@ import { currentLayout } from '~/workspace/tabs';
 
 import { scrollExtensions } from './extensions';
 import { jumpToLine, showLine } from './jump-to-line';
+import { placeLeft, rememberPlace } from './left-places';
 import { isOwnEdit, joinPanes, reloadBody } from './shared-typing';
 
 const activeDelay = 250;
@@ -29,6 +30,8 @@ export interface MountedEditor {
   readonly view: EditorView;
   /** Makes this scroll the one that the rest of the application means by "here". */
   tellActive(): void;
+  /** Lets the next editor of the scroll begin where this one is. Only while this one is on the page. */
+  rememberPlace(): void;
   /** Takes the editor off the page and saves what was typed. */
   close(): void;
 }
@@ -49,27 +52,32 @@ export function mountEditor(
   { parent, group, onReplaced, onHistory }: EditorPlace,
 ): MountedEditor {
   const { path, session } = doc;
-  let { frontLines, readOnly } = doc;
+  let { path: currentPath, frontLines, readOnly } = doc;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const accessSlot = new Compartment();
   const isFocusedPane = () => focusedGroup(currentLayout()).id === group();
 
+  const tellHistory = (state: EditorState) => onHistory(undoDepth(state) > 0, redoDepth(state) > 0);
+  const { extensions: past = [], ...place } = placeLeft(doc);
   const view = new EditorView({
     parent,
     doc: doc.body,
+    ...place,
     extensions: [
+      past,
       scrollExtensions(doc, group),
       accessSlot.of(access(readOnly)),
       EditorView.contentAttributes.of({ 'aria-label': scrollTitle(path) }),
       EditorView.updateListener.of(({ docChanged, state, transactions }) => {
         if (!docChanged) return;
-        onHistory(undoDepth(state) > 0, redoDepth(state) > 0);
+        tellHistory(state);
         if (isOwnEdit(transactions)) editDoc(path, state.doc.toString(), session);
         clearTimeout(timer);
         timer = setTimeout(() => isFocusedPane() && tellActive(), activeDelay);
       }),
     ],
   });
+  tellHistory(view.state);
   const tellActive = () => activeDocStore.set({ path, body: view.state.doc.toString() });
 
   const onJump = ({ detail }: CustomEvent<LineJumpRequest>) => {
@@ -92,7 +100,7 @@ export function mountEditor(
         if (next.readOnly !== readOnly) {
           view.dispatch({ effects: accessSlot.reconfigure(access(next.readOnly)) });
         }
-        ({ frontLines, readOnly } = next);
+        ({ path: currentPath, frontLines, readOnly } = next);
         onReplaced(next);
       },
       session,
@@ -105,6 +113,7 @@ export function mountEditor(
   return {
     view,
     tellActive,
+    rememberPlace: () => rememberPlace(view, session, currentPath),
     close() {
       cancelAnimationFrame(frame);
       clearTimeout(timer);

@@ -1,14 +1,8 @@
 import { type EditorView, WidgetType } from '@codemirror/view';
 
+import { element } from './elements';
 import type { LinkHost } from './link-host';
 import { onPicturesChange } from './pictures';
-
-function span(className: string, text = ''): HTMLElement {
-  const element = document.createElement('span');
-  element.className = className;
-  element.textContent = text;
-  return element;
-}
 
 /** Stands where Markdown's own marks are not shown. */
 export class HiddenWidget extends WidgetType {
@@ -17,7 +11,7 @@ export class HiddenWidget extends WidgetType {
   }
 
   toDOM(): HTMLElement {
-    return span('vk-hidden');
+    return element('span', 'vk-hidden');
   }
 }
 
@@ -27,7 +21,7 @@ export class BulletWidget extends WidgetType {
   }
 
   toDOM(): HTMLElement {
-    return span('vk-bullet', '•');
+    return element('span', 'vk-bullet', '•');
   }
 }
 
@@ -42,7 +36,7 @@ export class RuleWidget extends WidgetType {
   }
 
   toDOM(): HTMLElement {
-    const rule = span('vk-rule');
+    const rule = element('span', 'vk-rule');
     if (this.label !== '') rule.dataset['label'] = this.label;
     return rule;
   }
@@ -66,7 +60,7 @@ export class ImageWidget extends WidgetType {
   }
 
   toDOM(view: EditorView): HTMLElement {
-    const frame = span('vk-img');
+    const frame = element('span', 'vk-img');
     const image = document.createElement('img');
     image.alt = this.alt;
 
@@ -127,7 +121,7 @@ export class TaskBoxWidget extends WidgetType {
 
   toDOM(view: EditorView): HTMLElement {
     const { className, checked, label } = boxStates[this.mark];
-    const box = span(className);
+    const box = element('span', className);
     box.setAttribute('role', 'checkbox');
     box.setAttribute('aria-checked', checked);
     box.setAttribute('aria-label', label);

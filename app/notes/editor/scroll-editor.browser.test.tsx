@@ -133,6 +133,41 @@ describe('a scroll', () => {
     expect(textOf(view)).toBe('하나는 길다\n둘!\n셋');
   });
 
+  it('goes on where the user left it, also when another program changed it since', async () => {
+    const text = Array.from({ length: 300 }, (_, index) => `줄 ${index}`).join('\n');
+    const { vault, view } = await openAlone(text);
+    const heightIn = (editor: EditorView) => editor.coordsAtPos(text.indexOf('줄 200'))?.top;
+    const leave = async () => {
+      root.render(null);
+      await expect.poll(() => document.querySelector('.cm-editor')).toBeNull();
+    };
+    writeAfter(view, '줄 200');
+    await userEvent.keyboard('!');
+    document.querySelector('.vk-scroll-view')?.scrollBy(0, 130);
+    await new Promise(requestAnimationFrame);
+    const height = heightIn(view);
+    await leave();
+
+    const [again] = await show();
+    if (!again) throw new Error('no editor');
+    await expect.poll(() => heightIn(again)).toBeCloseTo(height ?? 0);
+    undo(again);
+    expect(textOf(again)).toBe(text);
+    again.focus();
+    await userEvent.keyboard('?');
+    await leave();
+    await expect.poll(() => vault.text('글.md')).toContain('줄 200?');
+
+    vault.outside('글.md', `새 줄\n${vault.text('글.md')}`);
+    tellExternalChange(['글.md']);
+    const [later] = await show();
+    if (!later) throw new Error('no editor');
+    await expect.poll(() => textOf(later)).toContain('새 줄\n');
+    later.focus();
+    await userEvent.keyboard('!');
+    expect(textOf(later)).toBe(`새 줄\n${text.replace('줄 200', '줄 200?!')}`);
+  });
+
   it('in two panes is one text with an undo history for each', async () => {
     const vault = await open({ '글.md': '가' }, '글.md');
     splitTab('글.md', focusedGroup(currentLayout()).id, 'right');

@@ -85,6 +85,8 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     };
   }, [path, session, attempt]);
 
+  useLayoutEffect(() => () => editor?.rememberPlace(), [editor, path, session]);
+
   useEffect(() => {
     if (focused) editor?.tellActive();
   }, [focused, editor]);

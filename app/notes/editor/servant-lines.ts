@@ -8,6 +8,7 @@ import { noteMarkAt } from '~/grammar/note-lines';
 import { railIconElement } from '~/ui/icon-element';
 
 import { drawnLines } from './drawn-lines';
+import { element } from './elements';
 import { isInCode } from './markdown';
 
 /** Stands in the margin beside a line that calls a servant. */
@@ -17,8 +18,7 @@ class ServantGlyph extends WidgetType {
   }
 
   toDOM(): HTMLElement {
-    const glyph = document.createElement('span');
-    glyph.className = 'vk-vesk-glyph';
+    const glyph = element('span', 'vk-vesk-glyph');
     glyph.title = '서번트를 부르는 줄';
     glyph.setAttribute('aria-hidden', 'true');
     glyph.append(railIconElement('servants', 18));
@@ -32,12 +32,10 @@ class CastButton extends WidgetType {
   }
 
   toDOM(): HTMLElement {
-    const button = document.createElement('button');
+    const button = element('button', 'vk-cast', '▶ 시전');
     button.type = 'button';
-    button.className = 'vk-cast';
     button.disabled = true;
     button.title = '서번트 단계가 들어오면 시전할 수 있어요';
-    button.textContent = '▶ 시전';
     return button;
   }
 }

@@ -29,8 +29,10 @@ export async function mayRunModes(
   const answered = answerFor(key);
   // Other windows neither ask nor remember: the main window does.
   if (answered !== undefined || isSecondaryWindow()) return answered ?? false;
+  // The names come from the vault, too: they must not pass for words of Vesk.
+  const list = names.map((name) => `“${name.replaceAll(/\s+/g, ' ')}”`).join(' · ');
   const mayRun = await confirm(
-    `${names.join(' · ')}\n\n모드는 Vesk 과 같은 권한으로 돌아요. 이 볼트를 믿을 때만 돌리세요.`,
+    `모드는 Vesk 과 같은 권한으로 돌아요. 이 볼트를 믿을 때만 돌리세요.\n\n켜 둔 모드: ${list}`,
     { title: '이 볼트의 모드를 돌릴까요?', ok: '돌리기', cancel: '쉬게 두기', danger: true },
   );
   answers.set((others) => [...others, [key, mayRun]]);

@@ -34,6 +34,8 @@ async function install(): Promise<void> {
   const cache = await caches.open(cacheName);
   try {
     await cache.addAll([pagePath, ...buildFiles]);
+    const page = await cache.match(pagePath);
+    if (!page || !(await isOfThisBuild(page))) throw new Error('The site got another build.');
   } catch (error) {
     await caches.delete(cacheName);
     throw error;
@@ -67,9 +69,13 @@ async function answerPage(event: FetchEvent): Promise<Response> {
 
 /** A page of a newer build is kept by that build's worker, together with its files. */
 async function keepPage(page: Response): Promise<void> {
-  const named = (await page.clone().text()).match(/\/assets\/[^"'\s)]+/g) ?? [];
-  if (!named.every((path) => buildFiles.includes(path))) return;
+  if (!(await isOfThisBuild(page.clone()))) return;
   await (await caches.open(cacheName)).put(pagePath, page).catch(() => undefined);
+}
+
+async function isOfThisBuild(page: Response): Promise<boolean> {
+  const named = (await page.text()).match(/\/assets\/[^"'\s)]+/g) ?? [];
+  return named.every((path) => buildFiles.includes(path));
 }
 
 /** Files that never change under their name, and those that the build lists. */

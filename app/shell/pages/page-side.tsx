@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
 
-import { noteHeadings } from '~/grammar/headings';
+import { noteHeadings, type NoteHeading } from '~/grammar/headings';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
+import { LongList } from '~/ui/long-list';
 import { backlinksOf, noteIndexState } from '~/vault/note-index/note-index';
 import { activeDocStore } from '~/workspace/active-scroll';
 import { openScrollAtLine } from '~/workspace/line-jump';
@@ -48,18 +49,27 @@ export function OutlineList() {
   const headings = noteHeadings(body);
   if (path === null) return <p className="vk-empty">스크롤을 열면 그 제목들이 여기 보여요.</p>;
   if (headings.length === 0) return <p className="vk-empty">제목(#)이 없어요.</p>;
-  return headings.map(({ level, text, line }) => (
-    <button
-      key={line}
-      type="button"
-      className="vk-item"
-      style={{ paddingLeft: 8 + 12 * (level - 1) }}
-      onClick={() => openFromSide(() => showHeading(path, line))}
-    >
-      <span>{text || '(빈 제목)'}</span>
-    </button>
-  ));
+  return (
+    <LongList
+      items={headings}
+      keyOf={lineOf}
+      arrowKeys
+      row={({ level, text, line }, { tabIndex }) => (
+        <button
+          type="button"
+          className="vk-item"
+          style={{ paddingLeft: 8 + 12 * (level - 1) }}
+          tabIndex={tabIndex}
+          onClick={() => openFromSide(() => showHeading(path, line))}
+        >
+          <span>{text || '(빈 제목)'}</span>
+        </button>
+      )}
+    />
+  );
 }
+
+const lineOf = ({ line }: NoteHeading): string => String(line);
 
 /** Goes to the line where the scroll is on the screen, and opens it there when it is not. */
 function showHeading(path: string, line: number): void {
@@ -80,16 +90,23 @@ export function BacklinkList() {
   if (links.length === 0) {
     return <p className="vk-empty">{ready ? '이 스크롤을 부르는 곳이 없어요.' : '색인하는 중…'}</p>;
   }
-  return links.map((link) => (
-    <button
-      key={link}
-      type="button"
-      className="vk-item"
-      title={link}
-      onClick={() => openFromSide(() => openScroll(link))}
-    >
-      <span>{scrollTitle(link)}</span>
-      <small>{folderOf(link)}</small>
-    </button>
-  ));
+  return (
+    <LongList
+      items={links}
+      keyOf={String}
+      arrowKeys
+      row={(link, { tabIndex }) => (
+        <button
+          type="button"
+          className="vk-item"
+          title={link}
+          tabIndex={tabIndex}
+          onClick={() => openFromSide(() => openScroll(link))}
+        >
+          <span>{scrollTitle(link)}</span>
+          <small>{folderOf(link)}</small>
+        </button>
+      )}
+    />
+  );
 }

@@ -1,0 +1,59 @@
+import { historyField } from '@codemirror/commands';
+import { ChangeSet, type EditorSelection, type StateEffect, type Text } from '@codemirror/state';
+import { EditorView, type EditorViewConfig } from '@codemirror/view';
+
+import { findScrollFrame } from '~/ui/scroll-parent';
+import type { DocView } from '~/vault/documents/documents';
+import type { VaultSession } from '~/vault/session';
+
+import { smallestChange } from './smallest-change';
+
+interface Place {
+  readonly text: Text;
+  readonly selection: EditorSelection;
+  readonly history: unknown;
+  /** Shows the text at the height at which it stood. */
+  readonly scrollTo: StateEffect<unknown>;
+}
+
+const mostPlaces = 50;
+const places = new WeakMap<VaultSession, Map<string, Place>>();
+
+/** Remembers where the user is in a scroll and what they can undo, while its editor is still on the page. */
+export function rememberPlace(view: EditorView, session: VaultSession, path: string): void {
+  const frame = findScrollFrame(view.dom);
+  if (!frame) return;
+  const { doc: text, selection } = view.state;
+  const history = view.state.field(historyField);
+  const known = places.get(session) ?? new Map<string, Place>();
+  places.set(session, known);
+  known.delete(path);
+  known.set(path, { text, selection, history, scrollTo: firstLine(view, frame) });
+  for (const oldest of known.keys()) if (known.size > mostPlaces) known.delete(oldest);
+}
+
+/** Brings the line at the upper edge of the frame back to where it stands now. */
+function firstLine(view: EditorView, frame: HTMLElement): StateEffect<unknown> {
+  const edge = frame.getBoundingClientRect().top;
+  const { from } = view.lineBlockAtHeight(edge - view.documentTop);
+  const distance = (view.coordsAtPos(from, 1)?.top ?? edge) - edge;
+  const margins = view.state
+    .facet(EditorView.scrollMargins)
+    .map((margin) => margin(view)?.top ?? 0);
+  return EditorView.scrollIntoView(from, {
+    y: 'start',
+    yMargin: distance - Math.max(0, ...margins),
+  });
+}
+
+/** Lets the user go on in a scroll where they left it. */
+export function placeLeft({ session, path, body }: DocView): EditorViewConfig {
+  const place = places.get(session)?.get(path);
+  if (!place) return {};
+  const { text, selection, history, scrollTo } = place;
+  const before = text.toString();
+  if (before === body) return { selection, scrollTo, extensions: historyField.init(() => history) };
+  // What was done in the text of then can't be undone in another one.
+  const changes = ChangeSet.of(smallestChange(before, body), text.length);
+  return { selection: selection.map(changes), scrollTo: scrollTo.map(changes) };
+}
