@@ -46,9 +46,12 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
 
   useEffect(() => {
     if (!isMissing) return;
-    return vaultState.subscribe(() => {
+    const look = () => {
       if (vaultState.get().files.includes(path)) setAttempt((count) => count + 1);
-    });
+    };
+    // It may have come before anybody listened.
+    look();
+    return vaultState.subscribe(look);
   }, [isMissing, path]);
 
   useEffect(() => {

@@ -21,6 +21,7 @@ beforeEach(() => {
 afterEach(() => {
   for (const stop of stops.splice(0)) stop();
   endSession();
+  scrollOrderStore.set(new Map());
 });
 
 async function openVault(order: unknown, ...scrolls: string[]) {
