@@ -109,6 +109,20 @@ describe('a scroll', () => {
     expect(vault.text('글.md')).toBe('돌아온 글');
   });
 
+  it('that a list still names although it is gone is not looked for again and again', async () => {
+    const reads: string[] = [];
+    const vault = makeMemoryVault({
+      before: async (operation, path) => void (operation === 'read' && reads.push(path)),
+    });
+    showFileList(beginSession(vault), ['글.md']);
+    openScroll('글.md');
+    await show();
+    await expect.poll(() => document.querySelector('.vk-scroll-note')).not.toBeNull();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    // The editor reads it, and so do its change marks.
+    expect(reads.length).toBeLessThan(4);
+  });
+
   it('of a journal day is made by its first letter', async () => {
     const path = 'Archive/Journal/2025/11/2025-11-04.md';
     const vault = await open({}, path);

@@ -32,6 +32,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   const session = vaultState.use(currentSession);
   const parent = useRef<HTMLDivElement>(null);
   const pane = useRef(group);
+  const triedFiles = useRef<readonly string[]>([]);
   const [doc, setDoc] = useState<DocView | null>(null);
   const [editor, setEditor] = useState<MountedEditor | null>(null);
   const [history, setHistory] = useState(noHistory);
@@ -47,7 +48,9 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   useEffect(() => {
     if (!isMissing) return;
     const look = () => {
-      if (vaultState.get().files.includes(path)) setAttempt((count) => count + 1);
+      const { files } = vaultState.get();
+      // A list may name a file that is gone: only a new one is worth another attempt.
+      if (files !== triedFiles.current && files.includes(path)) setAttempt((count) => count + 1);
     };
     // It may have come before anybody listened.
     look();
@@ -56,6 +59,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
 
   useEffect(() => {
     if (!session) return;
+    triedFiles.current = vaultState.get().files;
     let mounted: MountedEditor | null = null;
     let isShown = true;
     const show = (opened: DocView) => {
