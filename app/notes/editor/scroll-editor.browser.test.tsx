@@ -112,7 +112,9 @@ describe('a scroll', () => {
   it('that a list still names although it is gone is not looked for again and again', async () => {
     const reads: string[] = [];
     const vault = makeMemoryVault({
-      before: async (operation, path) => void (operation === 'read' && reads.push(path)),
+      before: async (operation, path) => {
+        if (operation === 'read') reads.push(path);
+      },
     });
     showFileList(beginSession(vault), ['글.md']);
     openScroll('글.md');

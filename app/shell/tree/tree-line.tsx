@@ -19,10 +19,17 @@ interface TreeLineProps {
 /** A folder or scroll of the tree, or the field in which it gets another name. */
 export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
   const { path, kind, title, depth, open = false, count = 0 } = row;
-  const indent = { '--d': depth };
+  const place = {
+    role: 'treeitem',
+    'aria-level': depth + 1,
+    'aria-posinset': row.place,
+    'aria-setsize': row.siblings,
+    'aria-expanded': kind === 'folder' ? open : undefined,
+    style: { '--d': depth },
+  };
   if (renaming) {
     return (
-      <div className={kind === 'folder' ? 'vk-rename is-folder' : 'vk-rename'} style={indent}>
+      <div className={kind === 'folder' ? 'vk-rename is-folder' : 'vk-rename'} {...place}>
         {kind === 'folder' && <Icon id="chevronRight" size={13} />}
         <RenameField row={row} onNamed={onNamed} />
       </div>
@@ -32,12 +39,7 @@ export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
   return (
     <div
       className={kind === 'folder' ? 'vk-row is-folder' : 'vk-row'}
-      style={indent}
-      role="treeitem"
-      aria-level={depth + 1}
-      aria-posinset={row.place}
-      aria-setsize={row.siblings}
-      aria-expanded={kind === 'folder' ? open : undefined}
+      {...place}
       aria-selected={current}
       aria-current={current ? 'page' : undefined}
       tabIndex={tabIndex}
