@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
 
 import { createDiagramEngine } from './diagram-engine';
 import { makeParseError } from './positions';
@@ -168,4 +169,23 @@ it('zooms a drawing that is shown scaled down, and only that', async () => {
   element.style.width = '700px';
   await frames();
   expect(element.querySelector<HTMLElement>('.dravik-zoom')?.style.display).toBe('none');
+});
+
+it('tells a click on a zoomed drawing from the end of a drag', async () => {
+  const element = place(300);
+  const { zoom } = mount(element, 'kanban 600');
+  zoom?.zoomTo(1, 0, 0);
+  const label = element.querySelector('text');
+  if (!label) throw new Error('There is no drawing.');
+  const clicked: (EventTarget | null)[] = [];
+  element.addEventListener('click', ({ target }) => clicked.push(target));
+
+  await userEvent.click(label);
+  expect(clicked).toEqual([label]);
+  await userEvent.dragAndDrop(element, element, {
+    sourcePosition: { x: 200, y: 10 },
+    targetPosition: { x: 150, y: 10 },
+  });
+  expect(element.querySelector('svg')?.getAttribute('viewBox')).toMatch(/^50\b/);
+  expect(clicked).toHaveLength(1);
 });

@@ -1,13 +1,18 @@
 import type { DataMap, DataValue } from './config';
-import { keyText, readFlow, stripComment, typedScalar, UnfinishedFlow } from './yaml-values';
+import {
+  checkDepth,
+  keyText,
+  readFlow,
+  stripComment,
+  typedScalar,
+  UnfinishedFlow,
+} from './yaml-values';
 
 /** The lines of a text and the one that is read next. */
 interface LineReader {
   readonly lines: string[];
   at: number;
 }
-
-const deepestLevel = 64;
 
 const mappingKeyStart = /^[^\s#:,[\]{}&*!|>'"%@`]/;
 const blockScalarHeader = /^([|>])([-+0-9]*)[ \t]*(?:#.*)?$/;
@@ -77,7 +82,7 @@ function mappingEntry(
 }
 
 function readBlock(reader: LineReader, leastIndent: number, depth: number): DataValue {
-  if (depth > deepestLevel) throw new Error('YAML: nesting is too deep');
+  checkDepth(depth);
   const line = nextLine(reader);
   if (line === undefined) return null;
   const indent = indentOf(line);

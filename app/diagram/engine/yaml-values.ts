@@ -15,6 +15,11 @@ interface FlowValue<Value extends DataValue = DataValue> {
 
 const deepestLevel = 64;
 
+/** Counted from 0, in blocks as in flow collections. */
+export function checkDepth(depth: number): void {
+  if (depth > deepestLevel) throw new Error('YAML: nesting is too deep');
+}
+
 const plainEscapes = new Map([
   ['0', '\0'],
   ['a', '\x07'],
@@ -71,7 +76,7 @@ export const keyText = (written: string): string =>
 
 /** Reads a value of a flow collection; a plain one ends at one of the `stops`. */
 export function readFlow(text: string, position: number, stops: string, depth: number): FlowValue {
-  if (depth > deepestLevel) throw new Error('YAML: nesting is too deep');
+  checkDepth(depth);
   const start = skipBlanks(text, position);
   switch (text.charAt(start)) {
     case '{':

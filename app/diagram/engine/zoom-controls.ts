@@ -7,7 +7,7 @@ export interface ZoomLabels {
 }
 
 /** One press zooms as far as two keys. */
-export const buttonStep = 1.25 * 1.25;
+const buttonStep = 1.25 * 1.25;
 
 const boxStyle =
   '--_bg:var(--dravik-bg,#fff);--_fg:var(--dravik-fg,#1f1f1f);--_b:var(--dravik-border,#8a8a8a);' +

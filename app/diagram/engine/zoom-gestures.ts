@@ -65,29 +65,39 @@ export function listenForZoom(
     if (!drawing.active || isOnControls(event) || isOtherButton) return;
     pointers.set(event.pointerId, pointOf(event));
     dragged = 0;
-    if (pointers.size !== 2 && !drawing.isZoomed) return;
-    try {
-      host.setPointerCapture(event.pointerId);
-    } catch {
-      // The pointer may be gone already; the drag then ends at the host's edge.
-    }
-    drawing.setCursor('grabbing');
+    if (pointers.size === 2 || drawing.isZoomed) drawing.setCursor('grabbing');
   });
   listen('pointermove', (event) => {
     const before = pointers.get(event.pointerId);
     if (!before) return;
+    if (event.pointerType === 'mouse' && event.buttons === 0) {
+      // The button was let go outside the host.
+      release(event);
+      return;
+    }
     const now = pointOf(event);
     const [other] = Array.from(pointers).filter(([id]) => id !== event.pointerId);
     pointers.set(event.pointerId, now);
     if (other) pinch(before, now, other[1]);
     else drag(now.x - before.x, now.y - before.y);
+    if (suppressClick) hold(event);
   });
-  const release = (event: PointerEvent) => {
-    pointers.delete(event.pointerId);
-    if (pointers.size === 0 && drawing.isZoomed) drawing.setCursor('grab');
-  };
   listen('pointerup', release);
   listen('pointercancel', release);
+
+  /** Follows a drag beyond the host. Not before it is one: the holder gets the click, too, and a link would miss it. */
+  function hold({ pointerId }: PointerEvent): void {
+    try {
+      host.setPointerCapture(pointerId);
+    } catch {
+      // The pointer may be gone already; the drag then ends at the host's edge.
+    }
+  }
+
+  function release({ pointerId }: PointerEvent): void {
+    pointers.delete(pointerId);
+    if (pointers.size === 0 && drawing.isZoomed) drawing.setCursor('grab');
+  }
 
   function pinch(before: Point, now: Point, other: Point): void {
     const from = distance(before, other);

@@ -1,7 +1,6 @@
 import type { TextMeasurer } from '../engine/text-style';
-import { fitMathLineHeights } from './label-lines';
-import type { LabelLayout, LabelRun } from './label-types';
-import { isText } from './label-wrapping';
+import { fitMathLineHeights, labelOfLines } from './label-lines';
+import { isText, type LabelLayout, type LabelRun } from './label-types';
 
 /** Breaks the lines that are still wider than `maxWidth` between any two characters. */
 export function rewrapByChars(
@@ -15,15 +14,7 @@ export function rewrapByChars(
       ? breakLine(line, measurer, layout.size, maxWidth)
       : [line],
   );
-  const widths = lines.map((line) => line.reduce((sum, run) => sum + run.width, 0));
-  const broken = {
-    ...layout,
-    lines,
-    widths,
-    width: widths.reduce((widest, width) => Math.max(widest, width), 0),
-    height: lines.length * layout.lineHeight,
-  };
-  return layout.heights ? fitMathLineHeights(broken) : broken;
+  return fitMathLineHeights(labelOfLines(lines, layout.size, layout.lineHeight));
 }
 
 function breakLine(

@@ -9,7 +9,8 @@ export const iconSvg = (
   y: number,
   size: number,
   icons?: IconHook,
+  attrs = '',
 ): string =>
   `<svg class="dravik-icon" data-icon="${escapeSourceText(name)}"${boxAttrs(x, y, size, size)}` +
   ` viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round"` +
-  ` stroke-linejoin="round">${icons?.(name) ?? ''}</svg>`;
+  ` stroke-linejoin="round"${attrs}>${icons?.(name) ?? ''}</svg>`;

@@ -43,11 +43,11 @@ it.each([
   ],
   [
     label([[run('a'), run('', 0, icon)]]),
-    '',
-    '<text text-anchor="middle" xml:space="preserve"><tspan x="40" y="53.5" text-anchor="start">a</tspan></text>' +
+    ' fill="red"',
+    '<text fill="red" text-anchor="middle" xml:space="preserve"><tspan x="40" y="53.5" text-anchor="start">a</tspan></text>' +
       '<svg class="dravik-icon" data-icon="fa:fa-&quot;x&quot;" x="50" y="44.5" width="11" height="11"' +
       ' viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round"' +
-      ' stroke-linejoin="round"><path/></svg>',
+      ' stroke-linejoin="round" color="red"><path/></svg>',
   ],
   [
     label([[run('', 0, { math: svg })]], [40]),

@@ -3,7 +3,7 @@ import { StyleBits } from '../engine/text-style';
 import type { IconHook, MathDrawing } from '../engine/type-module';
 import { boxAttrs } from './box-drawing';
 import { iconSvg } from './icon-drawing';
-import type { LabelLayout, LabelRun } from './label-types';
+import { isText, type LabelLayout, type LabelRun } from './label-types';
 
 const bold = ' font-weight="var(--_w)"';
 const italic = ' font-style="italic"';
@@ -55,14 +55,14 @@ export function drawLabel(
   if (!firstLine) return '';
 
   let top = cy - layout.height / 2;
-  const [firstRun] = firstLine;
-  if (lines.length === 1 && firstLine.length === 1 && firstRun && isPlain(firstRun)) {
+  const onlyRun = lines.length === 1 && firstLine.length === 1 ? firstLine[0] : undefined;
+  if (onlyRun && isText(onlyRun) && onlyRun.style === 0) {
     const baseline = top + lineHeight / 2 + size * baselineShift;
-    return `<text${attrs} x="${svgNum(cx)}" y="${svgNum(baseline)}" text-anchor="middle">${escapeXml(firstRun.text)}</text>`;
+    return `<text${attrs} x="${svgNum(cx)}" y="${svgNum(baseline)}" text-anchor="middle">${escapeXml(onlyRun.text)}</text>`;
   }
 
   const common = commonLabelStyle(layout);
-  const paint = mathPaint(attrs);
+  const paint = objectPaint(attrs);
   const iconSide = size * iconScale;
   let spans = '';
   let objects = '';
@@ -70,40 +70,38 @@ export function drawLabel(
     const height = layout.heights?.[index] ?? lineHeight;
     const middle = top + height / 2;
     const baseline = ` y="${svgNum(middle + size * baselineShift)}"`;
-    if (line.some((run) => run.math ?? run.icon)) {
+    if (line.every(isText)) {
+      const place = ` x="${svgNum(cx)}"${baseline}`;
+      if (line.length === 0) spans += `<tspan${place}> </tspan>`;
+      for (const [at, run] of line.entries()) spans += drawSpan(run, at === 0 ? place : '', common);
+    } else {
       let x = cx - (layout.widths[index] ?? 0) / 2;
       for (const run of line) {
         if (run.math) objects += drawMath(run.math, x, middle, size, paint);
         else if (run.icon !== undefined) {
-          objects += iconSvg(run.icon, x, middle - iconSide / 2, iconSide, iconLookup);
+          objects += iconSvg(run.icon, x, middle - iconSide / 2, iconSide, iconLookup, paint.attrs);
         } else if (run.text) {
           const place = ` x="${svgNum(x)}"${baseline} text-anchor="start"`;
           spans += drawSpan(run, place, common);
         }
         x += run.width;
       }
-    } else {
-      const place = ` x="${svgNum(cx)}"${baseline}`;
-      if (line.length === 0) spans += `<tspan${place}> </tspan>`;
-      for (const [at, run] of line.entries()) spans += drawSpan(run, at === 0 ? place : '', common);
     }
     top += height;
   }
   return `<text${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve">${spans}</text>${objects}`;
 }
 
-const isPlain = (run: LabelRun) => run.icon === undefined && !run.math && run.style === 0;
-
 const drawSpan = (run: LabelRun, place: string, common: StyleBits) =>
   `<tspan${place}${fontAttrs(run.style & ~common)}>${escapeXml(run.text)}</tspan>`;
 
-/** Formulas are no text, so a label's ink reaches them as a colour, and its halo as a box behind them. */
-interface MathPaint {
+/** Icons and formulas are no text: a label's ink reaches them as a colour, its halo formulas as a box behind them. */
+interface ObjectPaint {
   readonly attrs: string;
   readonly halo?: string;
 }
 
-function mathPaint(attrs: string): MathPaint {
+function objectPaint(attrs: string): ObjectPaint {
   const style = /\sstyle="([^"]*)"/.exec(attrs)?.[1] ?? '';
   const fill = (declared(style, 'fill') ?? attribute(attrs, 'fill') ?? '').trim();
   if (fill === 'none') return { attrs: '', halo: attribute(attrs, 'stroke') ?? 'none' };
@@ -119,7 +117,7 @@ const attribute = (attrs: string, name: string) =>
 const declared = (style: string, name: string) =>
   new RegExp(`(?:^|;)\\s*${name}:([^;]*)`).exec(style)?.[1]?.trim();
 
-function drawMath(math: MathDrawing, x: number, middle: number, size: number, paint: MathPaint) {
+function drawMath(math: MathDrawing, x: number, middle: number, size: number, paint: ObjectPaint) {
   const box = boxAttrs(x, middle - math.height / 2, math.width, math.height);
   if (paint.halo !== undefined) return `<rect${box} rx="2" fill="${paint.halo}"/>`;
   if (math.svg !== undefined) {

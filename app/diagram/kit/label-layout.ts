@@ -2,10 +2,10 @@ import { decodeEntities } from '../engine/entities';
 import { iconMarkup, mathEnabled, renderMath } from '../engine/render-hooks';
 import type { StyleBits, TextMeasurer } from '../engine/text-style';
 import type { MathDrawing } from '../engine/type-module';
-import { fitMathLineHeights } from './label-lines';
+import { fitMathLineHeights, labelOfLines } from './label-lines';
 import { LabelMarkup } from './label-markup';
-import { emptyLabel, type LabelLayout, type LabelRun } from './label-types';
-import { canBreak, isText, wrapRuns } from './label-wrapping';
+import { emptyLabel, isText, type LabelLayout, type LabelRun } from './label-types';
+import { canBreak, wrapRuns } from './label-wrapping';
 
 const oneLinePitch = 1.5;
 const severalLinesPitch = 1.3;
@@ -64,17 +64,9 @@ export function layoutLabel(
   return labelOf(isWrapped ? wrapRuns([run], measurer, size, maxWidth) : [[run]], size);
 }
 
-function labelOf(lines: readonly (readonly LabelRun[])[], size: number): LabelLayout {
-  const widths = lines.map((line) => line.reduce((sum, run) => sum + run.width, 0));
-  const lineHeight = Math.round(size * (lines.length > 1 ? severalLinesPitch : oneLinePitch));
-  return {
-    lines,
-    widths,
-    width: widths.reduce((widest, width) => Math.max(widest, width), 0),
-    height: lines.length * lineHeight,
-    size,
-    lineHeight,
-  };
+function labelOf(lines: LabelLayout['lines'], size: number): LabelLayout {
+  const pitch = lines.length > 1 ? severalLinesPitch : oneLinePitch;
+  return labelOfLines(lines, size, Math.round(size * pitch));
 }
 
 function richLines(

@@ -2,6 +2,17 @@ import type { LabelLayout, LabelRun } from './label-types';
 
 export const runsHaveMath = (runs: readonly LabelRun[]): boolean => runs.some((run) => run.math);
 
+/** Measured lines as a label, each of them `lineHeight` high. */
+export function labelOfLines(
+  lines: LabelLayout['lines'],
+  size: number,
+  lineHeight: number,
+): LabelLayout {
+  const widths = lines.map((line) => line.reduce((sum, run) => sum + run.width, 0));
+  const width = widths.reduce((widest, lineWidth) => Math.max(widest, lineWidth), 0);
+  return { lines, widths, width, height: lines.length * lineHeight, size, lineHeight };
+}
+
 /** Makes room for formulas that are taller than a line of text. */
 export function fitMathLineHeights(layout: LabelLayout): LabelLayout {
   const { lines, lineHeight, size } = layout;

@@ -11,6 +11,8 @@ export interface LabelRun {
   readonly math?: MathDrawing;
 }
 
+export const isText = (run: LabelRun): boolean => run.icon === undefined && !run.math;
+
 /** A label broken into lines and measured, ready to be drawn. Height 0 means that there is no label. */
 export interface LabelLayout {
   readonly lines: readonly (readonly LabelRun[])[];

@@ -1,5 +1,5 @@
 import type { TextMeasurer } from '../engine/text-style';
-import type { LabelRun } from './label-types';
+import { isText, type LabelRun } from './label-types';
 
 const cjk = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uff60';
 /** Zero-width space and soft hyphen. */
@@ -86,8 +86,6 @@ export function wrapRuns(
   if (line.length > 0 || lines.length === 0) endLine(false);
   return lines;
 }
-
-export const isText = (run: LabelRun): boolean => run.icon === undefined && !run.math;
 
 interface Segment {
   readonly text: string;

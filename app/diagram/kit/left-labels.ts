@@ -1,8 +1,7 @@
 import { escapeXml, svgNum } from '../engine/svg-text';
 import { addFontAttrs, commonLabelStyle, drawLabel, fontAttrs } from './label-drawing';
 import { labelLine } from './label-lines';
-import type { LabelLayout, LabelRun } from './label-types';
-import { isText } from './label-wrapping';
+import { isText, type LabelLayout, type LabelRun } from './label-types';
 
 /** Draws a label without formulas from its left top corner on. */
 export function drawLeftLabel(layout: LabelLayout, x: number, y: number, attrs: string): string {

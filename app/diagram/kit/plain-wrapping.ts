@@ -1,5 +1,6 @@
 import { isSpaceCode } from '../engine/character-tests';
 import type { StyleBits, TextMeasurer } from '../engine/text-style';
+import { labelOfLines } from './label-lines';
 import type { LabelLayout } from './label-types';
 
 /** A label of text exactly as it stands, without any markup. Words that are too long are broken. */
@@ -12,16 +13,8 @@ export function wrapPlainText(
 ): LabelLayout {
   const widthOf = (part: string) => measurer.width(part, size, style);
   const lines = text ? text.split('\n').flatMap((line) => wrapLine(line, widthOf, maxWidth)) : [];
-  const widths = lines.map(widthOf);
-  const lineHeight = Math.round(size * 1.5);
-  return {
-    lines: lines.map((line, index) => [{ text: line, style, width: widths[index] ?? 0 }]),
-    widths,
-    width: widths.reduce((widest, width) => Math.max(widest, width), 0),
-    height: lines.length * lineHeight,
-    size,
-    lineHeight,
-  };
+  const runs = lines.map((line) => [{ text: line, style, width: widthOf(line) }]);
+  return labelOfLines(runs, size, Math.round(size * 1.5));
 }
 
 function wrapLine(line: string, widthOf: (text: string) => number, maxWidth: number): string[] {

@@ -1,6 +1,8 @@
 import { describe, expect, test } from 'vitest';
 
 import { compoundLayout, translateLayout } from './compound-layout';
+import { edgePath } from './edge-path';
+import { enclosingGroup } from './group-ink';
 import { clearCrossedGroupDirs } from './nesting';
 import { randomGraph } from './random-graph';
 import type { RandomGraph } from './random-graph';
@@ -122,6 +124,33 @@ describe.each(curves)('random graphs with %o', (curve) => {
       expect(draw(seed), `seed ${seed} once more`).toEqual(drawing);
     }
   });
+});
+
+test('edges lead past all nodes where the flow runs one way', () => {
+  for (let seed = 1; seed <= 100; seed++) {
+    const { nodes, edges, direction } = randomGraph(seed, 2 + (seed % 59));
+    clearCrossedGroupDirs(
+      nodes,
+      edges.map(({ src, dst }) => [src, dst]),
+    );
+    compoundLayout(nodes, edges, direction, options);
+    const boxes = nodes.map((node) => {
+      const { left, top, right, bottom } = boundsOf(node);
+      return { node, box: [left, top, right, bottom], shape: '' } as const;
+    });
+    for (const { src, dst, route } of edges) {
+      const ends = [nodes[src], nodes[dst]];
+      const isInward = [src, dst].some((end) =>
+        groupsAround(nodes, end).some((group) => ends.includes(group)),
+      );
+      if (src === dst || isInward) continue;
+      const others = boxes.filter(({ node }) => !node.isGroup && !ends.includes(node));
+      const { d, tokens } = edgePath(route);
+      expect(enclosingGroup(d, [], others, tokens), `${src} to ${dst}, seed ${seed}`).toBe(
+        undefined,
+      );
+    }
+  }
 });
 
 const group = (parent = -1): CompoundNode => ({

@@ -5,7 +5,7 @@ import type { LayerGraph, LayerNode, NodeSide, PieceEnd } from './layer-graph';
 const wantedStep = 16;
 /** Below this step, ends of one kind move together. */
 const leastStep = 8;
-const mostPasses = 20;
+const mostPasses = 6;
 /** How far from a corner an edge leaves that leads far to the side. */
 const cornerRoom = 40;
 
@@ -110,11 +110,16 @@ interface Pool {
 
 const meanOf = ({ wish, count }: Pool) => wish / count;
 
-/** Brings the ends as near to their wishes as their order and distances allow; tells whether one moved. */
-function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boolean {
+/** What an end wishes, and how it hangs together with the ends before it. */
+export interface WishedEnd extends Pick<RunEnd, 'lead' | 'isBound'> {
+  readonly wish: number;
+}
+
+/** The places of ends between two bounds: as near to their wishes as their order and distances allow. */
+export function settledPlaces(ends: readonly WishedEnd[], from: number, to: number): number[] {
   const pools: Pool[] = [];
-  for (const { end, lead, isBound } of ends) {
-    const pool = { count: 1, wish: wishOf(end, aimsUpright) - lead };
+  for (const { wish, lead, isBound } of ends) {
+    const pool = { count: 1, wish: wish - lead };
     let mustJoin = isBound;
     for (let last = pools.at(-1); last; last = pools.at(-1)) {
       if (!mustJoin && meanOf(last) <= meanOf(pool)) break;
@@ -126,18 +131,30 @@ function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boole
     pools.push(pool);
   }
 
-  const half = node.span / 2;
-  const low = before ? before.offset + wantedStep : -half;
-  const high = (after ? after.offset - wantedStep : half) - (ends.at(-1)?.lead ?? 0);
-  let moved = false;
-  let next = 0;
+  const most = to - (ends.at(-1)?.lead ?? 0);
+  const places: number[] = [];
   for (const pool of pools) {
-    const place = low > high ? (low + high) / 2 : clamp(meanOf(pool), low, high);
-    for (const { end, lead } of ends.slice(next, (next += pool.count))) {
-      const offset = clamp(place + lead, -half, half);
-      if (Math.abs(offset - end.offset) > 0.01) moved = true;
-      end.offset = offset;
+    const place = from > most ? (from + most) / 2 : clamp(meanOf(pool), from, most);
+    for (const { lead } of ends.slice(places.length, places.length + pool.count)) {
+      places.push(place + lead);
     }
+  }
+  return places;
+}
+
+/** Brings the ends of a run to their places; tells whether one moved. */
+function settle({ node, ends, before, after }: Run, aimsUpright: boolean): boolean {
+  const half = node.span / 2;
+  const places = settledPlaces(
+    ends.map(({ end, lead, isBound }) => ({ wish: wishOf(end, aimsUpright), lead, isBound })),
+    before ? before.offset + wantedStep : -half,
+    after ? after.offset - wantedStep : half,
+  );
+  let moved = false;
+  for (const [at, { end }] of ends.entries()) {
+    const offset = clamp(places[at] ?? 0, -half, half);
+    if (Math.abs(offset - end.offset) > 0.01) moved = true;
+    end.offset = offset;
   }
   return moved;
 }

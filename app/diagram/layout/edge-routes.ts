@@ -19,14 +19,14 @@ export interface Ground {
   readonly isStep: boolean;
 }
 
-/** The sideways runs of all edges, but for curves that run straight through a rank of labels or beside another edge. */
+/** The sideways runs of all edges, but for curves that run beside another one. */
 export function jogsOf(
   chains: readonly Chain[],
   passed: ReadonlySet<LayerNode>,
   isStep: boolean,
 ): Ground['jogs'] {
   const bending = chains.filter(
-    ({ dummies }) => isStep || dummies.every((dummy) => passed.has(dummy) !== dummy.isStation),
+    ({ dummies }) => isStep || dummies.every((dummy) => dummy.isStation || passed.has(dummy)),
   );
   return new Map(bending.map((chain) => [chain, chain.stretches.map((start) => new Jog(start))]));
 }
@@ -91,15 +91,13 @@ function addWayPastNeighbours(points: Point[], end: PieceEnd, { bands }: Ground)
 /** Adds the points between the ends, from above. */
 function addBends(points: Point[], chain: Chain, ground: Ground) {
   const jogs = ground.jogs.get(chain);
-  if (jogs) {
-    for (const jog of jogs) {
-      addLevel(points, jog, ground);
-      addPassage(points, jog.start.far.node, ground);
-    }
+  if (!jogs) {
+    for (const dummy of chain.dummies) addPassage(points, dummy, ground);
     return;
   }
-  for (const dummy of chain.dummies) {
-    if (!ground.passed.has(dummy)) addPassage(points, dummy, ground);
+  for (const jog of jogs) {
+    addLevel(points, jog, ground);
+    addPassage(points, jog.start.far.node, ground);
   }
 }
 
@@ -114,9 +112,9 @@ function addLevel(points: Point[], jog: Jog, { bands, isStep }: Ground) {
 }
 
 /** Leads an edge upright past the nodes and labels of a rank; between labels alone it may begin to bend earlier. */
-function addPassage(points: Point[], dummy: LayerNode, { bands, isStep }: Ground) {
+function addPassage(points: Point[], dummy: LayerNode, { bands, passed, isStep }: Ground) {
   const band = bands[dummy.rank];
-  if (!band || !isDummy(dummy)) return;
+  if (!band || !isDummy(dummy) || passed.has(dummy)) return;
   const mayBend = !isStep && !band.hasNodes && dummy.kind === NodeKind.dummy;
   const inset = mayBend ? band.height / 4 : 0;
   points.push([dummy.x, band.top + inset]);

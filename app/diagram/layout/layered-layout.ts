@@ -60,15 +60,18 @@ export function layeredLayout(
 
   const isStep = options.tracks === true;
   const passed = new Set<LayerNode>();
-  if (!isStep) {
-    straightenPassages(graph, options.apart ? 0 : options.edgeSep, passed);
-    straightenPastLabels(graph, options.edgeSep, passed);
-  }
+  if (!isStep) straightenPassages(graph, options.apart ? 0 : options.edgeSep, passed);
   const width = moveToOrigin(graph.nodes);
   const hasJogs = isStep || (spreads && !options.straight);
   const jogs = hasJogs ? jogsOf(graph.chains, passed, isStep) : undefined;
   const bands = spaceRanks(graph, jogs && [...jogs.values()].flat(), options, scale);
   const height = stackNodes(bands, spreads);
+  if (!isStep) {
+    // Edges with a level stay on the way for which it was found.
+    const hasLevel = (chain: Chain) => jogs?.get(chain)?.some(({ track }) => track >= 0);
+    const free = graph.chains.filter((chain) => !hasLevel(chain));
+    straightenPastLabels({ ...graph, chains: free }, options.edgeSep, passed);
+  }
 
   for (const [at, node] of nodes.entries()) {
     const placed = graph.nodes[at];

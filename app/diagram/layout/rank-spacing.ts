@@ -26,9 +26,9 @@ interface TrackMeasures {
 const stepTracks: TrackMeasures = { margin: 18, spacing: 10, mostSpacing: 14 };
 const curveTracks: TrackMeasures = { margin: 28, spacing: 12, mostSpacing: 12 };
 
-/** How much of an edge's sideways way its gap is high, up to three times the usual gap. */
-const slope = 0.2;
-const mostStretch = 3;
+/** How much of an edge's sideways way its gap is high, up to so many times the usual gap. */
+export const slope = 0.125;
+export const mostStretch = 3;
 
 /**
  * Stacks the ranks, with gaps that leave room for what runs between them. Edges with `jogs` get their levels; without
@@ -113,11 +113,10 @@ function makeRoomForTracks(bands: readonly Band[], jogs: readonly Jog[], options
     const gap = gapToStation(bands, rank);
     for (const jog of inGap) jog.isWide = jog.width > 2 * gap;
     const needs = options.tracks ? assignStepTracks(inGap) : assignCurveTracks(inGap, gap);
-    const widest = options.tracks ? 0 : Math.max(...inGap.map(({ width }) => width));
     const height =
       needs.tracks > 0
         ? 2 * measures.margin + (needs.tracks - 1) * measures.spacing
-        : Math.min(mostStretch * options.rankSep, Math.max(needs.height, slope * widest));
+        : Math.min(mostStretch * options.rankSep, needs.height);
     band.gap += Math.max(0, height - gap);
   }
 }

@@ -27,6 +27,7 @@ import {
   type LayoutOptions,
   type LayoutSize,
 } from '../../layout/records';
+import { borderCrossings } from './border-crossings';
 import { drawEdges } from './draw-edges';
 import { drawGroup, drawVertex } from './draw-nodes';
 import { rememberLabels } from '../../kit/remembered-labels';
@@ -106,6 +107,7 @@ function drawFlowchart(
 
   const routeXs: RouteXs = new Map();
   for (const { route } of lines) indexRouteXs(routeXs, route);
+  if (variant) indexRouteXs(routeXs, borderCrossings(edges, nodes));
   const { clusters, titles, vertices, filledBoxes, links } = drawNodes(
     nodes,
     routeXs,

@@ -54,7 +54,7 @@ export function routeAroundCorners(
     if (!label) return false;
     const { edge } = link;
     const placed = withCornerPoints(points).map((point) => turnedPoint(point, areRows));
-    edge.route = toRoute(withBorderPoints(placed, link));
+    edge.route = toRoute(placed);
     const place = turnedPoint(label, areRows);
     edge.labelX = place.x;
     edge.labelY = place.y;
@@ -142,23 +142,6 @@ function withCornerPoints(points: readonly Point[]): readonly Point[] {
     if (endsAtCorner) all.push({ x: next.x - step.x, y: next.y - step.y });
   }
   return all;
-}
-
-/** Adds points on the upper borders of the groups in which the edge ends: their titles look for edges there. */
-function withBorderPoints(points: readonly Point[], { upper, lower }: LaneLink): readonly Point[] {
-  const tops: number[] = [];
-  for (const end of [upper, lower]) {
-    for (let group = end.group; group; group = group.around) {
-      tops.push(group.box.y - group.box.h / 2);
-    }
-  }
-  return points.flatMap((point, at) => {
-    const next = points[at + 1];
-    if (!next || next.x !== point.x) return [point];
-    const crossed = tops.filter((top) => (top - point.y) * (top - next.y) < 0);
-    crossed.sort((one, other) => Math.abs(one - point.y) - Math.abs(other - point.y));
-    return [point, ...crossed.map((y) => ({ x: point.x, y }))];
-  });
 }
 
 /** Each point takes the axis of the piece that ends there, the first one that of the piece that begins there. */

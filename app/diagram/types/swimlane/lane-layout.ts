@@ -6,6 +6,7 @@ import type {
   LayoutOptions,
   LayoutSize,
 } from '../../layout/records';
+import { placeEnds } from './chain-ends';
 import { turnedBox, turnedPoint } from './columns';
 import {
   mostRefinedWork,
@@ -131,6 +132,7 @@ function placeAcross(
   });
   placeSpots(ranks, options);
   straightenPassages(plan.chains, ranks, options);
+  placeEnds(plan.chains, known.bent);
   return { regions, borders, width };
 }
 

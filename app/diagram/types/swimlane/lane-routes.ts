@@ -2,7 +2,10 @@ import type { Box } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
 import type { InnerGroup, StraightEdge } from './lane-graph';
 import type { RankBand } from './rank-bands';
-import type { Chain } from './spots';
+import type { Chain, Spot } from './spots';
+
+/** Neighbours that stand out less than this are out of the way of a curve. */
+const mostOverhang = 8;
 
 /** Turns a place among columns into one in the drawing. */
 export type Placing = (x: number, y: number) => Point;
@@ -12,7 +15,7 @@ export type Placing = (x: number, y: number) => Point;
  * straight on.
  */
 export function routeThroughRanks(
-  { link, stops, label }: Chain,
+  { link, stops, label, startX, endX }: Chain,
   bands: readonly RankBand[],
   bordersOf: (group: InnerGroup) => { readonly entry: number; readonly exit: number },
   place: Placing,
@@ -20,16 +23,26 @@ export function routeThroughRanks(
 ) {
   const { edge, upper, lower, isReversed } = link;
   const points: Point[] = [];
-  for (const [at, { x, rank, room }] of stops.entries()) {
-    const { start = 0, length = 0 } = bands[rank] ?? {};
+  for (const [at, stop] of stops.entries()) {
+    const { rank, room } = stop;
+    const { start = 0, length = 0, spots = [] } = bands[rank] ?? {};
     const next = stops[at + 1];
     const previous = stops[at - 1];
+    const x = !previous ? startX : !next ? endX : stop.x;
     for (const group of groupsAround(room.group, previous?.room.group).toReversed()) {
       if (previous && group.first === rank) points.push(place(x, bordersOf(group).entry));
     }
-    if (!previous) points.push(place(x, start + (length + upper.h) / 2));
-    else if (!next) points.push(place(x, start + (length - lower.h) / 2));
-    else points.push(place(x, start), place(x, start + length));
+    if (previous && next) {
+      points.push(place(x, start), place(x, start + length));
+    } else if (next) {
+      const height = heightBetween(spots, x, next.x);
+      points.push(place(x, start + (length + upper.h) / 2));
+      if (height > upper.h + 2 * mostOverhang) points.push(place(x, start + (length + height) / 2));
+    } else if (previous) {
+      const height = heightBetween(spots, x, previous.x);
+      if (height > lower.h + 2 * mostOverhang) points.push(place(x, start + (length - height) / 2));
+      points.push(place(x, start + (length - lower.h) / 2));
+    }
     for (const group of groupsAround(room.group, next?.room.group)) {
       if (next && group.last === rank) points.push(place(x, bordersOf(group).exit));
     }
@@ -40,6 +53,16 @@ export function routeThroughRanks(
   const middle = label ? place(label.x, start + length / 2) : between(points[0], points.at(-1));
   edge.labelX = middle.x;
   edge.labelY = middle.y;
+}
+
+/** The height of the highest spot that lies between two places. */
+function heightBetween(spots: readonly Spot[], one: number, other: number): number {
+  let highest = 0;
+  for (const { x, w, h } of spots) {
+    const isBetween = x + w / 2 > Math.min(one, other) && x - w / 2 < Math.max(one, other);
+    if (isBetween) highest = Math.max(highest, h);
+  }
+  return highest;
 }
 
 /** The groups around one spot but not around another one, from the inside out. */

@@ -1,3 +1,4 @@
+import { mostStretch, slope } from '../../layout/rank-spacing';
 import type { InnerGroup, LaneGraph, LaneLink } from './lane-graph';
 import type { Chain, Spot } from './spots';
 
@@ -5,18 +6,16 @@ import type { Chain, Spot } from './spots';
 export interface RankBand {
   readonly start: number;
   readonly length: number;
+  readonly spots: readonly Spot[];
 }
 
 const compressed = 1 / 3;
-/** How much of an edge's way across the lanes its gap is high, up to three times the usual gap. */
-const slope = 0.2;
-const mostStretch = 3;
 /** Room for a label beside the corners of an edge that bends outside the ranks. */
 const cornerRoom = 40;
 
 /**
- * Finds the bands of all ranks, and the end of the lanes. When some edges are `freed` from the ranks, these move together, except where others still
- * need the full gap to bend.
+ * Finds the bands of all ranks, and the end of the lanes. When some edges are `freed` from the ranks, these move together,
+ * except where others still need the full gap to bend.
  */
 export function rankBands(
   ranks: readonly Spot[][],
@@ -57,7 +56,7 @@ export function rankBands(
   let end = at;
   const bands = ranks.map((rank, place) => {
     const length = rank.reduce((most, { h }) => Math.max(most, h), 0);
-    const band = { start: at, length };
+    const band = { start: at, length, spots: rank };
     end = at + length;
     at = end + (gaps[place] ?? 0);
     return band;

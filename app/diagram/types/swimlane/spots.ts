@@ -44,6 +44,9 @@ export interface Chain {
   readonly stops: readonly Spot[];
   /** The spot that carries its label. */
   readonly label: Spot | undefined;
+  /** Where it leaves its upper item and meets its lower one, across the lanes. */
+  startX: number;
+  endX: number;
 }
 
 export interface SpotPlan {
@@ -103,7 +106,7 @@ export function planSpots(graph: LaneGraph, freed: ReadonlySet<LaneLink>): SpotP
     spotOf,
     chains: chains.map((chain) => {
       const stops = chain.spots.filter(({ rank, isPassage }) => !isPassage || isFilled[rank]);
-      return { ...chain, stops };
+      return { ...chain, stops, startX: 0, endX: 0 };
     }),
   };
 }

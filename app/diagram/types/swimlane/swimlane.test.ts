@@ -2,7 +2,9 @@ import { describe, expect, it } from 'vitest';
 
 import { createDiagramEngine } from '../../engine/diagram-engine';
 import { fallbackMeasurer } from '../../engine/measuring';
-import { randomGraph } from '../../layout/random-graph';
+import { edgePath } from '../../layout/edge-path';
+import { enclosingGroup } from '../../layout/group-ink';
+import { randomGraph, type RandomGraph } from '../../layout/random-graph';
 import { newCompoundNode, type CompoundNode } from '../../layout/records';
 import { typeModule } from './index';
 import { layoutLanes } from './lane-layout';
@@ -59,6 +61,12 @@ describe('lanes', () => {
     expect(lanesIn(draw(`swimlane-beta\n${circle}`).svg)).toHaveLength(1);
   });
 
+  it('keep the edges apart that join the same boxes', () => {
+    const { svg } = draw('swimlane-beta\nsubgraph a\nA-->B-->A-->B\nend');
+    const starts = Array.from(svg.matchAll(/<path d="(M[^A-Z]*)L/g), ([, start]) => start);
+    expect(new Set(starts).size).toBe(3);
+  });
+
   it('are crossed around one corner where nothing stands in the way', () => {
     const { svg } = draw('swimlane-beta\nsubgraph a\nA\nend\nsubgraph b\nB\nend\nA-- 글 -->B');
     const path = /<g class="dravik-edge" .*?<path d="([^"]*)"/.exec(svg)?.[1];
@@ -85,6 +93,23 @@ const holds = (outer: CompoundNode, inner: CompoundNode) =>
   Math.abs(outer.x - inner.x) <= (outer.w - inner.w) / 2 + 0.01 &&
   Math.abs(outer.y - inner.y) <= (outer.h - inner.h) / 2 + 0.01;
 
+/** The edges between boxes that lead through another one. */
+function edgesThroughBoxes({ nodes, edges }: Pick<RandomGraph, 'nodes' | 'edges'>) {
+  const around = new Set(nodes.map(({ parent }) => nodes[parent]));
+  const boxes = nodes
+    .filter((node) => node.parent !== -1 && !around.has(node))
+    .map((node) => {
+      const { x, y, w, h } = node;
+      return { node, box: [x - w / 2, y - h / 2, x + w / 2, y + h / 2], shape: '' } as const;
+    });
+  return edges.filter(({ src, dst, route }) => {
+    const others = boxes.filter(({ node }) => node !== nodes[src] && node !== nodes[dst]);
+    if (src === dst || others.length > boxes.length - 2) return false;
+    const { d, tokens } = edgePath(route);
+    return enclosingGroup(d, [], others, tokens) !== undefined;
+  });
+}
+
 describe('layoutLanes', () => {
   it('keeps members inside their groups and everything else apart', { timeout: 20_000 }, () => {
     for (let seed = 1; seed <= 100; seed++) {
@@ -106,6 +131,9 @@ describe('layoutLanes', () => {
       });
       const numbers = [size.width, size.height, ...edges.flatMap(({ route }) => route)];
       if (!numbers.every(Number.isFinite)) faults.push('not finite');
+      for (const { src, dst } of edgesThroughBoxes({ nodes, edges })) {
+        faults.push(`${src} to ${dst} leads through a box`);
+      }
 
       const again = randomLanes(seed);
       layoutLanes(again.nodes, again.edges, direction, options);

@@ -1,0 +1,30 @@
+import { edgePath } from '../../layout/edge-path';
+import { flattenPath } from '../../layout/path-points';
+import type { Route } from '../../layout/records';
+import type { EdgeDrawing, NodeDrawing } from './sizes';
+
+/**
+ * The points where edges pass the height of a group's upper border, for layouts whose routes have none there: the titles
+ * of groups look for edges in such points.
+ */
+export function borderCrossings(
+  edges: readonly EdgeDrawing[],
+  nodes: readonly NodeDrawing[],
+): Route {
+  const groups = nodes.filter(({ node, box }) => node.isGroup && box.parent >= 0);
+  const heights = new Set(groups.map(({ box }) => box.y - box.h / 2));
+  const crossings: Route = [];
+  if (heights.size === 0) return crossings;
+  for (const { edge, box } of edges) {
+    for (const line of flattenPath(edgePath(box.route, edge.curve).tokens)) {
+      for (const [at, to] of line.entries()) {
+        const from = line[at - 1] ?? to;
+        for (const y of heights) {
+          if (from.y < y === to.y < y) continue;
+          crossings.push(from.x + ((to.x - from.x) * (y - from.y)) / (to.y - from.y), y, 0);
+        }
+      }
+    }
+  }
+  return crossings;
+}
