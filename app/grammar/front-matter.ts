@@ -44,9 +44,19 @@ function properties(inner: string): [string, string][] {
 /** Whether a line between the fences begins a property, and isn't part of the value above it. */
 export const isPropertyLine = (line: string): boolean => property.test(line);
 
+/**
+ * Puts a body below its front matter. A file may end with the closing fence; what is written then
+ * begins on a line of its own.
+ */
+export function joinFrontMatter(front: string, body: string): string {
+  const isOpen = front !== '' && !front.endsWith('\n') && body !== '';
+  return isOpen ? `${front}\n${body}` : front + body;
+}
+
 /** How many lines the front matter takes, so where the body's first line stands in the file. */
 export function frontLineCount(front: string): number {
-  return front.split('\n').length - 1;
+  const lines = front.split('\n');
+  return lines.at(-1) === '' ? lines.length - 1 : lines.length;
 }
 
 /** Reads the lines between the fences. Every value is a list; an empty one has no items. */

@@ -42,7 +42,7 @@ describe('insertAnswer', () => {
   it.each([
     ['? 왜\n\n글', ' 그냥\n그래서 ', '? 왜\n  = 그냥 그래서 @루나\n\n글'],
     ['  1. ? 왜\r\n     속\r\n', '= 그냥', '  1. ? 왜\r\n     속\r\n    1. = 그냥 @루나\r\n'],
-    ['? 왜', '?? > = ', null],
+    ['? 왜', ' ??? ', null],
     ['? 왜\n  = 답', '그냥', null],
   ])('under %j', (text, words, expected) => {
     expect(answer(text, words)).toBe(expected);

@@ -73,8 +73,8 @@ export function insertAnswer(
   if (current?.kind !== 'ask' || current.raw !== question.raw || current.answered) return null;
   const words = answer
     .replace(/\s+/g, ' ')
-    .replace(/^[?=>\s]+/, '')
-    .trimEnd();
+    .trim()
+    .replace(/^[?=>]+ ?/, '');
   const short = Array.from(words).slice(0, longestAnswer).join('');
   if (short === '') return null;
 

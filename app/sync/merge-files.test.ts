@@ -41,6 +41,13 @@ describe('mergeMarkdown', () => {
       '---\na: 1\n---\n글\n끝\n',
       '글\n끝\n',
     ],
+    [
+      'the end of front matter that ended the file',
+      '---\na: 1\n---',
+      '---\na: 2\n---',
+      '---\na: 1\n---\n글',
+      '---\na: 2\n---\n글',
+    ],
   ])('keeps %s', (_case, ancestor, local, remote, merged) => {
     expect(mergeMarkdown(ancestor, local, remote)).toBe(merged);
   });

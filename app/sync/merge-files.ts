@@ -1,5 +1,5 @@
 import { mergeText } from '~/base/line-merge';
-import { isPropertyLine, parseFrontMatter } from '~/grammar/front-matter';
+import { isPropertyLine, joinFrontMatter, parseFrontMatter } from '~/grammar/front-matter';
 
 /**
  * Joins two edits of one scroll: the front matter property by property, the body line by line. Null
@@ -15,7 +15,8 @@ export function mergeMarkdown(ancestor: string, local: string, remote: string): 
   if (inner === '') return body;
   const { front, inner: replaced } = mine.front === '' ? theirs : mine;
   const start = front.indexOf('\n') + 1;
-  return front.slice(0, start) + inner + front.slice(start + replaced.length) + body;
+  const merged = front.slice(0, start) + inner + front.slice(start + replaced.length);
+  return joinFrontMatter(merged, body);
 }
 
 /** Of a property that both sides changed to something else, only one value can stay: the local one. */

@@ -139,6 +139,10 @@ export function countSaves(lastSaved = saveState.get().lastSaved): void {
   );
 }
 
+/** The paths of all scrolls that are in memory, whether they have a file or not. */
+export const docsInMemory = (session = currentSession()): readonly string[] =>
+  buffersOf(session).map((buffer) => buffer.path);
+
 /** The paths of scrolls whose text is not in their files yet. */
 export const unsavedDocs = (session = currentSession()): readonly string[] =>
   buffersOf(session)

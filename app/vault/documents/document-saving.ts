@@ -2,6 +2,7 @@ import { appLog } from '~/base/app-log';
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { errorText, isFileChanged } from '~/base/error-text';
 import { mergeText } from '~/base/line-merge';
+import { joinFrontMatter } from '~/grammar/front-matter';
 import { conflictCopyPath } from '~/grammar/vault-paths';
 
 import { readVaultText, writeVaultText, type VaultText } from '../files/files';
@@ -23,7 +24,8 @@ const retryDelay = 5_000;
 const mostAttempts = 3;
 const mostRounds = 20;
 
-const textOf = (buffer: DocBuffer): string => buffer.front + buffer.body;
+/** The scroll's whole text as it is now, front matter included. */
+export const textOf = ({ front, body }: DocBuffer): string => joinFrontMatter(front, body);
 
 /** The text as it is stored: with the mark that the file began with. */
 const withMark = (text: string, bom: boolean): string => (bom ? `\uFEFF${text}` : text);

@@ -73,6 +73,14 @@ describe('saving', () => {
     );
   });
 
+  test('typing below front matter that ends the file leaves it whole', async () => {
+    const vault = await openVault({ [path]: '---\r\n상태: 진행\r\n---' });
+    expect(await openDoc(path)).toMatchObject({ body: '', frontLines: 3 });
+    editDoc(path, '글');
+    await saveDoc(path);
+    expect(vault.text(path)).toBe('---\r\n상태: 진행\r\n---\r\n글');
+  });
+
   test('text that can not be saved is kept, told and tried again, even when its tab closed', async () => {
     let full = true;
     const vault = await openVault({ [path]: '하나' }, async (operation) => {

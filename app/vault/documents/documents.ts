@@ -26,8 +26,15 @@ import {
   writeTyping,
 } from './document-saving';
 import { withLineFeeds } from './line-ends';
+import { startUnsavedTexts } from './unsaved-texts';
 
-export { onDocReplaced, saveState, unsavedDocs, type DocView } from './document-buffers';
+export {
+  docsInMemory,
+  onDocReplaced,
+  saveState,
+  unsavedDocs,
+  type DocView,
+} from './document-buffers';
 export { flushAll, saveDoc } from './document-saving';
 
 /*
@@ -201,6 +208,7 @@ export function startDocuments(): () => void {
     onAppChange(readAppChange),
     onPageHide(() => void flushAll()),
     vaultState.subscribe(() => countSaves()),
+    startUnsavedTexts(),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -1,13 +1,13 @@
 import type { Renames } from '../changes';
 import { openSession, type VaultSession } from '../session';
-import { closeDoc, editDoc, onDocReplaced, openDoc, saveDoc } from './documents';
+import { closeDoc, editDoc, onDocReplaced, openDoc, saveDoc, type DocView } from './documents';
 import { wait } from './storm-weather';
 import { anyScroll, journal, letterOf, withWord, type StormWorld } from './storm-world';
 
 interface Editor {
   readonly path: string;
   readonly session: VaultSession;
-  /** What it shows; null while the scroll opens. */
+  /** What it shows; null while the scroll opens, and when it can't be written. */
   text: string | null;
   stop(): void;
 }
@@ -38,7 +38,8 @@ export class StormScreen {
     if (!view || view.readOnly) return this.#remove(editor);
     note(`shows ${path} ${JSON.stringify(view.body)}`);
     editor.text = view.body;
-    editor.stop = onDocReplaced(path, (body) => (editor.text = body), session);
+    const follow = (body: string, { readOnly }: DocView) => (editor.text = readOnly ? null : body);
+    editor.stop = onDocReplaced(path, follow, session);
   };
 
   readonly type = async (): Promise<void> => {

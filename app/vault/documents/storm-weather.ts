@@ -28,16 +28,30 @@ export function makeLuck(seed: number): Luck {
 /** Makes timers wait for `pass`, and hashes take the same course each time. Returns the way back. */
 export function stopTime(): () => void {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  const digest = vi.spyOn(crypto.subtle, 'digest').mockImplementation(async (_name, data) => {
+  // No spy: it would keep all that it was given.
+  crypto.subtle.digest = async (_name, data) => {
     const bytes = ArrayBuffer.isView(data)
       ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
       : new Uint8Array(data);
     return new Uint8Array(createHash('sha256').update(bytes).digest()).buffer;
-  });
+  };
   return () => {
-    digest.mockRestore();
+    Reflect.deleteProperty(crypto.subtle, 'digest');
     vi.useRealTimers();
   };
+}
+
+/** Gives pages the little that they need of a browser. Returns the way back. */
+export function openBrowser(): () => void {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+    removeItem: (key: string) => void stored.delete(key),
+  });
+  return () => vi.unstubAllGlobals();
 }
 
 /** Waits until that much time has passed. */
@@ -74,12 +88,18 @@ export interface Weather {
   ended: boolean;
 }
 
+interface Surroundings {
+  readonly luck: Luck;
+  /** Whether the vault tells what other programs change. */
+  readonly isWatched: boolean;
+  note(text: string): void;
+}
+
 /** The stored vault as a page reaches it. */
 export function vaultInWeather(
   storage: MemoryVault,
   weather: Weather,
-  luck: Luck,
-  note: (text: string) => void,
+  { luck, isWatched, note }: Surroundings,
 ): Vault {
   const answer = async () => {
     await wait(luck.below(weather.slowness + 1));
@@ -105,6 +125,7 @@ export function vaultInWeather(
   };
   return {
     ...storage,
+    ...(!isWatched && { watch: undefined }),
     ...(luck.chance(0.5) && { moveDir: (from, to) => reach(() => moveDir(from, to)) }),
     list: () => reach(() => storage.list()),
     read: (path) => reach(() => storage.read(path)),

@@ -14,6 +14,8 @@ export interface StormWorld {
   readonly storages: Readonly<Record<Letter, MemoryVault>>;
   /** Without failures, and pages that end in the middle, no word may be found in two files either. */
   readonly isFair: boolean;
+  /** Folders of a plain browser don't tell what other programs change. */
+  readonly isWatched: boolean;
   /** How many moves of scrolls and changes of data are under way. */
   underWay: number;
   /** Tells what happened, for whoever looks for a fault. */
@@ -32,18 +34,24 @@ export function makeWorld(seed: number, log: string[]): StormWorld {
   for (const storage of Object.values(storages)) words.keep(allText(storage));
   const note = (text: string) => void log.push(`${Date.now()} ${text}`);
   const ignore = (error: unknown) => note(`  ${errorText(error)}`);
-  return { luck, words, storages, isFair: luck.chance(0.3), underWay: 0, note, ignore };
+  const isFair = luck.chance(0.3);
+  const isWatched = isFair || luck.chance(0.7);
+  return { luck, words, storages, isFair, isWatched, underWay: 0, note, ignore };
 }
 
 const firstFiles = (letter: Letter) => ({
   'Inbox.md': `# 받은 것\n- [ ] ${letter}1\n- [ ] ${letter}2\n`,
-  'Notes/하루.md': `${letter}3\n\n${letter}4`,
+  'Notes/하루.md': `---\n상태: ${letter}7\n---\n${letter}3\n\n${letter}4`,
   'Area/집/생각.md': `- [ ] ${letter}5\r\n${letter}6\r\n`,
 });
 
+/** The files of a vault but for its history, which holds every text once more. */
+export const filesIn = (storage: MemoryVault): readonly string[] =>
+  storage.paths().filter((path) => !path.startsWith('.vesk/versions/'));
+
 /** All that is stored in a vault, wherever it lies. */
 export const allText = (storage: MemoryVault): string =>
-  storage.paths().map(storage.text).join('\n');
+  filesIn(storage).map(storage.text).join('\n');
 
 /** The letter of the vault that a session is in. */
 export const letterOf = (session: VaultSession | null): Letter =>

@@ -1,3 +1,5 @@
+import { encodeUtf8 } from '~/base/bytes';
+
 import type { MemoryVault } from '../back-ends/memory-vault';
 import { readVaultText, writeVaultText } from '../files/files';
 import { vaultJsonStore } from '../files/json-file';
@@ -11,9 +13,11 @@ import {
   trashScroll,
 } from '../scrolls/scroll-actions';
 import { openSession } from '../session';
+import { commitVersion } from '../versions/commit';
+import { restoreVersion, versionsOf } from '../versions/version-texts';
 import { changeDoc } from './documents';
 import type { Letter } from './storm-words';
-import { anyScroll, letterOf, withWord, type StormWorld } from './storm-world';
+import { allText, anyScroll, letterOf, withWord, type StormWorld } from './storm-world';
 
 const folders = ['Notes', 'Area', 'Area/집'];
 const names = ['하루', '읽을 것', '생각', '제목 없음'];
@@ -91,10 +95,38 @@ export async function writeOutside(world: StormWorld): Promise<void> {
     words.release(text);
     return storage.outside(path, null);
   }
+  const place = `${luck.pick(folders)}/${luck.pick(names)}.md`;
+  if (!isFair && luck.chance(0.1) && storage.text(place) === undefined) {
+    note(`outside ${letter}:${path} is at ${place}`);
+    storage.outside(place, text);
+    return storage.outside(path, null);
+  }
   await write(world, letter, async (word) => {
-    storage.outside(path, withWord(world, text, word));
+    const next = withWord(world, text, word);
+    // An older program may write Hangul in its own way.
+    const isForeign = !isFair && luck.chance(0.05);
+    storage.outside(path, isForeign ? new Uint8Array([...encodeUtf8(next), 0xc7]) : next);
     note(`outside ${letter}:${path} = ${JSON.stringify(storage.text(path))}`);
   });
+}
+
+/** The person records a version, or gives a scroll an earlier text. */
+export async function keepHistory(world: StormWorld): Promise<void> {
+  const { luck, words, note, isFair } = world;
+  if (luck.chance(0.4)) {
+    note('commit');
+    await commitVersion('');
+    return;
+  }
+  const path = anyScroll(world);
+  const version = luck.pick(versionsOf(path));
+  // Words come back that may be elsewhere by now.
+  if (!version?.hash || isFair) return;
+  const letter = letterOf(openSession());
+  note(`restore ${path}`);
+  await restoreVersion(path, version.hash).finally(() =>
+    words.releaseMissing(letter, allText(world.storages[letter])),
+  );
 }
 
 /** The person brings order into the tree. */

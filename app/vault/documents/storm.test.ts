@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { runStorm } from './storm';
-import { stopTime } from './storm-weather';
+import { openBrowser, stopTime } from './storm-weather';
 
 // `STORM_RUNS=2000 npx vitest run storm` goes on longer; `STORM_SEED=17 STORM_RUNS=1` repeats one
 // storm and tells what happened in it.
@@ -10,10 +10,15 @@ const firstSeed = Number(process.env.STORM_SEED ?? 1);
 const runs = Number(process.env.STORM_RUNS ?? 60);
 
 let resume: () => void;
+let closeBrowser: () => void;
 beforeEach(() => {
   resume = stopTime();
+  closeBrowser = openBrowser();
 });
-afterEach(() => resume());
+afterEach(() => {
+  closeBrowser();
+  resume();
+});
 
 test('no word is lost or ends in another vault, whatever happens at once', async () => {
   for (let seed = firstSeed; seed < firstSeed + runs; seed++) {

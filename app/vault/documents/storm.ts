@@ -1,18 +1,23 @@
+import { parseFrontMatter } from '~/grammar/front-matter';
+
 import type { MemoryVault } from '../back-ends/memory-vault';
 import { onLeaving, onRename } from '../changes';
 import { startJsonFiles } from '../files/json-file';
-import { openVault } from '../opening/open-vault';
+import { closeVault, openVault } from '../opening/open-vault';
 import { currentSession, endSession, vaultState, type VaultSession } from '../session';
-import { flushAll, startDocuments, unsavedDocs } from './documents';
+import { startVersions } from '../versions/start-versions';
+import { versionsStore } from '../versions/version-log';
+import { startDocuments, unsavedDocs } from './documents';
 import { StormScreen } from './storm-screen';
 import { pass, vaultInWeather, wait, type Weather } from './storm-weather';
 import type { Letter } from './storm-words';
-import { allText, journal, letterOf, makeWorld } from './storm-world';
+import { allText, filesIn, journal, letterOf, makeWorld } from './storm-world';
 import {
   rearrange,
   showsData,
   tick,
   updateData,
+  keepHistory,
   writeDirectly,
   writeOutside,
 } from './storm-writers';
@@ -35,8 +40,9 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   };
 
   const switchVault = async (letter = luck.pick<Letter>(['a', 'b']) ?? 'a') => {
+    if (luck.chance(0.1)) await closeVault();
     note(`open ${letter}`);
-    await openVault(vaultInWeather(storages[letter], weather, luck, note));
+    await openVault(vaultInWeather(storages[letter], weather, world));
     // Both vaults have tabs of the same paths.
     for (const path of ['Inbox.md', journal]) if (luck.chance(0.7)) screen.show(path).catch(ignore);
   };
@@ -66,6 +72,7 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     const stops = [
       startDocuments(),
       startJsonFiles(),
+      startVersions(),
       onRename(screen.followRenames),
       onLeaving(askToLeave),
       vaultState.subscribe(followSession),
@@ -80,12 +87,16 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   const reload = async () => {
     note('the page ends');
     const letter = letterOf(currentSession());
-    if (luck.chance(0.5)) void flushAll();
+    const isClosed = luck.chance(0.7);
+    if (isClosed) window.dispatchEvent(new Event('pagehide'));
     await pass(luck.below(300));
     weather.ended = true;
-    words.releaseMissing(letter, allText(storages[letter]));
+    // Where the browser broke down, nobody could keep what was typed last.
+    if (!isClosed) words.releaseMissing(letter, allText(storages[letter]));
     endPage();
     await pass(2_000);
+    // An opening that waited its turn did not know that its page is gone.
+    endSession();
     weather = { slowness: 20, failures: 0, ended: false };
     endPage = beginPage();
     switchVault(letter).catch(ignore);
@@ -100,6 +111,7 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     [10, () => writeOutside(world)],
     [4, () => writeDirectly(world)],
     [5, () => updateData(world)],
+    [2, () => keepHistory(world)],
     [10, () => rearrange(world)],
     [4, changeWeather],
     [2, () => switchVault()],
@@ -121,13 +133,15 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   await pass(20_000);
   const open = storages[letterOf(currentSession())];
   const faults = [
-    ...words.faults('a', allText(storages.a)),
-    ...words.faults('b', allText(storages.b)),
+    ...words.faults('a', allText(storages.a) + leftInBrowser(storages.a)),
+    ...words.faults('b', allText(storages.b) + leftInBrowser(storages.b)),
     ...unsavedDocs().map((path) => `${path} is not saved`),
   ];
   for (const { path, text } of screen.editors) {
     const file = open.text(path)?.replaceAll('\r\n', '\n');
-    if (file === undefined || text === null || file === text) continue;
+    if (file === undefined || text === null || !world.isWatched) continue;
+    // Front matter that was typed just now shows until the scroll is opened again.
+    if (file === text || parseFrontMatter(file).body === text) continue;
     faults.push(`${path} shows something else than it holds`);
     note(`${path} shows ${JSON.stringify(text)}`);
   }
@@ -135,15 +149,36 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     faults.push(...doubles(storages.a), ...doubles(storages.b));
     if (!showsData(open)) faults.push('the data shown are not those stored');
   }
+  faults.push(...lostVersions(open));
   endPage();
   await pass(10_000);
   return faults;
 }
 
+/** What the last page could not save waits for the next one that opens the vault. */
+const leftInBrowser = ({ key }: MemoryVault): string =>
+  localStorage.getItem(`vesk:unsaved:${key}`)?.replaceAll(/"hash":"\w+"/g, '') ?? '';
+
+/** Versions whose text was not kept. */
+const lostVersions = (storage: MemoryVault): string[] => {
+  const { log, working } = versionsStore.get();
+  const hashes = new Set([
+    ...log.flatMap(({ changes }) => [...changes.values()].flat()),
+    ...working.values(),
+  ]);
+  return [...hashes]
+    .filter(
+      (hash) =>
+        hash !== '' &&
+        storage.text(`.vesk/versions/blobs/${hash.slice(0, 2)}/${hash}`) === undefined,
+    )
+    .map((hash) => `the version ${hash} is lost`);
+};
+
 /** Words that lie in more than one file. */
 function doubles(storage: MemoryVault): string[] {
   const places = new Map<string, string>();
-  return storage.paths().flatMap((path) =>
+  return filesIn(storage).flatMap((path) =>
     [...new Set(storage.text(path)?.match(/[ab]\d+/g))].flatMap((word) => {
       const other = places.get(word);
       places.set(word, path);

@@ -9,6 +9,7 @@ import { localPut } from '~/base/device-database';
 import type { Vault } from '../back-ends/back-end';
 import { makeMemoryVault, type MemoryVaultOptions } from '../back-ends/memory-vault';
 import { onAppChange, onExternalChange, onLeaving, onPreOpen, onRename } from '../changes';
+import { editDoc, openDoc, unsavedDocs } from '../documents/documents';
 import { readVaultText } from '../files/files';
 import { currentSession, endSession, openSession, vaultState } from '../session';
 import { closeVault, openVault } from './open-vault';
@@ -157,6 +158,28 @@ test('repairs run before anything shows, but not for ever', async () => {
   expect(logged()).toContain('열기 전 수리가 20초를 넘겨 먼저 연다');
   expect(heard).toEqual(['opening', ['b.md']]);
   expect(vaultState.get().files).toEqual(['a.md', 'b.md']);
+});
+
+test('a vault that never answers can be opened and left', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const never = () => new Promise<never>(() => undefined);
+  const vault = makeVault({ 'a.md': '', '.vesk/vault.json': '{}' });
+  void openVault(Object.assign(vault, { remember: never, watch: never, write: never }));
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(5_000);
+    expect(vaultState.get()).toMatchObject({ phase: 'ready', listed: true, files: ['a.md'] });
+  });
+
+  await openDoc('a.md');
+  editDoc('a.md', '글');
+  const unsaved: string[] = [];
+  stops.push(onLeaving(async (session) => void unsaved.push(...unsavedDocs(session))));
+  void closeVault();
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(20_000);
+    expect(vaultState.get().phase).toBe('none');
+  });
+  expect(unsaved).toEqual(['a.md']);
 });
 
 const olderVault = {

@@ -16,12 +16,18 @@ import {
 } from '../session';
 import { renameLegacyFolders } from './legacy-folders';
 import { followOutsideChanges } from './outside-changes';
+import { endsInTime } from './patience';
 import { askPersistentStorage } from './persistent-storage';
 import { runPreOpenRepairs } from './pre-open-repairs';
 import { loadRecentVaults } from './recent-vaults';
 import { showIdentity } from './vault-identity';
 
 const nothing = () => undefined;
+
+/** How long an opening waits for what the user can do without. */
+const patience = 5_000;
+/** How long a vault that is left may take to save. What it doesn't answer for is asked about. */
+const savingPatience = 20_000;
 
 /** One vault is left after the other, so that no two questions and no two beginnings overlap. */
 const oneByOne = makeQueue();
@@ -35,7 +41,7 @@ let stopFollowing: () => void = nothing;
 export async function openVault(vault: Vault): Promise<void> {
   const session = await leaveFor(() => beginSession(vault));
   if (!session) return;
-  await vault.remember().catch(nothing);
+  await endsInTime(vault.remember(), patience);
   void askPersistentStorage();
   await runPreOpenRepairs(session);
   await showRememberedFiles(session);
@@ -50,7 +56,7 @@ export async function openVault(vault: Vault): Promise<void> {
   await showIdentity(session).catch(nothing);
   // The folder of an account's vault bears its id, which says nothing to the user.
   const { name } = vaultState.get();
-  if (session.isOpen && name !== vault.name) await vault.remember(name).catch(nothing);
+  if (session.isOpen && name !== vault.name) await endsInTime(vault.remember(name), patience);
 }
 
 /** Closes the open vault, unless the user wants to keep it for what can't be saved. */
@@ -78,11 +84,11 @@ function leaveFor<Next>(next: () => Next): Promise<Next | null> {
 /** False when the vault stays open. What was typed while somebody was asked may need a question too. */
 async function saveAndAsk(session: VaultSession): Promise<boolean> {
   const asked = new Set<string>();
-  await flushAll(session);
+  await endsInTime(flushAll(session), savingPatience);
   do {
     for (const path of unsavedDocs(session)) asked.add(path);
     if (!(await mayLeave(session))) return false;
-    await flushAll(session);
+    await endsInTime(flushAll(session), savingPatience);
   } while (unsavedDocs(session).some((path) => !asked.has(path)));
   return true;
 }
@@ -103,14 +109,15 @@ async function showRememberedFiles(session: VaultSession): Promise<void> {
 }
 
 async function showStoredFiles(session: VaultSession): Promise<void> {
+  if (!session.isOpen) return;
   let tellShown: () => void = nothing;
   const shown = new Promise<void>((resolve) => {
     tellShown = resolve;
   });
   // Begun before the files are listed, so that no change falls between the two.
-  const stop = await followOutsideChanges(session, shown);
-  if (!session.isOpen) return stop();
-  stopFollowing = stop;
+  const following = followOutsideChanges(session, shown);
+  stopFollowing = () => void following.then((stop) => stop());
+  await endsInTime(following, patience);
 
   try {
     const files = await renameLegacyFolders(session, await readFileList(session));

@@ -4,6 +4,7 @@ import { errorText } from '~/base/error-text';
 
 import { preOpenRepairs, tellAppChange, tellSilentWrite, type PreOpenView } from '../changes';
 import type { VaultSession } from '../session';
+import { endsInTime } from './patience';
 
 const patience = 20_000;
 
@@ -37,20 +38,12 @@ export async function runPreOpenRepairs(session: VaultSession): Promise<void> {
   tellTouched();
 }
 
-/** Waits for the work, but not for ever: then it goes on by itself. */
 async function runWithPatience(work: () => Promise<void>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const tired = new Promise<void>((resolve) => {
-    timer = setTimeout(() => {
-      appLog('warn', '볼트', '열기 전 수리가 20초를 넘겨 먼저 연다');
-      resolve();
-    }, patience);
-  });
   const done = Promise.resolve()
     .then(work)
     .catch((error: unknown) =>
       appLog('warn', '볼트', `열기 전 수리가 넘어졌다 — ${errorText(error)}`),
     );
-  await Promise.race([done, tired]);
-  clearTimeout(timer);
+  if (await endsInTime(done, patience)) return;
+  appLog('warn', '볼트', '열기 전 수리가 20초를 넘겨 먼저 연다');
 }

@@ -126,6 +126,14 @@ describe('folders', () => {
     expect(vault.paths().every((path) => path.startsWith('.trash/Area/Notes/'))).toBe(true);
   });
 
+  test('a text that has no file yet goes with its folder', async () => {
+    const vault = await openVault({ 'Notes/a.md': 'a' });
+    await openDoc('Notes/b.md', { draft: true });
+    editDoc('Notes/b.md', 'b');
+    await renameFolder('Notes', '글');
+    expect(vault.paths()).toEqual(['글/a.md', '글/b.md']);
+  });
+
   test('an empty folder that only the disk knows does not keep its name from others', async () => {
     const vault = await openVault({ 'A/a.md': 'a' });
     vault.moveDir = async (_from, to) => {

@@ -11,7 +11,7 @@ import {
   movedPath,
 } from '~/grammar/vault-paths';
 
-import { createDoc, moveDocs, unsavedDocs } from '../documents/documents';
+import { createDoc, docsInMemory, moveDocs, unsavedDocs } from '../documents/documents';
 import { isListed } from '../files/file-list';
 import { filesBelow, moveFile, moveFiles, moveVaultFolder } from '../files/moves';
 import { trashFile, trashFolder } from '../files/trash';
@@ -138,11 +138,16 @@ export async function moveFolderInto(folder: string, target: string): Promise<st
   });
 }
 
+/** What may be written below a folder while it moves: its files, and texts that get one just then. */
+const docsBelow = (folder: string): readonly string[] => [
+  ...new Set([...filesBelow(folder), ...docsInMemory().filter((path) => isWithin(path, folder))]),
+];
+
 async function moveFolder(session: VaultSession, from: string, to: string): Promise<void> {
   checkFolder(to);
   const inNewPlace = (path: string) => movedPath(path, from, to);
-  const files = filesBelow(from);
-  if (files.length > 0) {
+  const docs = docsBelow(from);
+  if (docs.length > 0) {
     const moveByFiles = () =>
       moveFiles(
         filesBelow(from).map((path) => [path, inNewPlace(path)]),
@@ -157,7 +162,7 @@ async function moveFolder(session: VaultSession, from: string, to: string): Prom
         return moveByFiles();
       });
     };
-    await moveDocs(files, move, session);
+    await moveDocs(docs, move, session);
   }
   changeEmptyFolders(session, (folders) => [...new Set(folders.map(inNewPlace))]);
   if (session.isOpen) moveInOrder(from, to);
@@ -170,8 +175,8 @@ export const trashScroll = (path: string): Promise<void> =>
 /** Puts a folder with all that it holds into the vault's trash. */
 export const deleteFolder = (folder: string): Promise<void> =>
   inOrder(async (session) => {
-    const files = filesBelow(folder);
-    if (files.length > 0) await moveDocs(files, () => trashFolder(folder, session), session);
+    const docs = docsBelow(folder);
+    if (docs.length > 0) await moveDocs(docs, () => trashFolder(folder, session), session);
     changeEmptyFolders(session, (folders) => folders.filter((path) => !isWithin(path, folder)));
   });
 

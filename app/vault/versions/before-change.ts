@@ -54,23 +54,20 @@ async function recordFirstChanges(
       fail(error);
     }
   };
+  const record = async (paths: readonly string[]) => {
+    await runPool(paths, 8, keep);
+    return workingFile.change(session, (latest) => {
+      const isNew = [...found.keys()].some((path) => !latest.has(path));
+      // Where another window was first, it saw the older content.
+      return isNew ? new Map([...found, ...latest]) : latest;
+    });
+  };
   const { working: shown } = versionsStore.get();
-  await runPool(
-    scrolls.filter((path) => !shown.has(path)),
-    8,
-    keep,
-  );
+  const working = await record(scrolls.filter((path) => !shown.has(path)));
   // Another window may have recorded a version of which this one hasn't heard.
-  const working = await workingFile.read(session);
-  await runPool(
-    scrolls.filter((path) => shown.has(path) && !working.has(path)),
-    8,
-    keep,
-  );
-  if (![...found.keys()].some((path) => !working.has(path))) return;
-  // Where another window was first, it saw the older content.
-  await workingFile.change(session, (latest) => new Map([...found, ...latest]));
-  showVersions(session, { error: null });
+  const recorded = scrolls.filter((path) => shown.has(path) && !working.has(path));
+  if (recorded.length > 0) await record(recorded);
+  if (found.size > 0) showVersions(session, { error: null });
 }
 
 /** The hash of what a scroll holds, '' when there is none. Its content will be there for good. */

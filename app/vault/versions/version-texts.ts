@@ -1,9 +1,11 @@
+import { appLog } from '~/base/app-log';
 import { decodeUtf8, sha256Hex } from '~/base/bytes';
 
 import { runBeforeChange } from '../changes';
-import { replaceDoc } from '../documents/documents';
-import { readVaultBytes } from '../files/files';
+import { replaceDoc, saveDoc } from '../documents/documents';
+import { readVaultBytes, writeVaultBytes } from '../files/files';
 import { syncWriteFile } from '../files/sync-writes';
+import { freeTrashPath } from '../files/trash';
 import { indexedHash } from '../note-index/note-index';
 import { openSession, type VaultSession } from '../session';
 import { readBlob } from './blobs';
@@ -66,17 +68,31 @@ async function readVersion(
   return bytes;
 }
 
-/** Gives a scroll the text of a version, and writes it anew when it is gone. */
+/**
+ * Gives a scroll the text of a version, and writes it anew when it is gone. What it held until then
+ * goes to the trash, unless a version has it.
+ */
 export async function restoreVersion(
   path: string,
   hash: string,
   session = openSession(),
 ): Promise<void> {
   const bytes = await readVersion(hash, path, session);
+  await keepUnrecorded(path, session);
   const { text, damaged } = decodeUtf8(bytes);
   if (!damaged) return replaceDoc(path, text, session);
   // What isn't UTF-8 comes back as it was, byte by byte.
   await runBeforeChange(session, [path]);
   const current = await readVaultBytes(path, session);
   await syncWriteFile(path, bytes, current && (await sha256Hex(current)), false, session);
+}
+
+/** Only an editor that shows the scroll could take its restoring back. */
+async function keepUnrecorded(path: string, session: VaultSession): Promise<void> {
+  await saveDoc(path, session);
+  const bytes = await readVaultBytes(path, session);
+  if (!bytes?.length || (await readBlob(await sha256Hex(bytes), session))) return;
+  const copy = await freeTrashPath(session.vault, path);
+  await writeVaultBytes(copy, bytes, null, session);
+  appLog('info', '기록', `되돌리기 전 글을 남겼다 — ${copy}`);
 }

@@ -142,6 +142,8 @@ describe('the history', { timeout: 30_000 }, () => {
     expect([vault.text('a.md'), vault.text('b.md')]).toEqual(['하나', '비']);
     expect(await vault.read('옛 글.md')).toEqual(old);
     expect(await window.list()).toEqual([]);
+    // What no version has can still be found.
+    expect([vault.text('.trash/a.md'), vault.text('.trash/b.md')]).toEqual(['둘', '비\n바람']);
   });
 
   test('a scroll keeps its past when it moves', async () => {
