@@ -2,6 +2,7 @@ import './diagram-fences.css';
 
 import { syntaxTree } from '@codemirror/language';
 import {
+  EditorSelection,
   type EditorState,
   type Extension,
   Prec,
@@ -166,14 +167,19 @@ function stepInto(view: EditorView, forward: boolean, fences: DecorationSet): bo
   const { doc, selection } = view.state;
   if (!selection.main.empty) return false;
   const { head } = selection.main;
-  const next = view.moveVertically(selection.main, forward).head;
+  const { head: next, goalColumn } = view.moveVertically(selection.main, forward);
   let entry = -1;
   fences.between(Math.min(head, next), Math.max(head, next), (from, to) => {
     entry = forward ? from : doc.lineAt(to).from;
     return forward ? false : undefined;
   });
   if (entry < 0) return false;
-  view.dispatch({ selection: { anchor: entry }, scrollIntoView: true, userEvent: 'select' });
+  const cursor = EditorSelection.cursor(entry, undefined, undefined, goalColumn);
+  view.dispatch({
+    selection: EditorSelection.create([cursor]),
+    scrollIntoView: true,
+    userEvent: 'select',
+  });
   return true;
 }
 

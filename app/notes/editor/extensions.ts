@@ -20,6 +20,8 @@ import { listNumbers } from './list-numbers';
 import { livePreview } from './live-preview';
 import { scrollMarkdown } from './markdown';
 import { modeExtensions } from './mode-extensions';
+import { pageKeys } from './page-keys';
+import { pastedItems } from './pasted-items';
 import { paneSync } from './shared-typing';
 import { statusFeed } from './status-feed';
 import { typewriter } from './typewriter';
@@ -34,6 +36,7 @@ export const scrollExtensions = (
   drawSelection({ cursorBlinkRate: 1100 }),
   dragScroll,
   formatKeys,
+  pageKeys,
   keymap.of([
     ...defaultKeymap,
     ...historyKeymap,
@@ -52,6 +55,8 @@ export const scrollExtensions = (
   symbolCompletion(),
   livePreview(linkHost(path, session)),
   listNumbers,
+  // The kit asks the last filter first: pasted items find their place before they are counted.
+  pastedItems,
   dividerLines,
   lineFlash,
   lineNumbers(),
@@ -65,6 +70,6 @@ export const scrollExtensions = (
   EditorView.domEventObservers({ focus: () => focusGroup(group()) }),
   EditorView.lineWrapping,
   // The line being written keeps some distance from the edges of the pane.
-  EditorView.scrollMargins.of(() => ({ top: 12, bottom: 48 })),
+  EditorView.cursorScrollMargin.of({ x: 5, y: 36 }),
   kitLook,
 ];

@@ -13,7 +13,7 @@ import { keymap } from '@codemirror/view';
 import { isBlank } from '~/grammar/lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
-import { beginsWithDate } from './list-numbers';
+import { beginsWithDate } from './list-items';
 import { smallestChange } from './smallest-change';
 
 type RangeEdit = (range: SelectionRange) => { range: SelectionRange; changes: ChangeSpec };

@@ -37,13 +37,7 @@ function firstLine(view: EditorView, frame: HTMLElement): StateEffect<unknown> {
   const edge = frame.getBoundingClientRect().top;
   const { from } = view.lineBlockAtHeight(edge - view.documentTop);
   const distance = (view.coordsAtPos(from, 1)?.top ?? edge) - edge;
-  const margins = view.state
-    .facet(EditorView.scrollMargins)
-    .map((margin) => margin(view)?.top ?? 0);
-  return EditorView.scrollIntoView(from, {
-    y: 'start',
-    yMargin: distance - Math.max(0, ...margins),
-  });
+  return EditorView.scrollIntoView(from, { y: 'start', yMargin: distance });
 }
 
 /** Lets the user go on in a scroll where they left it. */

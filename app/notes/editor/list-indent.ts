@@ -1,8 +1,8 @@
 import type { ChangeSpec, Line, StateCommand, Text } from '@codemirror/state';
 
-import { isBlank } from '~/grammar/lines';
+import { isBlank, questBlockEnd } from '~/grammar/lines';
 
-import { beginsWithDate } from './list-numbers';
+import { beginsWithDate } from './list-items';
 import { isInCode } from './markdown';
 
 interface Item {
@@ -43,7 +43,10 @@ function deeper(text: Text, line: Line, { indent }: Item): string | null {
 const shallower = (text: Text, line: Line, { indent }: Item): string | null =>
   indent === '' ? null : (itemAbove(text, line, indent.length)?.indent ?? '');
 
-/** Moves the first selected item to another depth, and all other selected lines as far as it. */
+/**
+ * Moves the first selected item to another depth, and as far as it all other selected lines and what belongs
+ * to them.
+ */
 const moveItems =
   (depth: typeof deeper, userEvent: string): StateCommand =>
   ({ state, dispatch }) => {
@@ -58,11 +61,13 @@ const moveItems =
     const insert = indent.slice(item.indent.length);
     const removed = Math.max(item.indent.length - indent.length, 0);
     const moves: ChangeSpec[] = [];
-    for (let line = first; ; line = doc.line(line.number + 1)) {
+    const lastSelected = doc.lineAt(empty ? to : to - 1);
+    const last = questBlockEnd(doc.toJSON(), lastSelected.number - 1);
+    for (let number = first.number; number <= last; number++) {
+      const line = doc.line(number);
       const blanks = line.text.search(/[^ \t]|$/);
       const end = line.from + Math.min(removed, blanks);
       if (blanks < line.length) moves.push({ from: line.from, to: end, insert });
-      if (line.to >= (empty ? to : to - 1)) break;
     }
     const changes = state.changes(moves);
     // A cursor before the marker stays there.

@@ -2,7 +2,7 @@ import { EditorState, type StateCommand } from '@codemirror/state';
 import { describe, expect, it } from 'vitest';
 
 import { dedentItems, indentItems } from './list-indent';
-import { continueList, removePrefix } from './list-keys';
+import { continueList, joinItem, removePrefix } from './list-keys';
 import { listNumbers } from './list-numbers';
 import { scrollMarkdown } from './markdown';
 
@@ -24,10 +24,14 @@ describe('continueList', () => {
     ['- [x] 하나|', '- [x] 하나\n- [ ] |'],
     ['- [/] 하나|', '- [/] 하나\n- [ ] |'],
     ['  - [/] 하나 |둘', '  - [/] 하나\n  - [ ] |둘'],
+    ['- [ ] |하나', '- [ ] \n- [ ] |하나'],
+    ['> 1. |하나', '> 1. \n> 2. |하나'],
     ['- [/] 하나\n- [/] |', '- [/] 하나\n|'],
     ['- 하나\n\n- 둘|', '- 하나\n\n- 둘\n- |'],
     ['1. 하나|\n2. 둘', '1. 하나\n2. |\n3. 둘'],
     ['> 말|', '> 말\n> |'],
+    ['글\n- |', '글\n|'],
+    ['```\n- |\n```', null],
     ['글|', null],
     ['2025. 11. 4. 비|', null],
   ])('makes %j into %j', (text, expected) => {
@@ -52,6 +56,20 @@ describe('removePrefix', () => {
   });
 });
 
+describe('joinItem', () => {
+  it.each([
+    ['- [ ] 하나|\n- [ ] 둘', '- [ ] 하나|둘'],
+    ['1. 하나|\n2. 둘\n3. 셋', '1. 하나|둘\n2. 셋'],
+    ['|\n- 하나', null],
+    ['하나|\n둘', null],
+    ['하|나\n- 둘', null],
+    ['하나|', null],
+    ['```\n하나|\n- 둘\n```', null],
+  ])('makes %j into %j', (text, expected) => {
+    expect(press(joinItem, text)).toBe(expected);
+  });
+});
+
 describe('indentItems and dedentItems', () => {
   it.each([
     ['- 하나\n- 둘|', '- 하나\n  - 둘|'],
@@ -59,6 +77,7 @@ describe('indentItems and dedentItems', () => {
     ['- [ ] 하나\n\n- [ ] 둘|', '- [ ] 하나\n\n  - [ ] 둘|'],
     ['- 하나\n    - 안\n|- 둘', '- 하나\n    - 안\n    |- 둘'],
     ['- 하나\n\t- 안\n- 둘|', '- 하나\n\t- 안\n\t- 둘|'],
+    ['- 하나\n- 둘|\n  - 안\n\n    글\n- 셋', '- 하나\n  - 둘|\n    - 안\n\n      글\n- 셋'],
   ])('%j and %j', (one, other) => {
     expect(press(indentItems, one)).toBe(other);
     expect(press(dedentItems, other)).toBe(one);

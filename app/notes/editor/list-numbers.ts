@@ -6,6 +6,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 
+import { beginsWithDate } from './list-items';
 import { isInCode } from './markdown';
 
 interface Numbered {
@@ -20,9 +21,6 @@ interface Item extends Numbered {
 }
 
 const marker = /^([ \t]*)(\d{1,9})[.)](?:[ \t]|$)/;
-
-/** Whether a line begins with a date such as "2025. 11. 4.", which Markdown takes for an item's number. */
-export const beginsWithDate = (line: string): boolean => /^\s*\d{4}\. ?\d{1,2}\./.test(line);
 
 function itemNumber(line: string): Numbered | null {
   const [, indent, digits] = marker.exec(line) ?? [];

@@ -1,14 +1,20 @@
 import { EditorView } from '@codemirror/view';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 
 import { dividerLines } from './divider-lines';
+import type { LinkHost } from './link-host';
 import { livePreview } from './live-preview';
 import { scrollMarkdown } from './markdown';
 
-const host = { imageUrl: async () => null, openLink: () => undefined };
+const openLink = vi.fn<LinkHost['openLink']>();
+const host: LinkHost = { imageUrl: async () => null, openLink };
 let view: EditorView | undefined;
 
-afterEach(() => view?.destroy());
+afterEach(() => {
+  view?.destroy();
+  openLink.mockClear();
+});
 
 function draw(doc: string): EditorView {
   const extensions = [scrollMarkdown, livePreview(host), dividerLines];
@@ -63,4 +69,17 @@ it('shows the marks of the line that is being written, and of no other', async (
   expect(linesOf(editor)).toEqual(['# 하나', '둘']);
   editor.contentDOM.blur();
   await expect.poll(() => linesOf(editor)).toEqual(['하나', '둘']);
+});
+
+it('opens the link in which the cursor stands, by keyboard', async () => {
+  const editor = draw('[[노트]]와 [여기](https://a.b)');
+  editor.focus();
+  for (const anchor of [3, 10]) {
+    editor.dispatch({ selection: { anchor } });
+    await userEvent.keyboard('{Control>}{Enter}{/Control}');
+  }
+  expect(openLink.mock.calls).toEqual([
+    ['노트', false],
+    ['https://a.b', true],
+  ]);
 });

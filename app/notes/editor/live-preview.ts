@@ -1,6 +1,6 @@
 import { ensureSyntaxTree, syntaxTree } from '@codemirror/language';
-import { type Extension, RangeSet } from '@codemirror/state';
-import { type DecorationSet, EditorView } from '@codemirror/view';
+import { type Extension, Prec, RangeSet } from '@codemirror/state';
+import { type DecorationSet, EditorView, keymap } from '@codemirror/view';
 
 import { drawnLines } from './drawn-lines';
 import type { LinkHost } from './link-host';
@@ -30,20 +30,43 @@ const drawPreview =
     );
   };
 
+const linkAround = (place: EventTarget | null): HTMLElement | null =>
+  place instanceof Element ? place.closest<HTMLElement>('.vk-wiki, .vk-link') : null;
+
+function openLink({ dataset }: HTMLElement, host: LinkHost): void {
+  const { target = '', href = '' } = dataset;
+  if (target !== '') host.openLink(target, false);
+  else if (href !== '') host.openLink(href, /^[a-z]+:/i.test(href));
+}
+
+/** Opens the link in which the cursor stands. */
+const linkKey = (host: LinkHost) =>
+  Prec.high(
+    keymap.of([
+      {
+        key: 'Mod-Enter',
+        run(view) {
+          const { node } = view.domAtPos(view.state.selection.main.head);
+          const link = linkAround(node instanceof Element ? node : node.parentElement);
+          if (link) openLink(link, host);
+          return link !== null;
+        },
+      },
+    ]),
+  );
+
 /** A press on a link opens it, but on the line that is being written it sets the cursor. */
 const linkPress = (host: LinkHost) =>
   EditorView.domEventHandlers({
     mousedown(event, view) {
-      const pressed = event.target instanceof Element && event.target.closest('.vk-wiki, .vk-link');
-      if (!(pressed instanceof HTMLElement) || event.button !== 0) return false;
+      const pressed = linkAround(event.target);
+      if (!pressed || event.button !== 0) return false;
       const lineAt = (position: number) => view.state.doc.lineAt(position).number;
       const line = lineAt(view.posAtDOM(pressed));
       const isWritten = writtenSelection(view)?.ranges.some(({ head }) => lineAt(head) === line);
       if (isWritten && !event.ctrlKey && !event.metaKey) return false;
       event.preventDefault();
-      const { target = '', href = '' } = pressed.dataset;
-      if (target !== '') host.openLink(target, false);
-      else if (href !== '') host.openLink(href, /^[a-z]+:/i.test(href));
+      openLink(pressed, host);
       return true;
     },
   });
@@ -57,5 +80,6 @@ export const livePreview = (host: LinkHost): Extension => [
   ),
   pointerRest,
   linkPress(host),
+  linkKey(host),
   listKeys,
 ];

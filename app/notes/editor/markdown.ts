@@ -188,7 +188,7 @@ export const scrollMarkdown = new Language(
 
 /** Whether the place lies in a fenced block, whose text means nothing to the editor. */
 export function isInCode(state: EditorState, position: number): boolean {
-  for (let node = syntaxTree(state).resolve(position); node.parent; node = node.parent) {
+  for (let node = syntaxTree(state).resolve(position, -1); node.parent; node = node.parent) {
     if (node.name === 'FencedCode') return true;
   }
   return false;

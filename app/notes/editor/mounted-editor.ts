@@ -67,7 +67,10 @@ export function mountEditor(
       past,
       scrollExtensions(doc, group),
       accessSlot.of(access(readOnly)),
-      EditorView.contentAttributes.of({ 'aria-label': scrollTitle(path) }),
+      EditorView.contentAttributes.of({
+        'aria-label': scrollTitle(path),
+        'aria-description': 'Tab은 들여쓰기예요. 나가려면 Esc 다음에 Tab을 눌러요.',
+      }),
       EditorView.updateListener.of(({ docChanged, state, transactions }) => {
         if (!docChanged) return;
         tellHistory(state);

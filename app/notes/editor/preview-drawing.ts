@@ -60,12 +60,12 @@ export class PreviewDrawing {
       this.#add(Decoration.line({ class: className, attributes }), from);
   }
 
-  /** Dresses the visible lines of a block. */
-  lines(block: Span, classOf: (line: Line) => string): void {
+  /** The visible lines of a block. */
+  *linesOf(block: Span): Iterable<Line> {
     const end = Math.min(block.to, this.visible.to);
     for (let at = Math.max(block.from, this.visible.from); at <= end;) {
       const line = this.state.doc.lineAt(at);
-      this.line(at, classOf(line));
+      yield line;
       at = line.to + 1;
     }
   }

@@ -1,10 +1,11 @@
+import type { Line } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 
 import { datePattern, parseQuestMarks, repeatPattern } from '~/grammar/line-marks';
-import { lineIndent } from '~/grammar/lines';
+import { isBlank, lineIndent } from '~/grammar/lines';
 
 import type { LinkHost } from './link-host';
-import { beginsWithDate } from './list-numbers';
+import { beginsWithDate } from './list-items';
 import type { PreviewDrawing } from './preview-drawing';
 import {
   BulletWidget,
@@ -43,9 +44,9 @@ const headerMark: Rule = (drawing, node) => {
 
 const quote: Rule = (drawing, node) => {
   if (node.parent?.name === 'Blockquote') return;
-  drawing.lines(node, ({ text }) =>
-    /^>[ \t]*\[!.+\]/.test(text) ? 'vk-quote vk-callout' : 'vk-quote',
-  );
+  for (const { from, text } of drawing.linesOf(node)) {
+    drawing.line(from, /^>[ \t]*\[!.+\]/.test(text) ? 'vk-quote vk-callout' : 'vk-quote');
+  }
 };
 
 const quoteMark: Rule = (drawing, node) => {
@@ -55,10 +56,10 @@ const quoteMark: Rule = (drawing, node) => {
 };
 
 const fencedCode: Rule = (drawing, node) => {
-  drawing.lines(node, ({ from, to }) => {
+  for (const { from, to } of drawing.linesOf(node)) {
     const opening = from <= node.from ? ' is-opening' : '';
-    return `vk-codeblock${opening}${to >= node.to ? ' is-closing' : ''}`;
-  });
+    drawing.line(from, `vk-codeblock${opening}${to >= node.to ? ' is-closing' : ''}`);
+  }
 };
 
 /** The backticks of a fence are never hidden. */
@@ -86,13 +87,13 @@ const comment: Rule = (drawing, { from, to }) => {
 };
 
 /** Puts an item on the grid on which all lists stand, with the blanks before its marker. */
-function placeItem(drawing: PreviewDrawing, mark: SyntaxNode, className: string): void {
-  const { from } = drawing.state.doc.lineAt(mark.from);
-  const before = drawing.text(from, mark.from);
+function placeItem(drawing: PreviewDrawing, mark: number, className: string): void {
+  const { from } = drawing.state.doc.lineAt(mark);
+  const before = drawing.text(from, mark);
   if (!/^[\s>]*$/.test(before)) return;
   const blanks = /[ \t]*$/.exec(before)?.[0] ?? '';
   drawing.line(from, className, { style: `--in:${lineIndent(blanks)}` });
-  drawing.mark(mark.from - blanks.length, mark.from, 'vk-in');
+  drawing.mark(mark - blanks.length, mark, 'vk-in');
 }
 
 const listMark: Rule = (drawing, node) => {
@@ -102,7 +103,7 @@ const listMark: Rule = (drawing, node) => {
   if (next === node.to || beginsWithDate(line.text)) return;
 
   const quest = node.nextSibling?.name === 'Task' ? node.nextSibling : null;
-  placeItem(drawing, node, quest ? 'vk-task' : 'vk-point');
+  placeItem(drawing, node.from, quest ? 'vk-task' : 'vk-point');
   if (quest) {
     if (drawing.isTouched(node.from, quest.from + 3)) drawing.mark(node.from, next, 'vk-raw');
     else drawing.hide(node.from, Math.min(next, quest.from));
@@ -113,6 +114,40 @@ const listMark: Rule = (drawing, node) => {
   else drawing.replace(node.from, node.to, new BulletWidget());
   drawing.mark(node.to, next, 'vk-gap');
   dateMarks(drawing, next, line.to);
+};
+
+/** Right below other words, Markdown takes a marker for one only once its item has words. They wait at their place. */
+const paragraph: Rule = (drawing, { to }) => {
+  const line = drawing.state.doc.lineAt(to);
+  const [before, marker = ''] = /^ {0,3}(?:([-*+])|1[.)]) $/.exec(line.text) ?? [];
+  if (before === undefined) return;
+  const start = line.from + before.search(/\S/);
+  placeItem(drawing, start, 'vk-point');
+  drawing.mark(start, line.to - 1, marker ? 'vk-bullet' : 'vk-ol');
+  drawing.mark(line.to - 1, line.to, 'vk-gap');
+};
+
+/** Brings what goes on below an item's first line under its words, where it is indented that far. */
+const listItem: Rule = (drawing, node) => {
+  const mark = node.getChild('ListMark');
+  const first = drawing.state.doc.lineAt(node.from);
+  const before = drawing.text(first.from, mark?.from ?? first.to);
+  if (!mark || !/^ *$/.test(before) || beginsWithDate(first.text)) return;
+  const indent = mark.to - first.from + 1;
+  const bring = ({ from }: Line) => {
+    drawing.line(from, 'vk-more', { style: `--in:${before.length};--of:${indent}` });
+    drawing.mark(from, from + indent, 'vk-lead');
+  };
+  for (const words of [...node.getChildren('Task'), ...node.getChildren('Paragraph')]) {
+    for (const line of drawing.linesOf(words)) {
+      if (line.from > first.from && line.text.search(/[^ ]/) >= indent) bring(line);
+    }
+  }
+  // A line that only waits for its words belongs to nothing yet.
+  for (const line of drawing.linesOf({ from: node.to + 1, to: drawing.visible.to })) {
+    if (!isBlank(line.text)) break;
+    if (line.text === ' '.repeat(indent)) bring(line);
+  }
 };
 
 const task: Rule = (drawing, node) => {
@@ -239,6 +274,8 @@ export const previewRules: ReadonlyMap<string, Rule> = new Map([
   ['HTMLBlock', comment],
   ['URL', marked('vk-aside')],
   ['CodeInfo', marked('vk-aside')],
+  ['Paragraph', paragraph],
+  ['ListItem', listItem],
   ['ListMark', listMark],
   ['Task', task],
   ['Link', link],

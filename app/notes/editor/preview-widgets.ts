@@ -4,8 +4,15 @@ import { element } from './elements';
 import type { LinkHost } from './link-host';
 import { onPicturesChange } from './pictures';
 
+/** Drawn in place of a text. Where it is pressed the cursor goes to that text. */
+abstract class TextWidget extends WidgetType {
+  override ignoreEvent(): boolean {
+    return false;
+  }
+}
+
 /** Stands where Markdown's own marks are not shown. */
-export class HiddenWidget extends WidgetType {
+export class HiddenWidget extends TextWidget {
   override eq(): boolean {
     return true;
   }
@@ -15,7 +22,7 @@ export class HiddenWidget extends WidgetType {
   }
 }
 
-export class BulletWidget extends WidgetType {
+export class BulletWidget extends TextWidget {
   override eq(): boolean {
     return true;
   }
@@ -26,7 +33,7 @@ export class BulletWidget extends WidgetType {
 }
 
 /** A line across the page, with a label in its middle or without. */
-export class RuleWidget extends WidgetType {
+export class RuleWidget extends TextWidget {
   constructor(readonly label = '') {
     super();
   }
@@ -46,7 +53,7 @@ export class RuleWidget extends WidgetType {
 const knownSizes = new Map<string, readonly [width: number, height: number]>();
 const stopFollowing = new WeakMap<HTMLElement, () => void>();
 
-export class ImageWidget extends WidgetType {
+export class ImageWidget extends TextWidget {
   constructor(
     readonly source: string,
     readonly alt: string,
@@ -61,6 +68,14 @@ export class ImageWidget extends WidgetType {
 
   toDOM(view: EditorView): HTMLElement {
     const frame = element('span', 'vk-img');
+    // A finger sets no cursor in a picture by itself.
+    frame.addEventListener('click', () => {
+      const { from, to } = view.state.doc.lineAt(view.posAtDOM(frame));
+      const { head } = view.state.selection.main;
+      if (view.hasFocus && head >= from && head <= to) return;
+      view.dispatch({ selection: { anchor: to } });
+      view.focus();
+    });
     const image = document.createElement('img');
     image.alt = this.alt;
 
@@ -110,7 +125,7 @@ const boxStates = {
 } as const;
 
 /** A quest's box. A press finishes the quest, or opens it again. */
-export class TaskBoxWidget extends WidgetType {
+export class TaskBoxWidget extends TextWidget {
   constructor(readonly mark: TaskMark) {
     super();
   }
@@ -139,10 +154,6 @@ export class TaskBoxWidget extends WidgetType {
     const insert = this.mark === 'x' ? ' ' : 'x';
     view.dispatch({ changes: { from: from + 1, to: from + 2, insert } });
     if (insert === 'x') letInkDry(view, from);
-  }
-
-  override ignoreEvent(): boolean {
-    return false;
   }
 }
 

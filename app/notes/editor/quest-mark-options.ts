@@ -1,7 +1,7 @@
 import type { Priority } from '~/grammar/line-marks';
 
 import type { Offer, OfferSource } from './offers';
-import { beginsWithDate } from './list-numbers';
+import { beginsWithDate } from './list-items';
 
 interface QuestMark extends Pick<Offer, 'label' | 'group' | 'sign' | 'signClass'> {
   readonly edit: (line: string) => string;

@@ -217,6 +217,31 @@ it('keeps a particle beside its word, whatever stands between them in the file',
   expect(lines.size).toBeGreaterThan(1);
 });
 
+it.each(['- 하나\n  ', '* 하나\n\n  ', '  1. 하나\n     '])(
+  'goes on under the words of %j',
+  async (item) => {
+    const { view } = await openAlone(item);
+    writeAfter(view, item);
+    const leftOf = (at: number) => view.coordsAtPos(at, 1)?.left ?? 0;
+    const distance = () => Math.abs(leftOf(item.length) - leftOf(item.indexOf('하나')));
+    expect(distance()).toBeLessThan(5);
+    await userEvent.keyboard('이어진 글');
+    expect(distance()).toBeLessThan(5);
+  },
+);
+
+it.each(['- ', '1. ', '  - '])(
+  'an item that begins with %j has its words at one place',
+  async (mark) => {
+    const { view } = await openAlone(`글\n${mark}`);
+    writeAfter(view, mark);
+    const left = () => view.coordsAtPos(2 + mark.length, 1)?.left;
+    const before = left();
+    await userEvent.keyboard('하나');
+    expect(left()).toBe(before);
+  },
+);
+
 describe('Hangul', () => {
   // An input method loses its syllable when the text that it composes in is drawn anew.
   const composedIn = () => {
@@ -230,7 +255,7 @@ describe('Hangul', () => {
     return composedIn();
   }
 
-  it.each(['# ', '- ', '- [ ] ', '> ', '**굵게**', '- [x] #집'])(
+  it.each(['# ', '- ', '- [ ] ', '> ', '**굵게**', '- [x] #집', '- 하나\n  '])(
     'is composed undisturbed after %j',
     async (before) => {
       const { view } = await openAlone(before);
@@ -262,6 +287,50 @@ describe('Hangul', () => {
   });
 });
 
+it('Home goes to the first word of an item, and from there to the start of the line', async () => {
+  const { view } = await openAlone('- [ ] 하나');
+  writeAfter(view, '하나');
+  await userEvent.keyboard('{Home}1{Home}{Home}2');
+  expect(textOf(view)).toBe('2- [ ] 1하나');
+});
+
+const manyLines = Array.from({ length: 200 }, (_, index) => `줄 ${index + 1}`).join('\n');
+
+it('scrolls as slowly as the pointer asks that drags a selection to the lower edge', async () => {
+  const { view } = await openAlone(manyLines);
+  const frame = document.querySelector('.vk-scroll-view');
+  const { left = 0, bottom = 0 } = frame?.getBoundingClientRect() ?? {};
+  const point = (type: string, clientY: number) =>
+    view.contentDOM.dispatchEvent(
+      new MouseEvent(type, { bubbles: true, buttons: 1, detail: 1, clientX: left + 99, clientY }),
+    );
+  point('mousedown', bottom - 200);
+  point('mousemove', bottom - 18);
+  const start = performance.now();
+  await expect.poll(() => frame?.scrollTop).toBeGreaterThan(20);
+  expect(((frame?.scrollTop ?? 0) * 1000) / (performance.now() - start)).toBeLessThan(90);
+  point('mouseup', bottom - 18);
+  expect(view.state.selection.main.empty).toBe(false);
+});
+
+it('turns pages without passing over a line', async () => {
+  const { view } = await openAlone(manyLines);
+  writeAfter(view, '줄 1');
+  const frame = document.querySelector('.vk-scroll-view')?.getBoundingClientRect();
+  const shownLines = () => {
+    const [top, bottom] = [frame?.top ?? 0, frame?.bottom ?? 0].map(
+      (edge) => view.lineBlockAtHeight(edge - view.documentTop).from,
+    );
+    return [top, bottom].map((at) => view.state.doc.lineAt(at ?? 0).number);
+  };
+  const [, last = 0] = shownLines();
+  await userEvent.keyboard('{PageDown}{PageDown}{PageUp}');
+  await expect.poll(() => shownLines()[0]).toBeGreaterThan(last - 4);
+  expect(shownLines()[0]).toBeLessThanOrEqual(last);
+  await userEvent.keyboard('{PageUp}');
+  await expect.poll(() => shownLines()[0]).toBe(1);
+});
+
 describe('a press', () => {
   it('on a box finishes the quest or opens it again', async () => {
     const { view } = await openAlone('- [ ] 하나\n- [/] 둘\n- [X] 셋');
@@ -278,20 +347,52 @@ describe('a press', () => {
     expect(textOf(view)).toBe('- [ ] 하나');
   });
 
-  it('by a finger sets the cursor, also where nobody wrote yet', async () => {
-    const { view } = await openAlone('# 하나\n둘째 줄');
-    view.contentDOM.blur();
-    const text = view.contentDOM.lastElementChild?.firstChild ?? null;
-    const targetTouches = [new Touch({ identifier: 0, target: view.contentDOM })];
-    view.contentDOM.dispatchEvent(new TouchEvent('touchstart', { targetTouches }));
-    view.contentDOM.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
-    view.contentDOM.focus();
-    getSelection()?.collapse(text, 2);
-    view.contentDOM.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
-    await expect.poll(() => view.contentDOM.firstElementChild?.textContent).toBe('하나');
-    await userEvent.keyboard('!');
-    expect(textOf(view)).toBe('# 하나\n둘째! 줄');
-  });
+  it.each(['---', '--- 오후 ---', '![지도](없음.png)'])(
+    'on what is drawn for %j shows it',
+    async (text) => {
+      const { view } = await openAlone(`첫 줄\n\n${text}`);
+      writeAfter(view, '첫 줄');
+      const drawn = view.contentDOM.querySelector('.vk-rule, .vk-img');
+      if (drawn) await userEvent.click(drawn);
+      await expect.poll(() => view.contentDOM.lastElementChild?.textContent).toBe(text);
+    },
+  );
+
+  it.each(['말 **굵게**', '말 [[메모]]', '[글](a.md)', '# 제목 ##'])(
+    'beyond the end of %j sets the cursor behind the hidden marks',
+    async (text) => {
+      const { view } = await openAlone(`첫 줄\n${text}`);
+      writeAfter(view, '첫 줄');
+      const line = view.contentDOM.lastElementChild;
+      if (line) await userEvent.click(line, { position: { x: line.clientWidth - 5, y: 20 } });
+      await userEvent.keyboard('!');
+      expect(textOf(view)).toBe(`첫 줄\n${text}!`);
+    },
+  );
+
+  // The browser sets the cursor, and the editor hears of it.
+  it.each([
+    ['# 하나\n둘째 줄', 2, '# 하나\n둘째! 줄'],
+    ['# 하나\n**둘째**', 2, '# 하나\n**둘째**!'],
+  ])(
+    'by a finger sets the cursor in %j, also where nobody wrote yet',
+    async (text, at, written) => {
+      const { view } = await openAlone(text);
+      view.contentDOM.blur();
+      await expect.poll(() => view.contentDOM.lastElementChild?.textContent).not.toContain('*');
+      const line = view.contentDOM.lastElementChild ?? view.contentDOM;
+      const letters = document.createTreeWalker(line, NodeFilter.SHOW_TEXT).nextNode();
+      const targetTouches = [new Touch({ identifier: 0, target: view.contentDOM })];
+      view.contentDOM.dispatchEvent(new TouchEvent('touchstart', { targetTouches }));
+      view.contentDOM.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+      view.contentDOM.focus();
+      getSelection()?.collapse(letters, at);
+      view.contentDOM.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
+      await expect.poll(() => view.state.selection.main.head).toBe(written.indexOf('!'));
+      await userEvent.keyboard('!');
+      expect(textOf(view)).toBe(written);
+    },
+  );
 
   it('on a link opens its scroll, but on the line being written only with Ctrl', async () => {
     await open({ '글.md': '첫 줄\n[[다른 글|여기]]', '다른 글.md': '' }, '글.md');

@@ -8,6 +8,20 @@ const selectionNow = (view: EditorView): EditorSelection | null =>
   view.hasFocus ? view.state.selection : null;
 
 /**
+ * Where a finger's press belongs that set the cursor before marks which are hidden at the end of the line:
+ * behind them, or what is written next would become part of the bold text or the link.
+ */
+function behindHidden(view: EditorView): { anchor: number } | undefined {
+  const { head, empty } = view.state.selection.main;
+  const { to } = view.state.doc.lineAt(head);
+  const cursor = view.coordsAtPos(head, 1);
+  const end = view.coordsAtPos(to, -1);
+  if (!empty || head === to || !cursor || !end) return undefined;
+  const isSamePlace = Math.abs(end.left - cursor.left) < 1 && end.top < cursor.bottom;
+  return isSamePlace ? { anchor: to } : undefined;
+}
+
+/**
  * Remembers where the user wrote when the pointer went down. Until it comes up again the lines stay
  * drawn as they were: text that moves away under the pointer would be selected by mistake.
  */
@@ -32,8 +46,9 @@ export const pointerRest = ViewPlugin.define(
           // then would put it back with whatever it draws.
           requestAnimationFrame(() => {
             if (this.press !== listening) return;
+            const selection = behindHidden(view);
             this.selection = undefined;
-            view.dispatch({ effects: pressEnded.of(null) });
+            view.dispatch({ selection, effects: pressEnded.of(null) });
           });
         };
         for (const end of ['mouseup', 'dragend', 'blur']) {

@@ -1,0 +1,18 @@
+import { EditorState, type Extension } from '@codemirror/state';
+
+import { wordsStart } from './list-items';
+import { isInCode } from './markdown';
+
+/** Items that are pasted behind the marker of an empty one take its place: it would have two markers. */
+export const pastedItems: Extension = EditorState.transactionFilter.of((tr) => {
+  if (!tr.isUserEvent('input.paste')) return tr;
+  const { doc, selection } = tr.startState;
+  const { from: at } = selection.main;
+  const line = doc.lineAt(at);
+  const isEmptyItem = at === line.to && line.length > 0 && wordsStart(line.text) === line.length;
+  const pasted = tr.newDoc.lineAt(at).text.slice(line.length);
+  if (selection.ranges.length > 1 || !isEmptyItem || wordsStart(pasted) === 0) return tr;
+  if (isInCode(tr.startState, at)) return tr;
+  const marker = line.from + line.text.search(/[^\s>]/);
+  return [tr, { changes: { from: marker, to: at }, sequential: true }];
+});
