@@ -29,15 +29,18 @@ interface TodayContent {
 /** The today view as one list: what was begun, what is late, and what falls on the day. */
 export function todayRows(content: TodayContent): readonly (TodayTitle | TodayItem)[] {
   const { quests, schedules, fresh, today } = content;
-  const live = quests.filter(isLiveQuest);
-  const asWas = (quest: PlacedQuest) => fresh.get(quest.key) ?? quest;
+  const asWas = (quest: PlacedQuest) => (fresh.size > 0 && fresh.get(quest.key)) || quest;
   const isBegun = (item: CalendarLine) => isQuest(item) && asWas(item).status === 'doing';
   const isLate = (quest: PlacedQuest) =>
-    quest.repeat === null && quest.date !== null && quest.date < today && isOpenQuest(asWas(quest));
-  const occurrences = dayOccurrences(
-    [...live, ...schedules.filter(isLiveQuest)],
-    parseDayKey(today),
+    isOpenQuest(asWas(quest)) && quest.repeat === null && quest.date !== null && quest.date < today;
+  const mayFallOnDay = ({ date, end, repeat }: CalendarLine) =>
+    date === today || end !== null || repeat !== null;
+  // In a large vault, most lines mean other days: those are left out at once.
+  const live = quests.filter(
+    (quest) => isLiveQuest(quest) && (mayFallOnDay(quest) || isBegun(quest) || isLate(quest)),
   );
+  const plans = schedules.filter((plan) => isLiveQuest(plan) && mayFallOnDay(plan));
+  const occurrences = dayOccurrences([...live, ...plans], parseDayKey(today));
 
   const rows: (TodayTitle | TodayItem)[] = [];
   const addGroup = (

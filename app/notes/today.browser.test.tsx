@@ -43,8 +43,8 @@ async function show(key: string, text: string): Promise<MemoryVault> {
 /** Each group with its rows, as they are read. */
 function groups(): string[] {
   const found: string[] = [];
-  for (const row of document.querySelectorAll('h3, .vk-item')) {
-    if (row.tagName === 'H3') found.push(row.textContent);
+  for (const row of document.querySelectorAll('h2, .vk-item')) {
+    if (row.tagName === 'H2') found.push(row.textContent);
     else found.push(`${found.pop()} · ${row.textContent}`);
   }
   return found;

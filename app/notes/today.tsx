@@ -54,7 +54,7 @@ export function TodayView() {
         keyOf={keyOf}
         arrowKeys
         row={(row, { tabIndex }) => {
-          if ('title' in row) return <h3 tabIndex={tabIndex}>{row.title}</h3>;
+          if ('title' in row) return <h2 tabIndex={tabIndex}>{row.title}</h2>;
           const { item, note, late } = row;
           const place = { note, late, tabIndex };
           if (isQuest(item)) return <TodayQuest item={item} {...place} />;

@@ -19,7 +19,14 @@ import {
   trashQuest,
 } from '../quests/quest-trash';
 import { QuestTree } from './book-tree';
-import { chooseInBook, pickedQuestStore, questBookViews, useBookChoice } from './book-view';
+import {
+  chooseInBook,
+  pickedQuestStore,
+  questBookViews,
+  useBookChoice,
+  type BookView,
+} from './book-view';
+import { useReturnedFocus } from './returned-focus';
 import { QuestTrashList } from './trash-list';
 
 import '../planning.css';
@@ -93,6 +100,12 @@ export function QuestBookSidebar() {
     pickedQuestStore.set(null);
   };
 
+  const showView = (view: BookView) => {
+    setInTrash(false);
+    setMessage(null);
+    chooseInBook(view);
+  };
+
   const done = useMemo(() => archivableQuests(quests).length, [quests]);
   const archiveDone: SideAction = {
     label: done > 0 ? `완료한 ${done}개 보관함에 넣기` : '보관함에 넣을 완료 항목이 없어요',
@@ -128,10 +141,7 @@ export function QuestBookSidebar() {
             icon="archive"
             label={archive ? '보관함 닫기' : '보관함 열기'}
             pressed={mode === 'archive'}
-            run={() => {
-              setInTrash(false);
-              chooseInBook(archive ? 'all' : 'archive');
-            }}
+            run={() => showView(archive ? 'all' : 'archive')}
           />
           <SideButton icon={mode === 'tree' ? 'archiveIn' : 'undo'} {...putBack()} />
         </>
@@ -156,10 +166,7 @@ export function QuestBookSidebar() {
       }
       tabs={tabs}
       tab={choice.project === null ? choice.view : undefined}
-      onTab={(view) => {
-        setInTrash(false);
-        chooseInBook(view);
-      }}
+      onTab={showView}
     >
       <div className={`vk-side-projects vk-book-side is-${mode}`}>
         {inTrash ? (
@@ -224,13 +231,14 @@ interface SearchFieldProps {
 }
 
 function SearchField({ placeholder, text, onType, onClose }: SearchFieldProps) {
+  const field = useReturnedFocus<HTMLLabelElement>();
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
     event.stopPropagation();
     onClose();
   };
   return (
-    <label className="vk-search vk-book-field">
+    <label ref={field} className="vk-search vk-book-field">
       <Icon id="search" size={14} />
       <input
         type="search"
@@ -246,6 +254,7 @@ function SearchField({ placeholder, text, onType, onClose }: SearchFieldProps) {
 }
 
 function NewProject({ onClose }: { readonly onClose: () => void }) {
+  const field = useReturnedFocus<HTMLDivElement>();
   const create = async (text: string) => {
     const name = text.trim();
     const fault = checkScrollName(name);
@@ -255,7 +264,7 @@ function NewProject({ onClose }: { readonly onClose: () => void }) {
     chooseInBook('all', name);
   };
   return (
-    <div className="vk-book-field">
+    <div ref={field} className="vk-book-field">
       <LineField
         label="프로젝트 이름"
         placeholder="프로젝트 이름"

@@ -19,7 +19,7 @@ export const calendarView = createStore<CalendarChoice>(
   { key: 'vesk-calendar-v1', restore: restoreChoice },
 );
 
-export function restoreChoice(saved: unknown): CalendarChoice {
+function restoreChoice(saved: unknown): CalendarChoice {
   const { scope, mode }: { readonly scope?: unknown; readonly mode?: unknown } =
     typeof saved === 'object' && saved !== null ? saved : {};
   return { scope: restoreScope(scope), mode: mode === 'month' ? mode : 'week' };

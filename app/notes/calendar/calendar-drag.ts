@@ -85,10 +85,10 @@ function startDrag(
 
 const edge = 36;
 
-/** Scrolls the hours while the pointer is near their edge, the faster the nearer. */
+/** Scrolls the hours or weeks while the pointer is near their edge, the faster the nearer. */
 function scrollAtEdge({ x, y }: PointerPlace): boolean {
-  const column = document.elementFromPoint(x, y)?.closest('[data-zone="grid"]');
-  const frame = column && findScrollParent(column);
+  const cell = document.elementFromPoint(x, y)?.closest('[data-zone="grid"], [data-zone="month"]');
+  const frame = cell && findScrollParent(cell);
   if (!frame) return false;
   const { top, bottom } = frame.getBoundingClientRect();
   const before = frame.scrollTop;

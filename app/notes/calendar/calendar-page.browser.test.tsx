@@ -109,6 +109,16 @@ test('a plan is named where the day was pressed, and once where another screen a
   expect(document.querySelector('[role="dialog"]')).toBeNull();
 });
 
+test('a new plan gets its time by keyboard', async () => {
+  openCalendarDay('2025-10-29', true);
+  await page.getByRole('textbox', { name: '일정 이름' }).fill('약속');
+  await page.getByRole('button', { name: '10월 29일 종일' }).click();
+  await page.getByLabelText('시작').fill('22:00');
+  await page.getByLabelText('끝').fill('01:30');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => vault.text(journal)).toBe('## 일정\n- 약속 %10-29 22:00-01:30\n');
+});
+
 test('a line that has changed meanwhile is left alone, and the calendar says why', async () => {
   vault.outside(path, '- 다른 줄\n');
   await page.getByRole('checkbox', { name: '완료' }).first().click();

@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react';
+import { useRef, useState, type SyntheticEvent } from 'react';
 
+import { errorText } from '~/base/error-text';
 import { dayName, minutesToClock, minutesToEndClock, parseDayKey } from '~/grammar/days';
 import { LineField } from '~/ui/line-field';
 
@@ -27,7 +28,9 @@ interface CalendarComposeProps {
 export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
   const { day, start, end } = at;
   const form = useRef<HTMLFormElement>(null);
+  const [title, setTitle] = useState('');
   const [choosing, setChoosing] = useState(false);
+  const [error, setError] = useState('');
   const [place] = useState({ x: at.left, y: at.top });
   const given: When = {
     date: day,
@@ -35,13 +38,18 @@ export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
     endTime: end === null ? null : minutesToEndClock(end),
   };
   const span = given.time === null ? '종일' : `${given.time} – ${given.endTime}`;
-  const save = (title: string) => {
+  const submit = (event: SyntheticEvent<HTMLFormElement>) => {
+    event.preventDefault();
     if (title.trim() === '') return;
-    onSave(title, choosing && form.current ? readWhen(form.current, given) : given);
+    try {
+      onSave(title, choosing ? readWhen(event.currentTarget, given) : given);
+    } catch (failure) {
+      setError(errorText(failure));
+    }
   };
   return (
     <CalendarPopup label="새 일정" at={place} onClose={onClose}>
-      <form ref={form} onSubmit={(event) => event.preventDefault()}>
+      <form ref={form} onSubmit={submit}>
         <small>
           {choosing ? (
             '새 일정'
@@ -53,7 +61,23 @@ export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
           · 그날 일지에 적어요
         </small>
         {choosing && <WhenFields when={given} focused />}
-        <LineField label="일정 이름" placeholder="일정 이름" focused onSubmit={save} />
+        <LineField
+          label="일정 이름"
+          placeholder="일정 이름"
+          focused
+          onType={setTitle}
+          onSubmit={() => form.current?.requestSubmit()}
+        />
+        {error && (
+          <p className="vk-error" role="alert">
+            {error}
+          </p>
+        )}
+        {choosing && (
+          <button className="vk-button is-primary" disabled={title.trim() === ''}>
+            추가
+          </button>
+        )}
       </form>
     </CalendarPopup>
   );

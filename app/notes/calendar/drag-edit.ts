@@ -46,7 +46,7 @@ export interface CalendarDrag extends CalendarHold {
 
 const quarter = 15;
 
-export const snapQuarter = (minutes: number): number => Math.round(minutes / quarter) * quarter;
+const snapQuarter = (minutes: number): number => Math.round(minutes / quarter) * quarter;
 
 /** What a drag would write if it ended now; null when that is nothing. */
 export function dragEdit(drag: CalendarDrag): DateChange | null {
@@ -71,14 +71,14 @@ function newEnd(item: CalendarLine, { day, min }: DragTarget): DateChange | null
 function newTime(item: CalendarLine, { day, min }: DragTarget, grab: number): DateChange {
   const span = daySpan(item);
   const length = span && item.endTime !== null ? span.end - span.start : usualLength;
-  const latest = dayLength - Math.max(length, quarter);
-  const start = Math.max(0, Math.min(snapQuarter((min ?? 0) - grab), latest));
-  // An end on the next day moves along, though the calendar shows only the beginning.
+  // An end on the next day moves along, though the calendar shows only what lies before it.
   const written = clockToMinutes(item.endTime);
-  const end =
-    span && written !== null && written <= span.start
-      ? (written + start - span.start + dayLength) % dayLength || dayLength
-      : start + length;
+  const endsEarlier = span !== null && written !== null && written <= span.start;
+  const latest = dayLength - (endsEarlier ? quarter : Math.max(length, quarter));
+  const start = Math.max(0, Math.min(snapQuarter((min ?? 0) - grab), latest));
+  const end = endsEarlier
+    ? (written + start - span.start + dayLength) % dayLength || dayLength
+    : start + length;
   return {
     date: day,
     until: null,

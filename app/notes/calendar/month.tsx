@@ -1,3 +1,5 @@
+import type { MouseEvent, PointerEvent } from 'react';
+
 import { weekdayLetters } from '~/grammar/days';
 
 import { AddPlan } from './add-plan';
@@ -27,6 +29,13 @@ export function Month({ days, hands, cursor, onDay }: MonthProps) {
       {days.map((shown) => {
         const { date, day, occurrences } = shown;
         const hidden = occurrences.length - shownItems;
+        const toWeek = {
+          onPointerDown: (event: PointerEvent) => event.stopPropagation(),
+          onClick(event: MouseEvent) {
+            event.stopPropagation();
+            onDay(day);
+          },
+        };
         return (
           <DayCell
             key={day}
@@ -38,18 +47,14 @@ export function Month({ days, hands, cursor, onDay }: MonthProps) {
             <button
               type="button"
               aria-current={day === hands.today ? 'date' : undefined}
-              onPointerDown={(event) => event.stopPropagation()}
-              onClick={(event) => {
-                event.stopPropagation();
-                onDay(day);
-              }}
+              {...toWeek}
             >
               {date.getDate()}
             </button>
             {occurrences.slice(0, shownItems).map((one) => (
               <CalendarItem key={one.key} one={one} hands={hands} timed />
             ))}
-            {hidden > 0 && <small>+{hidden}</small>}
+            {hidden > 0 && <small {...toWeek}>+{hidden}</small>}
             <AddPlan to={shown} hands={hands} quiet />
           </DayCell>
         );

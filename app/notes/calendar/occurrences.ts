@@ -38,11 +38,19 @@ export const dayLength = 1_440;
 /** How long something takes that says only when it begins. */
 export const usualLength = 60;
 
+/**
+ * Whether something that ends at an earlier time than it begins goes on after midnight, as from 22:00
+ * to 2:00. From 14:00 to 13:00 would take almost a day: that is a slip.
+ */
+export const endsNextDay = (start: number, end: number): boolean =>
+  end < start && end + dayLength - start <= dayLength / 2;
+
 /** When on its day something takes place; null without a time that a clock can show. */
 export function daySpan({ time, endTime }: Pick<CalendarLine, 'time' | 'endTime'>): DaySpan | null {
   const start = clockToMinutes(time);
   if (start === null || start >= dayLength) return null;
   const end = endTime === null ? start + usualLength : endOfClock(endTime);
+  if (endsNextDay(start, end)) return { start, end: dayLength };
   return { start, end: Math.min(end > start ? end : start + 30, dayLength) };
 }
 

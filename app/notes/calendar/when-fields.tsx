@@ -1,3 +1,7 @@
+import { clockToMinutes } from '~/grammar/days';
+
+import { endsNextDay } from './occurrences';
+
 /** When something takes place. */
 export interface When {
   /** "YYYY-MM-DD" */
@@ -55,7 +59,8 @@ export function readWhen(form: HTMLFormElement, { date }: When): When {
   const end = read('endTime');
   // Midnight as an end is that of the same day.
   const endTime = time === null || end === null ? null : end === '00:00' ? '23:59' : end;
-  if (time !== null && endTime !== null && endTime <= time) {
+  const isBefore = time !== null && endTime !== null && endTime <= time;
+  if (isBefore && !endsNextDay(clockToMinutes(time), clockToMinutes(endTime))) {
     throw new Error('끝나는 시각이 시작보다 늦어야 해요.');
   }
   return { date: read('date') ?? date, time, endTime };

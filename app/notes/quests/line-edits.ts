@@ -16,7 +16,7 @@ const boxMarks = { todo: ' ', doing: '/', done: 'x' } as const satisfies Record<
   string
 >;
 
-export const lineBreakOf = (text: string): '\r\n' | '\n' => (text.includes('\r\n') ? '\r\n' : '\n');
+const lineBreakOf = (text: string): '\r\n' | '\n' => (text.includes('\r\n') ? '\r\n' : '\n');
 
 /** Changes one line and keeps its line end. Null when the line is another one now, or `rewrite` says so. */
 export function editLineIfSame(

@@ -59,6 +59,13 @@ it('places all lines of the vault and keeps those that did not change', async ()
   expect(before.schedules).toMatchObject([{ title: '약속', repeat: '매일', project: null }]);
   expect(shown()).toBe(before);
 
+  const record = indexEntry('Inbox.md');
+  vault.outside('Inbox.md', '- [ ] 하나 #일\n- 약속 %매일\n\n새 글');
+  tellAppChange(['Inbox.md']);
+  await vi.waitFor(() => expect(indexEntry('Inbox.md')).not.toBe(record));
+  expect(shown().quests).toBe(before.quests);
+  expect(shown().schedules).toBe(before.schedules);
+
   vault.outside('Inbox.md', '- [x] 하나');
   tellAppChange(['Inbox.md']);
   await vi.waitFor(() => expect(indexEntry('Inbox.md')?.quests[0]?.status).toBe('done'));

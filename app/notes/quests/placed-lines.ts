@@ -1,5 +1,7 @@
 import { useDeferredValue } from 'react';
 
+import { placeIn } from '~/base/sorting';
+import { projectFolder } from '~/grammar/places';
 import {
   listProjects,
   placeQuest,
@@ -27,53 +29,58 @@ export interface VaultQuests {
   readonly ready: boolean;
 }
 
+/** The lines of a scroll as they were placed, and the record that they come from. */
 interface PlacedScroll {
-  readonly path: string;
-  readonly projects: readonly ProjectInfo[];
-  readonly year: number;
+  readonly entry: NoteIndexEntry;
   readonly quests: readonly PlacedQuest[];
   readonly schedules: readonly PlacedSchedule[];
 }
 
-// A typed word brings one new record. Only its scroll's lines are placed anew.
-const placedScrolls = new WeakMap<NoteIndexEntry, PlacedScroll>();
+type PlacedScrolls = ReadonlyMap<string, PlacedScroll>;
 
-function placeScroll(
+/** Places the lines of all scrolls that have some. What says the same as it did in `known` is kept. */
+function placeScrolls(
+  projects: readonly ProjectInfo[],
+  now: Date,
+  known: PlacedScrolls,
+): PlacedScrolls {
+  const scrolls = new Map<string, PlacedScroll>();
+  for (const [path, entry] of indexEntries()) {
+    if (entry.quests.length === 0 && entry.schedules.length === 0) continue;
+    const before = known.get(path);
+    if (before?.entry === entry) scrolls.set(path, before);
+    else if (before && hasSameLines(before.entry, entry)) scrolls.set(path, { ...before, entry });
+    else scrolls.set(path, placeScroll(path, entry, projects, now));
+  }
+  return scrolls;
+}
+
+const placeScroll = (
   path: string,
   entry: NoteIndexEntry,
   projects: readonly ProjectInfo[],
   now: Date,
-): PlacedScroll {
-  const known = placedScrolls.get(entry);
-  const year = now.getFullYear();
-  if (known?.path === path && known.projects === projects && known.year === year) return known;
-  const quests = placeQuests(entry.quests, path, projects, now);
-  const schedules = entry.schedules.map((item) =>
+): PlacedScroll => ({
+  entry,
+  quests: placeQuests(entry.quests, path, projects, now),
+  schedules: entry.schedules.map((item) =>
     Object.assign({}, item, placeQuest(item, path, projects, now)),
-  );
-  const placed = { path, projects, year, quests, schedules };
-  placedScrolls.set(entry, placed);
-  return placed;
-}
+  ),
+});
 
-/** Every quest of the vault, scroll by scroll. */
-export function indexedQuests(
-  projects: readonly ProjectInfo[],
-  now: Date = new Date(),
-): PlacedQuest[] {
-  return Array.from(indexEntries()).flatMap(
-    ([path, entry]) => placeScroll(path, entry, projects, now).quests,
-  );
-}
+/** Most of what is typed is between the quests and plans. */
+const hasSameLines = (a: NoteIndexEntry, b: NoteIndexEntry): boolean =>
+  JSON.stringify([a.quests, a.schedules]) === JSON.stringify([b.quests, b.schedules]);
 
-/** Every plan of the vault, scroll by scroll. */
-export function indexedSchedules(
-  projects: readonly ProjectInfo[],
-  now: Date = new Date(),
-): PlacedSchedule[] {
-  return Array.from(indexEntries()).flatMap(
-    ([path, entry]) => placeScroll(path, entry, projects, now).schedules,
-  );
+/** The lines of all scrolls as one list: the one from before, when it has the same ones. */
+function joinLines<Line>(
+  scrolls: PlacedScrolls,
+  linesOf: (scroll: PlacedScroll) => readonly Line[],
+  before: readonly Line[] = [],
+): readonly Line[] {
+  const lines = Array.from(scrolls.values()).flatMap(linesOf);
+  const isSame = lines.length === before.length && lines.every((line, at) => line === before[at]);
+  return isSame ? before : lines;
 }
 
 interface Snapshot extends VaultQuests {
@@ -82,6 +89,7 @@ interface Snapshot extends VaultQuests {
   readonly version: number;
   /** What a date without a year means. */
   readonly year: number;
+  readonly scrolls: PlacedScrolls;
 }
 
 let last: Snapshot | null = null;
@@ -111,22 +119,32 @@ function placedLines(
   emptyFolders: readonly string[],
   { version, ready }: NoteIndexState,
 ): VaultQuests {
+  const before = last;
   const now = new Date();
   const year = now.getFullYear();
-  if (
-    last?.files === files &&
-    last.emptyFolders === emptyFolders &&
-    last.version === version &&
-    last.year === year
-  ) {
+  const isRead = before?.version === version && before.year === year;
+  if (isRead && before.files === files && before.emptyFolders === emptyFolders) return before;
+
+  const projects = currentProjects(files, emptyFolders);
+  const isPlaced = before?.projects === projects && before.year === year;
+  if (isRead && isPlaced) {
+    last = { ...before, files, emptyFolders };
     return last;
   }
-  const found = listProjects(files, emptyFolders, (path) => indexEntry(path)?.state ?? null);
-  // Lines that were placed among the same projects stay as they are.
-  const isSame = JSON.stringify(last?.projects) === JSON.stringify(found);
-  const projects = last && isSame ? last.projects : found;
-  const quests = indexedQuests(projects, now);
-  const schedules = indexedSchedules(projects, now);
-  last = { files, emptyFolders, version, year, ready, projects, quests, schedules };
+  const scrolls = placeScrolls(projects, now, isPlaced ? before.scrolls : new Map());
+  const quests = joinLines(scrolls, (scroll) => scroll.quests, before?.quests);
+  const schedules = joinLines(scrolls, (scroll) => scroll.schedules, before?.schedules);
+  last = { files, emptyFolders, version, year, ready, projects, scrolls, quests, schedules };
   return last;
+}
+
+/** Lines that were placed among the same projects stay as they are, so the same ones are one array. */
+function currentProjects(
+  files: readonly string[],
+  emptyFolders: readonly string[],
+): readonly ProjectInfo[] {
+  const below = `${projectFolder}/`;
+  const own = files.slice(placeIn(files, below), placeIn(files, `${below}\uffff`));
+  const found = listProjects(own, emptyFolders, (path) => indexEntry(path)?.state ?? null);
+  return last && JSON.stringify(last.projects) === JSON.stringify(found) ? last.projects : found;
 }
