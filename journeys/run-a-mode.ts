@@ -40,6 +40,8 @@ test('a plug-in runs once the user agrees, follows its files, and stays in its v
   await page.keyboard.press('Escape');
   await runCommand(page, '시계 보기');
   await expect(page.getByRole('tabpanel', { name: '벽시계' })).toHaveText('지금 13:00');
+  await page.reload();
+  await expect(page.getByRole('tabpanel', { name: '벽시계' })).toHaveText('지금 13:00');
 
   await runCommand(page, '볼트 바꾸기');
   await pickVault(page, work);

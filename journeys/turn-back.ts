@@ -41,4 +41,6 @@ test('what went wrong is turned back: a change, a whole scroll, and a name loses
   await page.getByRole('button', { name: '이 기록으로 되돌리기' }).click();
   await expect(editor(page)).toHaveText('김밥돗자리컵물');
   await expect.poll(() => folder.read('나들이.md')).toBe('김밥\n돗자리\n컵\n물\n');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => folder.read('나들이.md')).toBe('# 봄 소풍\n김밥\n돗자리\n컵\n');
 });

@@ -18,15 +18,18 @@ const additions = [
 export function startVaultAdditions(): void {
   for (const { files, start } of additions) {
     let seen: readonly string[] = [];
+    let isStarting = false;
     const stop = vaultState.subscribe(() => {
       const { phase, files: paths } = vaultState.get();
-      if (phase !== 'ready' || paths === seen) return;
+      if (phase !== 'ready' || paths === seen || isStarting) return;
       seen = paths;
       if (!paths.some((path) => files.test(path))) return;
-      stop();
-      start().catch((error: unknown) =>
-        appLog('warn', '모드', `볼트가 가져온 것을 준비하지 못했다 — ${errorText(error)}`),
-      );
+      isStarting = true;
+      start().then(stop, (error: unknown) => {
+        // The next change of the files tries again.
+        isStarting = false;
+        appLog('warn', '모드', `볼트가 가져온 것을 준비하지 못했다 — ${errorText(error)}`);
+      });
     });
   }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 import { errorText } from '~/base/error-text';
 import { diffLines, type DiffLine } from '~/base/line-diff';
@@ -7,11 +8,13 @@ import { Backdrop } from '~/ui/backdrop';
 import { Icon } from '~/ui/icon';
 import { saveDoc } from '~/vault/documents/documents';
 import { readVaultText } from '~/vault/files/files';
-import { readVersionText, restoreVersion } from '~/vault/versions/version-texts';
+import { readVersionText, type VersionRow } from '~/vault/versions/version-texts';
 import { closeHistoryDialog, historyDialogStore } from '~/workspace/history-request';
-import { openScroll } from '~/workspace/tabs';
+import { showPhonePane } from '~/workspace/phone-panes';
 
+import { focusPane } from '../panes/pane-focus';
 import { DiffView } from './diff-view';
+import { restoreScroll } from './restore-scroll';
 import { useVersions, VersionList } from './version-list';
 
 import './history-dialog.css';
@@ -35,8 +38,10 @@ interface ScrollHistoryProps {
 function ScrollHistory({ path, pick }: ScrollHistoryProps) {
   const titleId = useId();
   const rows = useVersions(path);
-  const [picked, setPicked] = useState(pick);
-  const chosen = picked ?? rows.find(({ hash }) => hash !== '')?.hash ?? null;
+  // Several versions can hold the same text.
+  const [pressed, setPressed] = useState<VersionRow>();
+  const version = pressed ?? rows.find(({ hash }) => (pick === null ? hash !== '' : hash === pick));
+  const chosen = version?.hash ?? pick;
   const { lines, failure } = useDiff(path, chosen);
   const [restoring, setRestoring] = useState(false);
   const [error, setError] = useState('');
@@ -47,9 +52,11 @@ function ScrollHistory({ path, pick }: ScrollHistoryProps) {
     setRestoring(true);
     setError('');
     try {
-      await restoreVersion(path, chosen);
-      openScroll(path);
-      closeHistoryDialog();
+      await restoreScroll(path, chosen);
+      // Below the dialog nothing can take the focus.
+      flushSync(closeHistoryDialog);
+      showPhonePane('main');
+      focusPane();
     } catch (reason) {
       setError(errorText(reason));
       setRestoring(false);
@@ -71,7 +78,7 @@ function ScrollHistory({ path, pick }: ScrollHistoryProps) {
       </header>
       <nav aria-label="기록">
         {rows.length > 0 ? (
-          <VersionList rows={rows} chosen={chosen} onChoose={setPicked} />
+          <VersionList rows={rows} chosen={version?.id} onChoose={setPressed} />
         ) : (
           <p className="vk-empty">
             새로 만든 스크롤이라 고치기 전 내용이 없어요 — 전부 새로 생긴 줄로 보여요.

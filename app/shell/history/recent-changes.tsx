@@ -17,6 +17,7 @@ import {
 import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs';
 
+import { focusPane } from '../panes/pane-focus';
 import { sumCounts, useCounts, useWorkingChanges } from './change-list';
 import { ChangeRow } from './change-row';
 import { LineCounts } from './line-counts';
@@ -126,6 +127,13 @@ function CommitField() {
   const busy = versionsStore.use((versions) => versions.busy);
   const message = useRef('');
   const [emptied, setEmptied] = useState(0);
+  // It goes when everything is recorded. Who had the keys in it goes on writing.
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) focusPane();
+    },
+    [],
+  );
 
   const empty = () => {
     message.current = '';

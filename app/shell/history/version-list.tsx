@@ -18,29 +18,28 @@ const keyOf = ({ id }: VersionRow): string => id;
 
 interface VersionListProps {
   readonly rows: readonly VersionRow[];
-  /** The hash of the version that is shown beside the list. */
-  readonly chosen?: string | null;
-  readonly onChoose: (hash: string) => void;
+  /** The id of the version that is shown beside the list. */
+  readonly chosen?: string | undefined;
+  readonly onChoose: (version: VersionRow) => void;
 }
 
 export function VersionList({ rows, chosen, onChoose }: VersionListProps) {
   const now = useMinuteNow();
-  const current = rows.find(({ hash }) => hash !== '' && hash === chosen);
   return (
     <LongList
       items={rows}
       keyOf={keyOf}
-      current={current?.id}
+      current={chosen}
       arrowKeys
       row={(row, { tabIndex }) => (
         <button
           type="button"
           className="vk-item"
-          aria-current={row === current || undefined}
+          aria-current={row.id === chosen || undefined}
           disabled={row.hash === ''}
           tabIndex={tabIndex}
           title={new Date(row.at).toLocaleString('ko')}
-          onClick={() => onChoose(row.hash)}
+          onClick={() => onChoose(row)}
         >
           <span>{row.hash === '' ? `${row.label} (없던 파일)` : row.label}</span>
           <small>{relativeTime(row.at, now)}</small>
@@ -58,5 +57,5 @@ export function FileVersions() {
   if (path === null) return <p className="vk-empty">스크롤을 열면 그 스크롤의 기록이 보여요.</p>;
   if (!loaded) return null;
   if (rows.length === 0) return <p className="vk-empty">이 스크롤은 아직 고친 적이 없어요.</p>;
-  return <VersionList rows={rows} onChoose={(hash) => openHistoryDialog(path, hash)} />;
+  return <VersionList rows={rows} onChoose={({ hash }) => openHistoryDialog(path, hash)} />;
 }

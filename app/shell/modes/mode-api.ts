@@ -168,7 +168,7 @@ interface Music {
 /** Lets a plug-in tell what music it plays, for as long as it runs. */
 function playing(run: ModeRun) {
   const source = run.manifest.name;
-  const text = (value: unknown) => (typeof value === 'string' ? value : '');
+  const text = (value: unknown = '') => String(value);
   let hasPlayed = false;
   return (info: Music | null): void => {
     setNowPlaying(

@@ -158,6 +158,11 @@ test('nothing runs before the user has agreed, once for each vault', async () =>
   await press('쉬게 두기');
   await reconcileModes();
   expect(running()).toEqual([]);
+
+  await open(files);
+  await vi.waitFor(() => expect(layerStore.get()).toHaveLength(1));
+  await open({});
+  expect(layerStore.get()).toEqual([]);
 });
 
 test('what can not run says why', async () => {

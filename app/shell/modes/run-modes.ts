@@ -84,6 +84,7 @@ async function startMode(run: ModeRun): Promise<void> {
     const { script, styles } = await run.source;
     if (script === null) throw new Error(missingScript);
     const { runScript } = await import('./mode-script');
+    if (run.isOver) return;
     await runScript(run, script);
     if (run.isOver) return;
     setStyleLayer('mode', folder, styles);

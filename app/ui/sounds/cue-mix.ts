@@ -131,15 +131,20 @@ function stroke(since: number, length: number): number {
 }
 
 function knock(since: number, length: number, frequency: number): number {
-  if (since > Math.min(length, 0.22, Math.max(0.09, 0.8 * length))) return 0;
+  const window = Math.min(length, 0.22, Math.max(0.09, 0.8 * length));
+  if (since > window) return 0;
   const turn = 2 * Math.PI * frequency * since;
   const tone = Math.sin(0.31 * turn) + 0.34 * Math.sin(0.47 * turn + 0.3);
-  return tone * (1 - Math.exp(-480 * since)) * Math.exp(-18 * since);
+  return tone * (1 - Math.exp(-480 * since)) * Math.exp(-18 * since) * damp(window - since);
 }
 
 function ring(since: number, length: number, frequency: number): number {
-  if (since > Math.min(length, 0.42, Math.max(0.16, 1.25 * length))) return 0;
+  const window = Math.min(length, 0.42, Math.max(0.16, 1.25 * length));
+  if (since > window) return 0;
   const turn = 2 * Math.PI * frequency * since;
   const tone = Math.sin(2.01 * turn) + 0.28 * Math.sin(3.87 * turn + 0.4);
-  return tone * (1 - Math.exp(-520 * since)) * Math.exp(-7.4 * since);
+  return tone * (1 - Math.exp(-520 * since)) * Math.exp(-7.4 * since) * damp(window - since);
 }
+
+/** What still sounds when its time is up would end with a click. */
+const damp = (left: number): number => Math.min(1, left / 0.004);

@@ -74,6 +74,14 @@ it('begins and ends every cue in silence, loops too, so that nothing clicks', ()
   }
 });
 
+it.each(['lock', 'toggle-on', 'deselect'])('lets the wood of zen %s fade, not break off', (cue) => {
+  const { left, peak } = renderCuePcm(voiceCue('zen', cue));
+  const bends = left
+    .slice(1, -1)
+    .map((sample, index) => Math.abs((left[index] ?? 0) - 2 * sample + (left[index + 2] ?? 0)));
+  expect(Math.max(...bends) / peak).toBeLessThan(0.05);
+});
+
 it('computes the same samples every time, and other noise for another pack', () => {
   const first = renderCuePcm(voiceCue('mechanical', 'press'));
   expect(renderCuePcm(voiceCue('mechanical', 'press'))).toEqual(first);

@@ -188,7 +188,7 @@ export function transformNotes(
 }
 
 /** A number from 0 to 1 that depends on nothing but the text and the salt. */
-export const hashUnit = (text: string, salt: number): number => hashText(text, salt) / 2 ** 32;
+export const hashUnit = (text: string, salt: number): number => hashText(text, salt) / 0xffffffff;
 
 /** FNV-1a over the text's UTF-16 units, as an unsigned number of 32 bits. */
 export function hashText(text: string, salt = 0): number {

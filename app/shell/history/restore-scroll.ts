@@ -1,0 +1,36 @@
+import { vaultState } from '~/vault/session';
+import { restoreVersion } from '~/vault/versions/version-texts';
+import { activeDocStore } from '~/workspace/active-scroll';
+import { openScroll } from '~/workspace/tabs';
+
+/** For how long an editor is waited for. */
+const patience = 1_000;
+
+/**
+ * Opens a scroll and gives it the text of a version. The text that it replaces may stand in no version:
+ * so the editor comes first, which can undo it.
+ */
+export async function restoreScroll(path: string, hash: string): Promise<void> {
+  if (vaultState.get().files.includes(path)) {
+    openScroll(path);
+    await editorShows(path);
+  }
+  await restoreVersion(path, hash);
+  openScroll(path);
+}
+
+function editorShows(path: string): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (activeDocStore.get().path === path) end();
+    };
+    const stop = activeDocStore.subscribe(look);
+    const timer = setTimeout(() => end(), patience);
+    const end = () => {
+      stop();
+      clearTimeout(timer);
+      resolve();
+    };
+    look();
+  });
+}
