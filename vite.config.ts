@@ -19,7 +19,12 @@ export default defineConfig({
     dedupe: ['@codemirror/state', '@codemirror/view', '@codemirror/language', '@lezer/common'],
   },
   // Browser storage belongs to the port: rather none than another one.
-  server: { strictPort: true },
+  server: {
+    port: Number(process.env.PORT) || 5173,
+    strictPort: true,
+    // Who builds or tests meanwhile must not reload the page of who writes.
+    watch: { ignored: [`${import.meta.dirname}/build`] },
+  },
   builder: {},
   environments: {
     client: {

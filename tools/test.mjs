@@ -30,7 +30,7 @@ await step('Format', 'oxfmt --check .');
 await step('Lint', 'oxlint --type-aware --deny-warnings .');
 await step('Types', 'tsc --noEmit');
 await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node');
-const isBuilt = await step('Build', 'vite build --logLevel warn');
+const isBuilt = await step('Build', 'vite build --logLevel warn --bypass-lock');
 if (isBuilt && hasBrowser) await step('Journeys', 'playwright test --config journeys');
 
 if (failed > 0) console.log(`\nFailed: ${failedSteps.join(', ')}`);

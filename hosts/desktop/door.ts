@@ -11,6 +11,7 @@ import { maxFileBytes } from '~/grammar/vault-files';
 
 import { createSite, scriptPolicy } from '../site/server';
 import { packFrame, readFrame } from './frames';
+import { isOtherUser } from './other-users';
 import { pageScript } from './page-script';
 
 /** A page that is connected to the shell. */
@@ -49,6 +50,8 @@ export interface Door {
 }
 
 const ticketLife = 60_000;
+/** Pages save at once when the shell ends, but one that reads a large vault goes on asking, in ms. */
+const savingTime = 3_000;
 const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 
 /** Serves the page on this computer only, and connects it to the bridges. Fails when the port is taken. */
@@ -67,6 +70,11 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
     const given = searchParams.get('token') ?? '';
     if (!isFromHere(request, host)) refuse(response, foreign);
     else if (isPage && tickets.has(given)) {
+      // Until the browser has used it, a ticket stands in the list of processes, which everybody reads.
+      if (isOtherUser(request.socket)) {
+        refuse(response, foreign);
+        return;
+      }
       const view = tickets.get(given);
       tickets.delete(given);
       const query = new URLSearchParams({ token, ...(view && { view: JSON.stringify(view) }) });
@@ -109,14 +117,16 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
       for (const connection of sockets.clients) {
         connection.send(packFrame({ message: { ending: true }, bytes: null }));
       }
+      const latest = Date.now() + savingTime;
       let seen: number;
       do {
         seen = asked;
         await Promise.all(working);
         // A page may have more to ask after an answer.
         if (sockets.clients.size > 0) await delay(250);
-      } while (asked !== seen);
+      } while (asked !== seen && Date.now() < latest);
       for (const connection of sockets.clients) connection.terminate();
+      await Promise.all(working);
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },

@@ -6,7 +6,8 @@ import { choosePort, giveUpPort } from './starting';
 
 /** Storage in the browser belongs to the address, so it stays the same from start to start. */
 const port = choosePort(8375);
-const host = process.env.HOST || '127.0.0.1';
+/** Other computers get in only when the user says so. HOST wouldn't do: some systems set it themselves. */
+const host = process.env.VESK_HOST || '127.0.0.1';
 
 const site = createSite(fileURLToPath(new URL('../page', import.meta.url)));
 site.on('error', (error) => giveUpPort(port, error));

@@ -7,10 +7,10 @@ const style = `
     font: 16px/1.7 system-ui, sans-serif;
     word-break: keep-all;
   }
-  body {
+  body { margin: 0; }
+  main {
     display: grid;
     min-height: 100vh;
-    margin: 0;
     padding: 24px;
     box-sizing: border-box;
     place-content: center;
@@ -30,7 +30,8 @@ const style = `
     text-decoration: none;
   }
   a:focus-visible { outline: 2px solid; outline-offset: 3px; }
-  nav { display: flex; gap: 16px; font-size: 14px; }
+  nav { display: flex; font-size: 14px; }
+  nav > * { min-width: 44px; padding: 10px 8px; box-sizing: border-box; }
   nav span { opacity: 0.7; }
 `;
 
@@ -119,8 +120,10 @@ function page(language: string, content: string): string {
     <style>${style}</style>
   </head>
   <body>
+    <main>
     <img src="/favicon.svg?v=3" alt="" width="72" height="72">
     ${content}
+    </main>
   </body>
 </html>
 `;
