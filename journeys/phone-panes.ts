@@ -6,7 +6,7 @@ test('on a phone, fingers and the back button lead from pane to pane', async ({ 
   const { page } = phone;
   const folder = phone.makeFolder('내 볼트');
   await folder.write('일기.md', '첫 문장.\n');
-  await folder.write('편지.md', '안녕.\n');
+  await folder.write('편지.md', '- [/] 답장\n');
   await folder.choose();
   await page.goto('/workspace');
   await page.getByRole('button', { name: '폴더 열기' }).click();
@@ -38,6 +38,16 @@ test('on a phone, fingers and the back button lead from pane to pane', async ({ 
   await phone.pressBack();
   await expect(list).toBeHidden();
   await expect(rightSide).toBeHidden();
+  await page.goForward();
+  await expect(list).toBeVisible();
+  await phone.pressBack();
+  await expect(list).toBeHidden();
+
+  for (const tab of ['another', 'the same']) {
+    await page.getByRole('button', { name: '오른쪽 사이드바' }).click();
+    await rightSide.getByText('답장').click();
+    await expect(rightSide, `${tab} scroll comes forward`).toBeHidden();
+  }
 
   await leftButton.click();
   await page.getByRole('button', { name: '설정' }).click();

@@ -23,6 +23,7 @@ import {
 import { listenToKeys, runTabShortcut } from './frame/shortcuts';
 import { HistoryDialog } from './history/history-dialog';
 import { startEditorDownload } from './panes/pane-editor';
+import { focusPane } from './panes/pane-focus';
 import { TabColumns } from './panes/tab-columns';
 import { moduleTabAdapter } from './panes/tab-faces';
 import { startVaultAdditions } from './vault-additions';
@@ -44,6 +45,8 @@ export async function bootTabWindow(root: HTMLElement, tab: string): Promise<voi
   startWorkspace();
   startVaultAdditions();
   startTabWindow(tab);
+  // Behind the start page nothing can take the focus.
+  window.addEventListener('vesk:boot-ready', focusPane, { once: true });
   await restoreLastVault();
 }
 

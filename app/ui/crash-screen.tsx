@@ -28,17 +28,23 @@ export class CrashScreen extends Component<{ readonly children: ReactNode }, Cra
     const { error, where } = this.state;
     if (!error) return this.props.children;
     return (
-      <main className="vk-crash vk-fail" role="alert">
-        <h2>화면을 그리다 멈췄어요</h2>
-        <p>다시 시도해도 같으면 다시 불러와 주세요.</p>
-        <pre>{[error.message, where].filter(Boolean).join('\n\n')}</pre>
-        <div className="vk-actions">
-          <button type="button" className="vk-button" onClick={() => this.setState(calm)}>
-            다시 시도
-          </button>
-          <button type="button" className="vk-button is-primary" onClick={() => location.reload()}>
-            다시 불러오기
-          </button>
+      <main className="vk-crash">
+        <div className="vk-fail" role="alert">
+          <h1>화면을 그리다 멈췄어요</h1>
+          <p>다시 시도해도 같으면 다시 불러와 주세요.</p>
+          <pre>{[error.message, where].filter(Boolean).join('\n\n')}</pre>
+          <div className="vk-actions">
+            <button type="button" className="vk-button" onClick={() => this.setState(calm)}>
+              다시 시도
+            </button>
+            <button
+              type="button"
+              className="vk-button is-primary"
+              onClick={() => location.reload()}
+            >
+              다시 불러오기
+            </button>
+          </div>
         </div>
       </main>
     );

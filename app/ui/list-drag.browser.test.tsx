@@ -4,6 +4,7 @@ import { pickZone, startListDrag, type DropZone } from './list-drag';
 import { clearPage, drawPage } from './test-page';
 
 const dropped = vi.fn();
+const rested = vi.fn();
 const opened = vi.fn();
 const names = ['첫째', '둘째', '셋째'];
 
@@ -24,6 +25,7 @@ beforeEach(() => {
               label: name,
               zones: (element) => (element === row(name) ? [] : ['before', 'after']),
               onDrop: ({ el, zone }) => dropped(`${zone} ${el.textContent}`),
+              onRest: () => rested(name),
             }))
           }
         >
@@ -104,6 +106,17 @@ it('drags by touch after a long press, and lets an early move scroll', () => {
   finger.cancel();
   expect(dropped).not.toHaveBeenCalled();
   expect(ghost()).toBeUndefined();
+});
+
+it('tells of a finger that held a row and let go of it again', () => {
+  const finger = press('touch');
+  vi.advanceTimersByTime(350);
+  finger.move(0, 60);
+  finger.move(0, 2);
+  finger.release();
+  expect(rested.mock.calls).toEqual([['첫째']]);
+  expect(dropped).not.toHaveBeenCalled();
+  expect(opened).not.toHaveBeenCalled();
 });
 
 it('lets go when Escape is pressed', () => {

@@ -21,6 +21,8 @@ export interface ListDrag {
   readonly label: string;
   readonly zones: ZonesOf;
   readonly onDrop: (target: DropTarget) => void;
+  /** A finger held the row and let go without moving, as one asks for a menu. */
+  readonly onRest?: (at: PointerPlace) => void;
 }
 
 /** The zone that the pointer's height within the element means; nothing where none is allowed. */
@@ -66,8 +68,8 @@ export function startListDrag(
       drag.follow(at);
     },
     onFrame: (at) => drag?.scroll(at),
-    onRelease: () => drag?.end(true),
-    onCancel: () => drag?.end(false),
+    onRelease: (at, rested) => drag?.release(at, rested),
+    onCancel: () => drag?.end(),
   });
 }
 
@@ -75,10 +77,12 @@ interface RunningDrag {
   follow(at: PointerPlace): void;
   /** Scrolls the list while the pointer is near its upper or lower edge. */
   scroll(at: PointerPlace): void;
-  end(drop: boolean): void;
+  release(at: PointerPlace, rested: boolean): void;
+  end(): void;
 }
 
-function liftRow(source: Element, { targets, label, zones, onDrop }: ListDrag): RunningDrag {
+function liftRow(source: Element, spec: ListDrag): RunningDrag {
+  const { targets, label, zones, onDrop, onRest } = spec;
   const frame = findScrollParent(source);
   const ghost = document.createElement('div');
   ghost.className = 'vk-drag-ghost';
@@ -99,6 +103,12 @@ function liftRow(source: Element, { targets, label, zones, onDrop }: ListDrag): 
     const zone = pickZone(el, y, zones(el));
     return zone && preferBefore({ el, zone }, targets, zones);
   };
+  const end = () => {
+    aim(undefined);
+    ghost.remove();
+    document.body.classList.remove('vk-list-dragging');
+    source.classList.remove('is-drag-source');
+  };
   return {
     follow(at) {
       ghost.style.left = `${at.x + 14}px`;
@@ -113,13 +123,12 @@ function liftRow(source: Element, { targets, label, zones, onDrop }: ListDrag): 
       else return;
       aim(targetAt(at));
     },
-    end(drop) {
+    release(at, rested) {
       const last = target;
-      aim(undefined);
-      ghost.remove();
-      document.body.classList.remove('vk-list-dragging');
-      source.classList.remove('is-drag-source');
-      if (drop && last) onDrop(last);
+      end();
+      if (rested) onRest?.(at);
+      else if (last) onDrop(last);
     },
+    end,
   };
 }

@@ -113,3 +113,16 @@ it('gives the focus to a row by its key', async () => {
   await expect.poll(focused).toBe('스크롤 777');
   expect(seen()).toContain('스크롤 777');
 });
+
+it('leaves the focus of a removed row to the one that takes its place', async () => {
+  const items = names.slice(0, 4);
+  const without = (...gone: readonly number[]) => items.filter((_, index) => !gone.includes(index));
+  show({ items });
+  rows()[2]?.focus();
+  show({ items: without(0) });
+  expect(focused()).toBe('스크롤 2');
+  show({ items: without(0, 2) });
+  expect(focused()).toBe('스크롤 3');
+  show({ items: without(0, 2, 3) });
+  expect(focused()).toBe('스크롤 1');
+});

@@ -12,6 +12,7 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 
+import { holdFocus } from './hold-focus';
 import { learnHeights, rowsToDraw, rowTops, type ListPart, type RowHeights } from './row-places';
 import { findScrollFrame } from './scroll-parent';
 
@@ -40,8 +41,8 @@ interface LongListProps<Item> {
 
 /**
  * The rows of a list of any length. Rows out of sight don't exist, apart from the current one and
- * the one with the focus. What scrolls is the caller's, with its role and name: the nearest element
- * around the list that can.
+ * the one with the focus. A row that goes leaves the focus to the next one. What scrolls is the
+ * caller's, with its role and name: the nearest element around the list that can.
  */
 export function LongList<Item>(props: LongListProps<Item>) {
   const { items, keyOf, row, current, arrowKeys = false, ref } = props;
@@ -70,10 +71,10 @@ export function LongList<Item>(props: LongListProps<Item>) {
     if (!reached?.take) return;
     const element = findRow(list.current, reached.key);
     bringIntoSight(element);
-    const target = element?.querySelector<HTMLElement>('[tabindex], input, button');
-    target?.focus({ preventScroll: true });
+    controlIn(element)?.focus({ preventScroll: true });
   }, [reached]);
   useImperativeHandle(ref, () => ({ focusRow: (key) => setReached({ key, take: true }) }), []);
+  useFocusPassedOn(list, items, keyOf);
 
   /** The row that the user pressed or reached stays drawn, so that its focus or drag isn't lost. */
   const keepRow = ({ target }: { readonly target: EventTarget }) => {
@@ -124,6 +125,35 @@ export function LongList<Item>(props: LongListProps<Item>) {
       })}
     </div>
   );
+}
+
+/** Gives the focus of a row that was removed to the one that took its place. */
+function useFocusPassedOn<Item>(
+  list: RefObject<HTMLElement | null>,
+  items: readonly Item[],
+  keyOf: (item: Item, index: number) => string,
+): void {
+  const focused = useRef<{ readonly key: string; readonly index: number } | null>(null);
+  // After every drawing: a menu that closes gives the focus back without an event.
+  useLayoutEffect(() => {
+    const { activeElement } = document;
+    const indexOf = (key: string) => items.findIndex((item, index) => keyOf(item, index) === key);
+    const before = focused.current;
+    focused.current = null;
+    if (!list.current || !activeElement) return;
+    if (list.current.contains(activeElement)) {
+      const key = keyOfRow(activeElement);
+      // Where the keys go after a field in a row is its owner's to say.
+      const isField = activeElement instanceof HTMLInputElement;
+      if (key !== undefined && !isField) focused.current = { key, index: indexOf(key) };
+    } else if (before && activeElement === document.body && indexOf(before.key) < 0) {
+      const index = Math.min(before.index, items.length - 1);
+      const item = items[index];
+      if (item === undefined) return;
+      controlIn(findRow(list.current, keyOf(item, index)))?.focus();
+      holdFocus(list.current);
+    }
+  });
 }
 
 /** How far the seen part may move before rows are drawn anew. They reach further than that. */
@@ -182,6 +212,9 @@ function useRowHeights() {
 
 const findRow = (list: Element | null, key: string): Element | null =>
   list?.querySelector(`:scope > [data-row="${CSS.escape(key)}"]`) ?? null;
+
+const controlIn = (row: Element | null): HTMLElement | null =>
+  row?.querySelector<HTMLElement>('[tabindex], input, button') ?? null;
 
 const keyOfRow = (target: EventTarget): string | undefined =>
   (target instanceof Element && target.closest('[data-row]')?.getAttribute('data-row')) ||

@@ -56,7 +56,8 @@ export function Menu({ label, items, at, empty, onClose }: MenuProps) {
   useLayoutEffect(() => {
     if (!menu.current) return;
     putInPlace(menu.current);
-    (menu.current.querySelector<HTMLElement>('button:enabled') ?? menu.current).focus();
+    const items = '[role="menuitem"]:not(:disabled)';
+    (menu.current.querySelector<HTMLElement>(items) ?? menu.current).focus();
   }, [question]);
 
   const choose = (item: MenuItem) => {
@@ -90,7 +91,11 @@ export function Menu({ label, items, at, empty, onClose }: MenuProps) {
             {item.keys && <kbd>{item.keys}</kbd>}
           </button>
         ))}
-        {shown.length === 0 && <p className="vk-empty">{empty}</p>}
+        {shown.length === 0 && (
+          <p className="vk-empty" role="menuitem" aria-disabled tabIndex={-1}>
+            {empty}
+          </p>
+        )}
       </div>
     </Backdrop>
   );

@@ -76,6 +76,7 @@ export function SideButton({
   label,
   items,
   run,
+  disabled = false,
   ...states
 }: SideAction & { icon: UiIconId }) {
   const button = useRef<HTMLButtonElement>(null);
@@ -91,8 +92,13 @@ export function SideButton({
         aria-haspopup={items && 'menu'}
         aria-pressed={states.pressed}
         aria-expanded={states.expanded ?? (items && menuAt !== null)}
-        disabled={states.disabled}
-        onClick={() => (run ? run() : setMenuAt(button.current))}
+        // Not disabled: the focus stays when there is nothing more to do.
+        aria-disabled={disabled || undefined}
+        onClick={() => {
+          if (disabled) return;
+          if (run) run();
+          else setMenuAt(button.current);
+        }}
       >
         <Icon id={icon} />
       </button>

@@ -21,32 +21,38 @@ export function showPhonePane(pane: PhonePane): void {
 
 let isGoingBack = false;
 
-const hasMark = (): boolean => Boolean(Object(history.state).vkPane);
+/** The side pane that the browser's present entry stands for. */
+function markedPane(): PhonePane | undefined {
+  const { vkPane }: { readonly vkPane?: unknown } = Object(history.state);
+  return vkPane === 'left' || vkPane === 'right' ? vkPane : undefined;
+}
 
 function leaveMark(): void {
-  if (!hasMark()) return;
+  if (!markedPane()) return;
   isGoingBack = true;
   history.back();
 }
 
 function markHistory(pane: PhonePane): void {
   const state = { ...Object(history.state), vkPane: pane };
-  if (hasMark()) history.replaceState(state, '');
+  if (markedPane()) history.replaceState(state, '');
   else history.pushState(state, '');
 }
 
-/** Follows the browser when it goes back from a side pane. */
+/** Follows the browser when it goes back from a side pane, or forward to one. */
 export function startPaneHistory(): () => void {
   const follow = () => {
     const pane = phonePaneStore.get();
+    const marked = markedPane() ?? 'main';
     const wasAsked = isGoingBack;
     isGoingBack = false;
-    if (pane === 'main' || hasMark()) return;
-    if (wasAsked) markHistory(pane);
-    else {
-      dropEditFocus();
-      phonePaneStore.set('main');
+    if (pane === marked) return;
+    if (wasAsked) {
+      if (pane !== 'main') markHistory(pane);
+      return;
     }
+    dropEditFocus();
+    phonePaneStore.set(marked);
   };
   window.addEventListener('popstate', follow);
   // A page that was loaded again in a side pane begins with the main one.

@@ -1,3 +1,4 @@
+import { startActiveScroll } from './active-scroll';
 import { startFailureNotices } from './failure-notices';
 import { startLeaveQuestion } from './leave-vault';
 import { startNowPlaying } from './now-playing';
@@ -13,6 +14,7 @@ export function startWorkspace(): () => void {
   const stops = [
     startPageLook(),
     startTabDocuments(),
+    startActiveScroll(),
     startOtherWindows(),
     startDock(),
     startFailureNotices(),

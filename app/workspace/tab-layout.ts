@@ -71,7 +71,7 @@ export const allGroups = (layout: TabLayout): readonly TabGroup[] => [
   ...layout.dock.groups,
 ];
 
-export const findGroup = (layout: TabLayout, id: string | undefined): TabGroup | undefined =>
+const findGroup = (layout: TabLayout, id: string | undefined): TabGroup | undefined =>
   allGroups(layout).find((group) => group.id === id);
 
 /** The main group that has the focus; the first one when the focus names none. */

@@ -91,7 +91,7 @@ export const openTab = onOpenVault(layouts.openTab);
 /** Opens a scroll as `openTab` does. */
 export const openScroll = openTab;
 export const activateTab = onOpenVault(layouts.activateTab);
-/** Closes the tab in one group. What the user closes goes through `closeTabAndDoc`. */
+/** Closes the tab in one group. The scroll's text is saved when that was its last tab. */
 export const closeTab = onOpenVault(layouts.closeTab);
 export const closeTabEverywhere = onOpenVault(layouts.closeTabEverywhere);
 export const focusGroup = onOpenVault(layouts.focusGroup);

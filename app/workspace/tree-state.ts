@@ -36,6 +36,7 @@ export function renameInTree(path: string): void {
 
 function isTreeShown(): boolean {
   if (isSecondaryWindow()) return false;
+  // A phone brings the tree forward for it.
   const { sideClosed, stage } = shellStore.get();
-  return isPhoneLayout() || !sideClosed[stage];
+  return isPhoneLayout() || (stage === 'scroll' && !sideClosed.scroll);
 }

@@ -2,12 +2,12 @@ import { useCallback, useEffect, useState } from 'react';
 
 import { whenIdle } from '~/base/page-life';
 import { LayerHost } from '~/ui/layer-host';
-import { preloadScreens } from '~/ui/lazy-screen';
+import { expectedScreen, preloadScreens } from '~/ui/lazy-screen';
+import { historyDialogStore } from '~/workspace/history-request';
 import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { useDockInUse } from '~/workspace/stage-switch';
 
-import { HistoryDialog } from '../history/history-dialog';
 import { CommandPalette } from '../palette/command-palette';
 import { StatusBar } from '../status/status-bar';
 import { MainArea } from './main-area';
@@ -18,6 +18,10 @@ import { TopBar } from './top-bar';
 
 import './app-layout.css';
 
+const HistoryDialog = expectedScreen(() =>
+  import('../history/history-dialog').then((file) => file.HistoryDialog),
+);
+
 /** The main window. */
 export function AppLayout() {
   const [searching, setSearching] = useState(false);
@@ -26,6 +30,7 @@ export function AppLayout() {
   const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
   const hasDock = useDockInUse();
+  const hasHistory = historyDialogStore.use(({ path }) => path !== null);
   useShortcuts({ hasDock, toggleSearch });
   useEffect(() => whenIdle(preloadScreens), []);
 
@@ -39,7 +44,7 @@ export function AppLayout() {
       {hasDock && <RightSidebar />}
       <StatusBar />
       {searching && <CommandPalette close={toggleSearch} />}
-      <HistoryDialog />
+      {hasHistory && <HistoryDialog />}
       <LayerHost />
     </div>
   );

@@ -2,6 +2,7 @@ import { useRef, type KeyboardEvent, type PointerEvent } from 'react';
 
 import { clearAppLog } from '~/base/app-log';
 import { Icon } from '~/ui/icon';
+import { leaveFocus } from '~/ui/leave-focus';
 import {
   defaultPanelHeight,
   panelTabs,
@@ -95,6 +96,7 @@ function HeightHandle({ height }: { readonly height: number }) {
       aria-valuemin={smallestPanelHeight}
       title="끌어서 높이 조절 · 두 번 누르면 처음 높이"
       tabIndex={0}
+      onMouseDown={leaveFocus}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onPointerUp={release}

@@ -1,7 +1,10 @@
-import { vaultState } from '~/vault/session';
+import { useEffect, useRef } from 'react';
+
+import { vaultState, type VaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { shellStore } from '~/workspace/shell-state';
 
+import { focusPane } from '../panes/pane-focus';
 import { TabColumns } from '../panes/tab-columns';
 import { BottomPanel } from './bottom-panel';
 import { VaultStart } from './vault-start';
@@ -13,6 +16,7 @@ export function MainArea() {
   const phase = vaultState.use((vault) => vault.phase);
   const panelOpen = shellStore.use((shell) => shell.panelOpen);
   const views = modeRegistry.use((registry) => registry.views);
+  useFocusAfterSwitch(phase);
   return (
     <main className="vk-main">
       {phase === 'ready' ? (
@@ -31,4 +35,17 @@ export function MainArea() {
       {panelOpen && <BottomPanel />}
     </main>
   );
+}
+
+/** Who opens or leaves a vault goes on in what takes its place: what they pressed is gone. */
+function useFocusAfterSwitch(phase: VaultState['phase']): void {
+  const shown = useRef<VaultState['phase']>('opening');
+  useEffect(() => {
+    if (phase === 'opening') return;
+    const isFirst = shown.current === 'opening';
+    shown.current = phase;
+    if (isFirst || document.activeElement !== document.body) return;
+    if (phase === 'ready') focusPane();
+    else document.querySelector<HTMLElement>('.vk-start button')?.focus();
+  }, [phase]);
 }

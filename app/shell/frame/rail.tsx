@@ -1,4 +1,5 @@
 import { RailIcon, SlotIcon } from '~/ui/icon';
+import { leaveFocus } from '~/ui/leave-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { visibleRail } from '~/workspace/rail-order';
@@ -36,6 +37,7 @@ export function Rail() {
             aria-label={stage.name}
             title={stage.name}
             aria-current={stage.id === current ? 'page' : undefined}
+            onMouseDown={leaveFocus}
             onClick={() => pressStage(stage.id)}
           >
             <RailIcon id={stage.icon} size={21} />

@@ -1,5 +1,6 @@
 import { scrollTitle } from '~/grammar/scroll-names';
 import { Icon, Mark, type UiIconId } from '~/ui/icon';
+import { leaveFocus } from '~/ui/leave-focus';
 import { useIsPhone } from '~/ui/phone-width';
 import { vaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
@@ -25,7 +26,12 @@ export function TopBar({ onSearch }: { readonly onSearch: () => void }) {
         <Mark size={22} />
       </span>
       <strong className="vk-top-vault">{vault ?? 'Vesk'}</strong>
-      <button className="vk-find" title="찾기 · 명령 (Ctrl K)" onClick={onSearch}>
+      <button
+        className="vk-find"
+        title="찾기 · 명령 (Ctrl K)"
+        onMouseDown={leaveFocus}
+        onClick={onSearch}
+      >
         <Icon id="search" size={14} />
         <span>
           <b>{title}</b>
@@ -103,7 +109,13 @@ interface ToggleProps {
 }
 
 const Toggle = ({ icon, label, hint, open, onPress }: ToggleProps) => (
-  <button aria-label={label} aria-pressed={open} title={`${label} (${hint})`} onClick={onPress}>
+  <button
+    aria-label={label}
+    aria-pressed={open}
+    title={`${label} (${hint})`}
+    onMouseDown={leaveFocus}
+    onClick={onPress}
+  >
     <Icon id={icon} />
   </button>
 );

@@ -28,15 +28,15 @@ export function PageSideModule() {
   return (
     <div className="vk-page-side">
       <section aria-label="개요">
-        <h3>개요</h3>
+        <h2>개요</h2>
         <OutlineList />
       </section>
       <section aria-label="부르는 곳">
-        <h3>부르는 곳</h3>
+        <h2>부르는 곳</h2>
         <BacklinkList />
       </section>
       <section aria-label="기록">
-        <h3>기록</h3>
+        <h2>기록</h2>
         <FileVersions />
       </section>
     </div>

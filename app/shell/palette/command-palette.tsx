@@ -7,6 +7,7 @@ import { Backdrop } from '~/ui/backdrop';
 import { matchesQuery, PaletteList, textMatcher } from '~/ui/choice-list';
 import { RailIcon } from '~/ui/icon';
 import { vaultState } from '~/vault/session';
+import { openFromSide } from '~/workspace/phone-panes';
 import { useDockInUse } from '~/workspace/stage-switch';
 import { openScroll } from '~/workspace/tabs';
 
@@ -69,5 +70,5 @@ const scrollItem = (path: string): PaletteItem => ({
   label: scrollTitle(path),
   hint: folderOf(path),
   icon: <RailIcon id="scrolls" size={16} />,
-  run: inScrollStage(() => openScroll(path)),
+  run: inScrollStage(() => openFromSide(() => openScroll(path))),
 });

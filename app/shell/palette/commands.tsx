@@ -14,6 +14,7 @@ import { openTodayJournal } from '~/workspace/journal';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { sideModules, type ModuleId } from '~/workspace/modules';
 import { newScroll } from '~/workspace/new-scroll';
+import { openFromSide } from '~/workspace/phone-panes';
 import { shellStore, togglePanel, toggleTheme } from '~/workspace/shell-state';
 import { openModule, switchStage } from '~/workspace/stage-switch';
 import { stageAvailable, stageList } from '~/workspace/stages';
@@ -50,7 +51,8 @@ export function paletteItems(hasDock: boolean): readonly PaletteItem[] {
     ...(isReady ? moduleCommands() : []),
     ...frameCommands(hasDock),
     ...editorCommands(),
-    ...(isReady ? [changeVault(name)] : []),
+    // Also the way out of a vault that never finishes opening.
+    ...(phase === 'none' ? [] : [changeVault(name)]),
     ...modeCommands(isReady),
   ];
 }
@@ -61,7 +63,7 @@ const scrollCommands: readonly PaletteItem[] = [
     label: '일지',
     hint: '오늘',
     icon: <RailIcon id="scrolls" size={16} />,
-    run: inScrollStage(openTodayJournal),
+    run: inScrollStage(() => openFromSide(openTodayJournal)),
   },
   {
     group: '스크롤',

@@ -1,5 +1,7 @@
 import { useRef, type KeyboardEvent, type PointerEvent } from 'react';
 
+import { leaveFocus } from '~/ui/leave-focus';
+
 import './split-handle.css';
 import { shiftedSizes } from './split-sizes';
 
@@ -61,6 +63,7 @@ export function SplitHandle({ axis, index, siblings, apply }: SplitHandleProps) 
       aria-valuenow={Math.round((100 * before) / (before + after))}
       title={`${label} — 두 번 누르면 똑같이`}
       tabIndex={0}
+      onMouseDown={leaveFocus}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onPointerUp={release}

@@ -9,6 +9,7 @@ import { beginSession, endSession } from '~/vault/session';
 import { focusedGroup } from '~/workspace/tab-layout';
 import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs';
 
+import { closeActiveTab } from './tab-actions';
 import { TabColumns } from './tab-columns';
 
 let root: Root;
@@ -76,4 +77,14 @@ test('what the keys of the workspace mean is the pane in which they are pressed'
   tab('하나').element().focus();
   await userEvent.keyboard('{ArrowRight}');
   expect(group().id).toBe(first);
+});
+
+test('a pane that closes leaves the keys to the text of the next one, and the last tab to the home', async () => {
+  await tab('넷').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
+  await expect.element(page.getByRole('textbox', { name: '넷' }).nth(1)).toHaveFocus();
+  closeActiveTab();
+  await expect.element(page.getByRole('textbox', { name: '넷' })).toHaveFocus();
+  while (closeActiveTab());
+  await expect.element(page.getByRole('button', { name: '새 스크롤' }).nth(1)).toHaveFocus();
 });

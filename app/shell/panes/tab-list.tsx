@@ -9,6 +9,7 @@ import { isFileTab } from '~/workspace/tab-ids';
 import type { TabGroup } from '~/workspace/tab-layout';
 import { activateTab, closeTab } from '~/workspace/tabs';
 
+import { focusPane } from './pane-focus';
 import type { TabAdapter } from './tab-faces';
 
 interface TabListProps {
@@ -86,6 +87,7 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
           tab={tab}
           groupId={groupId}
           isActive={tab === active}
+          dock={dock}
           views={views}
           onMenu={onMenu}
         />
@@ -114,14 +116,14 @@ function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent): void {
 /** Where fingers are the pointer, dragging scrolls the strip. */
 const hasMouse = (): boolean => matchMedia('(pointer: fine)').matches;
 
-interface TabProps extends Pick<TabListProps, 'views' | 'onMenu'> {
+interface TabProps extends Pick<TabListProps, 'dock' | 'views' | 'onMenu'> {
   readonly elementId: string;
   readonly tab: string;
   readonly groupId: string;
   readonly isActive: boolean;
 }
 
-function Tab({ elementId, tab, groupId, isActive, views, onMenu }: TabProps) {
+function Tab({ elementId, tab, groupId, isActive, dock, views, onMenu }: TabProps) {
   const label = views.label(tab);
   const close = () => closeTab(tab, groupId);
   return (
@@ -129,7 +131,11 @@ function Tab({ elementId, tab, groupId, isActive, views, onMenu }: TabProps) {
       className="vk-tab-place"
       title={isFileTab(tab) ? tab : label}
       draggable={hasMouse()}
-      onClick={() => activateTab(tab, groupId)}
+      onClick={() => {
+        activateTab(tab, groupId);
+        // A scroll that opens takes the keys by itself.
+        if (isActive && !dock) focusPane();
+      }}
       onMouseDown={(event) => {
         // The middle button closes; without this it would first begin to scroll.
         if (event.button === 1) event.preventDefault();

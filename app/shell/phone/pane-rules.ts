@@ -24,6 +24,7 @@ export function startPhonePanes(): () => void {
     startScreenHeight(),
     followSwipes(),
     followTabs(),
+    followJumps(),
     followNaming(),
     followChoices(),
     closeKeyboardBehindSides(),
@@ -44,6 +45,12 @@ function followTabs(): () => void {
     // A new name is still being written in the list.
     if (shown !== before && treeState.get().renaming === null) showOpened();
   });
+}
+
+/** A line that the user asked for may stand in the scroll that is open already. */
+function followJumps(): () => void {
+  window.addEventListener('vk:scroll-to-line', showOpened);
+  return () => window.removeEventListener('vk:scroll-to-line', showOpened);
 }
 
 /** What gets a name gets it in the list of scrolls. The one that is open then wants to be written. */

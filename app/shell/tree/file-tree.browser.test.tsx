@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
-import { showFileList } from '~/vault/files/file-list';
+import { relistVault, showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
 import { startTabDocuments } from '~/workspace/tab-documents';
@@ -59,9 +59,20 @@ test('a scroll is found, opened and renamed with the keys alone', async () => {
 
   await userEvent.keyboard('{F2}빛{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('같은 이름이 이미 있어요');
-  await userEvent.keyboard('{Control>}a{/Control}안개 파수꾼{Enter}');
+  await userEvent.fill(page.getByRole('textbox', { name: '이름' }), '안개\t파수꾼 ');
+  await userEvent.keyboard('{Enter}');
   await expect.element(row('안개 파수꾼')).toHaveAttribute('aria-current', 'page');
   expect(vault.text('Project/등대섬/안개 파수꾼.md')).toBe('Project/등대섬/안개.md');
+});
+
+test('a scroll that another program takes away meanwhile needs no name any more', async () => {
+  const vault = await show('가.md', '나.md');
+  await row('나').click();
+  await userEvent.keyboard('{F2}');
+  await expect.element(page.getByRole('textbox', { name: '이름' })).toHaveFocus();
+  vault.outside('나.md', null);
+  await relistVault();
+  await expect.poll(() => treeState.get().renaming).toBeNull();
 });
 
 test('the keys stay in the tree while they are used there, though an opened scroll asks for them', async () => {
@@ -83,6 +94,7 @@ test('the Delete key asks first, and says how much goes', async () => {
   await page.getByRole('menuitem', { name: '스크롤 3개와 함께 휴지통으로' }).click();
   await expect.element(row('쪽지')).not.toBeInTheDocument();
   expect(vault.text('.trash/쪽지/안/b.md')).toBe('쪽지/안/b.md');
+  await expect.element(row('Archive')).toHaveFocus();
 });
 
 test('a dragged scroll joins the folder of the row that it is dropped on, at that place', async () => {

@@ -21,7 +21,7 @@ import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs';
 import { renameInTree, treeState } from '~/workspace/tree-state';
 
-import { focusText } from './focus-text';
+import { focusPane } from '../panes/pane-focus';
 import { toggleFolder } from './open-folders';
 import { treeItemOf, treeTargets, useRowDrag } from './row-drag';
 import { dropTreeItem } from './tree-drop';
@@ -101,21 +101,14 @@ export function FileTree({ active }: { readonly active: string | null }) {
   /** By touch a long press lifts a row: moved, it is dragged; let go where it was, it opens the menu. */
   const onPointerDown = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
-    const { pointerId, clientX: x, clientY: y } = event;
     const item = treeItemOf(event.currentTarget);
-    startListDrag(event, () => {
-      const letGo = (up: globalThis.PointerEvent) => {
-        const stayed = Math.hypot(up.clientX - x, up.clientY - y) < 8;
-        if (up.pointerId === pointerId && stayed) setMenu({ item, at: { x, y } });
-      };
-      window.addEventListener('pointerup', letGo, { once: true });
-      return {
-        targets: treeTargets,
-        label: fileNameOf(item.path).replace(/\.md$/i, ''),
-        zones: (element) => dropZones(item, treeItemOf(element)),
-        onDrop: (target) => void drop(item, target),
-      };
-    });
+    startListDrag(event, () => ({
+      targets: treeTargets,
+      label: fileNameOf(item.path).replace(/\.md$/i, ''),
+      zones: (element) => dropZones(item, treeItemOf(element)),
+      onDrop: (target) => void drop(item, target),
+      onRest: (at) => setMenu({ item, at }),
+    }));
   };
 
   return (
@@ -201,7 +194,7 @@ function useNaming(
     if (renaming !== null) list.current?.focusRow(renaming);
     else if (path === null || document.activeElement !== document.body) return;
     else if (path !== active) list.current?.focusRow(path);
-    else focusText();
+    else focusPane();
     // Only the end of a renaming moves the focus, not a change of the scroll.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [renaming]);

@@ -1,3 +1,5 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+
 import { LineField } from '~/ui/line-field';
 import { renameFolder, renameScroll } from '~/vault/scrolls/scroll-actions';
 
@@ -12,12 +14,24 @@ interface RenameFieldProps {
 
 /** Takes the place of a row while the user gives it another name. */
 export function RenameField({ row: { path, kind, title }, onNamed }: RenameFieldProps) {
+  const isMoving = useRef(false);
   const rename = async (text: string) => {
-    const name = text.trim();
-    const next = await (kind === 'folder' ? renameFolder(path, name) : renameScroll(path, name));
-    if (kind === 'folder') moveOpenFolder(path, next);
-    onNamed(next);
+    // Text from a table brings the tabs between its cells along.
+    const name = text.replace(/\p{Cc}+/gu, ' ').trim();
+    isMoving.current = true;
+    try {
+      const next = await (kind === 'folder' ? renameFolder(path, name) : renameScroll(path, name));
+      if (kind === 'folder') moveOpenFolder(path, next);
+      onNamed(next);
+    } finally {
+      isMoving.current = false;
+    }
   };
+  const giveUp = useEffectEvent(() => {
+    if (!isMoving.current) onNamed(path);
+  });
+  // Another program may take the file away meanwhile, and the row with it.
+  useEffect(() => () => giveUp(), []);
   return (
     <LineField
       label="이름"

@@ -65,7 +65,13 @@ export function buildTree(files: readonly string[], emptyFolders: readonly strin
     return folder;
   };
   const root = folderAt('');
-  for (const path of files) if (isIndexable(path)) folderAt(folderOf(path)).files.push(path);
+  let folder = root;
+  for (const path of files) {
+    if (!isIndexable(path)) continue;
+    // In the vault's list the scrolls of a folder follow each other.
+    if (folder.path !== folderOf(path)) folder = folderAt(folderOf(path));
+    folder.files.push(path);
+  }
   for (const path of emptyFolders) folderAt(path);
   countScrolls(root);
   return root;
