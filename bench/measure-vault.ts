@@ -10,8 +10,8 @@ declare global {
     screen: number;
     /** The list of scrolls was painted. */
     list: number;
-    /** The last time that a file was read. */
-    lastRead: number;
+    /** The workers that read the scrolls for the index had done so. */
+    indexed: number;
     longestTask: number;
     /** From key presses to their paint. */
     keys: number[];
@@ -47,14 +47,14 @@ export async function measureVault(
   await page.getByRole('button', { name: '폴더 열기' }).click();
   const first = await settled(page);
   note('first opening, until the list shows', first.list - pickedAt);
-  note('first opening, until all is indexed', first.lastRead - pickedAt);
+  note('first opening, until all is indexed', first.indexed - pickedAt);
   note('longest task meanwhile (0: none over 50 ms)', first.longestTask);
   await page.waitForTimeout(4_000); // the index is remembered some seconds later
 
   await page.reload();
   const again = await settled(page);
   note('opened again, until the list shows', again.list);
-  note('opened again, until all is indexed', again.lastRead);
+  note('opened again, until all is indexed', again.indexed);
   note('longest task meanwhile (0: none over 50 ms)', again.longestTask);
 
   for (const lines of ['100', '10000']) {
@@ -69,7 +69,7 @@ export async function measureVault(
 
 /** Runs in the page, before anything else. */
 export function watchPage(): void {
-  globalThis.bench = { screen: 0, list: 0, lastRead: 0, longestTask: 0, keys: [] };
+  globalThis.bench = { screen: 0, list: 0, indexed: 0, longestTask: 0, keys: [] };
   const afterPaint = (tell: () => void) =>
     requestAnimationFrame(() => {
       const { port1, port2 } = new MessageChannel();
@@ -94,20 +94,20 @@ export function watchPage(): void {
     ({ timeStamp }) => afterPaint(() => bench.keys.push(performance.now() - timeStamp)),
     { capture: true },
   );
-  type GetFile = FileSystemFileHandle['getFile'];
-  const getFile: GetFile = Reflect.get(FileSystemFileHandle.prototype, 'getFile');
-  FileSystemFileHandle.prototype.getFile = async function (this: FileSystemFileHandle) {
-    const file = await getFile.call(this);
-    bench.lastRead = performance.now();
-    return file;
+  const terminate: () => void = Reflect.get(Worker.prototype, 'terminate');
+  Worker.prototype.terminate = function (this: Worker) {
+    terminate.call(this);
+    bench.indexed = performance.now();
   };
 }
 
-/** Waits until no file was read for some seconds. */
+/** Waits until no file was read for some seconds, however long that takes: it is what is measured. */
 export async function settled(page: Page): Promise<typeof bench> {
   await page.getByRole('treeitem').first().waitFor();
   await page.waitForFunction(
-    () => bench.lastRead > 0 && performance.now() - bench.lastRead > 3_000,
+    () => bench.indexed > 0 && performance.now() - bench.indexed > 3_000,
+    undefined,
+    { timeout: 0 },
   );
   return page.evaluate(() => bench);
 }

@@ -68,6 +68,25 @@ test('a file is written only over the content that the writer knows', async () =
   expect(await vault.read('새 폴더/글.md')).toBeNull();
 });
 
+test('a file that goes while it is saved or removed was changed', async () => {
+  const content = text('하나');
+  const hash = await sha256Hex(content);
+  for (const change of [
+    () => vault.write('글.md', text('둘'), hash, page),
+    () => vault.remove('글.md', hash, page),
+  ]) {
+    await put('글.md', '하나');
+    const digest = crypto.subtle.digest.bind(crypto.subtle);
+    const going = vi.spyOn(crypto.subtle, 'digest').mockImplementationOnce(async (...input) => {
+      await rm(join(root, '글.md'));
+      return digest(...input);
+    });
+    await expect(change()).rejects.toThrow('FILE_CHANGED: 글.md');
+    going.mockRestore();
+  }
+  expect(await readdir(root)).toEqual([]);
+});
+
 test('a file keeps its mode when it is replaced', async () => {
   await put('비밀.md', '하나');
   await chmod(join(root, '비밀.md'), 0o640);
@@ -100,10 +119,11 @@ test('a link inside the vault leads to its file and stays a link', async () => {
   expect(await readdir(root)).toEqual(['글.md']);
 });
 
-test('a folder moves in one step, and never onto another one', async () => {
+test('a folder moves in one step, and never onto one that holds something', async () => {
   await put('Projects/a.md');
   await put('Taken/b.md');
   await expect(vault.moveDir('Projects', 'Taken')).rejects.toThrow('FILE_CHANGED: Taken');
+  await mkdir(join(root, 'Archive/2024/Project'), { recursive: true });
   await vault.moveDir('Projects', 'Archive/2024/Project');
   await expect(vault.moveDir('Projects', 'elsewhere')).rejects.toThrow('폴더가 없습니다');
   expect(await vault.list()).toEqual(['Archive/2024/Project/a.md', 'Taken/b.md']);

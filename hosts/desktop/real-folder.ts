@@ -1,4 +1,14 @@
-import { lstat, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
+import {
+  lstat,
+  mkdir,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  rmdir,
+  stat,
+} from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 
 import { sha256Hex } from '~/base/bytes';
@@ -88,10 +98,11 @@ export class RealFolder {
       const place = await this.#locate(path);
       if (expected === null) {
         await mkdir(dirname(place), { recursive: true });
-        await createFile(place, bytes).catch((error: unknown) => {
-          throw hasCode(error, 'EEXIST') ? new Error(`FILE_CHANGED: ${path}`) : error;
-        });
-      } else await replaceFile(place, bytes, () => this.#expect(path, expected));
+        await orChanged(path, createFile(place, bytes));
+      } else {
+        const check = () => this.#expect(path, expected);
+        await orChanged(path, replaceFile(place, bytes, check));
+      }
       this.#written.set(path, { writer, hash: await sha256Hex(bytes) });
     });
   }
@@ -100,7 +111,7 @@ export class RealFolder {
     await this.#oneByOne(path, async () => {
       await this.#expect(path, expected);
       if (expected === null) return;
-      await rm(await this.#locateEntry(path));
+      await orChanged(path, rm(await this.#locateEntry(path)));
       this.#written.set(path, { writer, hash: null });
     });
   }
@@ -129,7 +140,7 @@ export class RealFolder {
     return times;
   }
 
-  /** Moves a folder in one step, to a place that nothing has yet. */
+  /** Moves a folder in one step, to a place where nothing is yet but perhaps an empty folder. */
   async moveDir(from: string, to: string): Promise<void> {
     const source = await this.#locateEntry(from);
     const target = await this.#locateEntry(to);
@@ -137,7 +148,11 @@ export class RealFolder {
     if (!moved) throw new Error(`폴더가 없습니다: ${from}`);
     const taken = await lstat(target).catch(() => null);
     // Where case doesn't count, a folder is found under its new name already.
-    if (taken && taken.ino !== moved.ino) throw new Error(`FILE_CHANGED: ${to}`);
+    if (taken && taken.ino !== moved.ino) {
+      await rmdir(target).catch((error: unknown) => {
+        throw new Error(`FILE_CHANGED: ${to}`, { cause: error });
+      });
+    }
     await mkdir(dirname(target), { recursive: true });
     await rename(source, target);
   }
@@ -221,6 +236,15 @@ export class RealFolder {
 
   async #locateFolder(folder: string): Promise<string> {
     return folder === '' ? this.#root : this.#locate(folder);
+  }
+}
+
+/** Somebody else was faster: made the file that is to be new, or removed the one that is to change. */
+async function orChanged(path: string, change: Promise<void>): Promise<void> {
+  try {
+    await change;
+  } catch (error) {
+    throw hasCode(error, 'EEXIST', 'ENOENT') ? new Error(`FILE_CHANGED: ${path}`) : error;
   }
 }
 

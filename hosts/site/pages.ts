@@ -7,6 +7,10 @@ const style = `
     font: 16px/1.7 system-ui, sans-serif;
     word-break: keep-all;
   }
+  :lang(ko), :lang(en) {
+    font-family: 'Pretendard Variable', Pretendard, 'Apple SD Gothic Neo', 'Noto Sans KR', 'Noto Sans CJK KR',
+      'Malgun Gothic', system-ui, sans-serif;
+  }
   body { margin: 0; }
   main {
     display: grid;

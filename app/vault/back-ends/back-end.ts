@@ -15,6 +15,8 @@ export interface Vault {
   readonly key: string;
   /** On a phone, the shared folder that holds the vault. */
   readonly path?: string | null;
+  /** The folder behind the vault where the browser keeps it: workers can read it, too. */
+  readonly browserFolder?: FileSystemDirectoryHandle;
   /** Set by a shell that keeps an account's vault. */
   readonly managed?: boolean;
   /** Puts the vault at the head of the recent list. */

@@ -57,6 +57,38 @@ test('a write that fails half-way leaves the file as it was, and no new one', as
   expect(await vault.read('글.md')).toEqual(encodeUtf8('하나'));
 });
 
+test('a file that somebody removes or replaces meanwhile is neither made anew nor missed', async () => {
+  const vault = await makeFolderVault(folder);
+  await vault.write('글/글.md', encodeUtf8('하나'), null);
+  const hash = await sha256Hex(encodeUtf8('하나'));
+  const meanwhile = (change: () => Promise<unknown>) => {
+    const digest = crypto.subtle.digest.bind(crypto.subtle);
+    vi.spyOn(crypto.subtle, 'digest').mockImplementationOnce(async (...input) => {
+      await change();
+      return digest(...input);
+    });
+  };
+  const removal = () => folder.removeEntry('글', { recursive: true });
+  meanwhile(removal);
+  await expect(vault.write('글/글.md', encodeUtf8('둘'), hash)).rejects.toThrow('FILE_CHANGED');
+  expect(await vault.isEmpty()).toBe(true);
+  await vault.write('글/글.md', encodeUtf8('하나'), null);
+  meanwhile(removal);
+  await expect(vault.remove('글/글.md', hash)).rejects.toThrow('FILE_CHANGED');
+
+  await vault.write('글/글.md', encodeUtf8('하나'), null);
+  const { arrayBuffer } = Blob.prototype;
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockImplementationOnce(async function (this: Blob) {
+    const file = await (await folder.getDirectoryHandle('글')).getFileHandle('글.md');
+    const stream = await file.createWritable();
+    await stream.write('바뀐 글');
+    await stream.close();
+    return arrayBuffer.call(this);
+  });
+  expect(await vault.read('글/글.md')).toEqual(encodeUtf8('바뀐 글'));
+  vi.restoreAllMocks();
+});
+
 test('folders are listed down to the 32nd level', async () => {
   const vault = await makeFolderVault(folder);
   const levels = (count: number) => `${'a/'.repeat(count)}글.md`;

@@ -9,6 +9,7 @@ import {
 import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
 
 import type { Vault } from './back-end';
+import { bytesOf, FolderFiles, isNamed, orNothing } from './folder-files';
 import { keyOfFolder, rememberFolder } from './recent-folders';
 
 type Folder = FileSystemDirectoryHandle;
@@ -22,17 +23,16 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
   const alone = <Result>(path: string, change: () => Promise<Result>): Promise<Result> =>
     navigator.locks.request(`vesk:${key}/${path}`, change);
 
+  const files = new FolderFiles(root);
+  const readFile = async (path: string) => bytesOf(await files.open(path), path);
   const read = async (path: string): Promise<Uint8Array | null> => {
     checkVaultPath(path);
-    const file = await orNothing(
-      findFolder(root, folderOf(path))
-        .then((folder) => folder.getFileHandle(fileNameOf(path)))
-        .then((handle) => handle.getFile()),
-    );
-    if (!file) return null;
-    if (file.size > maxFileBytes) throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
-    const bytes = await orNothing(file.arrayBuffer());
-    return bytes && new Uint8Array(bytes);
+    const bytes = readFile(path).catch((error: unknown) => {
+      // Somebody replaced the file while it was read.
+      if (isNamed(error, 'NotReadableError')) return readFile(path);
+      throw error;
+    });
+    return orNothing(bytes);
   };
 
   const expect = async (path: string, expected: string | null): Promise<void> => {
@@ -43,6 +43,7 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
   return {
     name: root.name,
     key,
+    browserFolder: root,
     remember: (name = root.name) => rememberFolder(key, name, root),
     isEmpty: async () => (await readFolder(root)).length === 0,
     async list() {
@@ -54,7 +55,7 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
     },
     async hasUnlisted(path) {
       checkVaultPath(path);
-      const folder = await orNothing(findFolder(root, path));
+      const folder = await orNothing(files.findFolder(path));
       return folder !== null && hasUnlistedFiles(path, folder, readFolder);
     },
     read,
@@ -63,14 +64,10 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
       if (bytes.length > maxFileBytes) throw new Error('파일은 64 MB까지 저장할 수 있습니다.');
       await alone(path, async () => {
         await expect(path, expected);
-        const folder = await findFolder(root, folderOf(path), true);
-        const file = await folder.getFileHandle(fileNameOf(path), { create: true });
-        try {
-          await replace(file, bytes, () => expectUnchanged(file, path, expected));
-        } catch (error) {
-          if (expected === null) await removeIfEmpty(folder, file);
-          throw error;
-        }
+        if (expected === null) return create(root, path, bytes);
+        await orChanged(path, async () =>
+          replace(await files.findFile(path), path, bytes, expected),
+        );
       });
     },
     async remove(path, expected) {
@@ -78,8 +75,9 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
       await alone(path, async () => {
         await expect(path, expected);
         if (expected === null) return;
-        const folder = await findFolder(root, folderOf(path));
-        await folder.removeEntry(fileNameOf(path));
+        await orChanged(path, async () =>
+          (await files.findFolder(folderOf(path))).removeEntry(fileNameOf(path)),
+        );
       });
     },
     async stat(paths) {
@@ -87,9 +85,7 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
       const times = new Map<string, number>();
       await runPool(paths, 32, async (path) => {
         try {
-          const folder = await findFolder(root, folderOf(path));
-          const file = await (await folder.getFileHandle(fileNameOf(path))).getFile();
-          times.set(path, file.lastModified);
+          times.set(path, (await files.open(path)).lastModified);
         } catch {
           // A file that can't be opened has no time.
         }
@@ -98,33 +94,21 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
     },
     async removeEmptyDir(path) {
       checkVaultPath(path);
-      const parent = await orNothing(findFolder(root, folderOf(path)));
+      const parent = await orNothing(files.findFolder(folderOf(path)));
       if (parent) await removeEmptyFolder(parent, fileNameOf(path));
     },
   };
 }
 
-/** The folder at a path, '' for the vault's own. */
-async function findFolder(root: Folder, path: string, create = false): Promise<Folder> {
-  let folder = root;
-  for (const name of path === '' ? [] : path.split('/')) {
-    folder = await folder.getDirectoryHandle(name, { create });
-  }
-  return folder;
-}
-
-/** Nothing instead of a failure when a file, or a folder on the way to it, doesn't exist. */
-async function orNothing<Found>(search: Promise<Found>): Promise<Found | null> {
+/** A file that is gone, or is being replaced, was changed by somebody else. */
+async function orChanged(path: string, change: () => Promise<void>): Promise<void> {
   try {
-    return await search;
+    await change();
   } catch (error) {
-    if (isNamed(error, 'NotFoundError')) return null;
-    throw error;
+    const changed = isNamed(error, 'NotFoundError') || isNamed(error, 'NotReadableError');
+    throw changed ? new Error(`FILE_CHANGED: ${path}`) : error;
   }
 }
-
-const isNamed = (error: unknown, name: string) =>
-  error instanceof DOMException && error.name === name;
 
 /** A folder that vanishes meanwhile has no entries. */
 async function readFolder(folder: Folder): Promise<FolderEntry<Folder>[]> {
@@ -140,16 +124,32 @@ async function readFolder(folder: Folder): Promise<FolderEntry<Folder>[]> {
   }
 }
 
+/** Writes a file that doesn't exist yet, and its folders. */
+async function create(root: Folder, path: string, bytes: Uint8Array): Promise<void> {
+  let folder = root;
+  for (const name of path.split('/').slice(0, -1)) {
+    folder = await folder.getDirectoryHandle(name, { create: true });
+  }
+  const file = await folder.getFileHandle(fileNameOf(path), { create: true });
+  try {
+    await replace(file, path, bytes, null);
+  } catch (error) {
+    await removeIfEmpty(folder, file);
+    throw error;
+  }
+}
+
 /** Gives the file new content in one step, right after a last check; a failure leaves it as it was. */
 async function replace(
   file: FileSystemFileHandle,
+  path: string,
   bytes: Uint8Array,
-  check: () => Promise<void>,
+  expected: string | null,
 ): Promise<void> {
   const stream = await file.createWritable();
   try {
     await stream.write(new Uint8Array(bytes));
-    await check();
+    await expectUnchanged(file, path, expected);
     await stream.close();
   } catch (error) {
     await stream.abort().catch(() => undefined);

@@ -8,7 +8,7 @@ type Times = ReadonlyMap<string, number>;
 
 const none: Times = new Map();
 
-/** When files of the open vault were last modified, in ms. Filled as somebody asks. */
+/** When files of the open vault were last modified, in ms. Filled with the index, and as somebody asks. */
 export const modifiedTimes = createStore<Times>(none);
 
 let session: VaultSession | null = null;
@@ -31,6 +31,13 @@ export function noteFileTimes(changes: Iterable<readonly [string, number | undef
     else next.set(path, time);
   }
   modifiedTimes.set(next);
+}
+
+/** Takes up times that were found on the way to something else. Those known already may be newer. */
+export function addFileTimes(own: VaultSession, found: Iterable<readonly [string, number]>): void {
+  const known = modifiedTimes.get();
+  const added = [...found].filter(([path]) => !known.has(path));
+  if (own.isOpen && added.length > 0) noteFileTimes(added);
 }
 
 /** Known times go with their files. */

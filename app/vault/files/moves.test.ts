@@ -225,6 +225,15 @@ test('what sync writes is told once, when sync says so', async () => {
   expect(vault.text('.trash/a.md')).toBe('a.md');
 });
 
+test('a file that changes while sync removes it stays, and leaves no copy in the trash', async () => {
+  const vault = await open(['a.md'], (operation, path) => {
+    if (operation === 'remove' && path === 'a.md') vault.outside(path, '새 글');
+  });
+  const hash = await sha256Hex(encodeUtf8('a.md'));
+  await expect(syncWriteFile('a.md', null, hash)).rejects.toThrow('FILE_CHANGED: a.md');
+  expect(vault.paths()).toEqual(['a.md']);
+});
+
 test('a list that is read while the application writes is not older than that', async () => {
   let answer: () => void = () => undefined;
   const vault = await open(['a.md', 'b.md']);

@@ -169,8 +169,9 @@ export async function copyAndRemove(
     } catch (error) {
       const left = await vault.read(from);
       if (!left) return;
-      if ((await sha256Hex(left)) === hash) await vault.remove(to, hash).catch(() => undefined);
-      else if (content === undefined && tries < 3) continue;
+      const isNewer = (await sha256Hex(left)) !== hash;
+      if (isNewer && content === undefined && tries < 3) continue;
+      await vault.remove(to, hash).catch(() => undefined);
       throw error;
     }
   }

@@ -1,9 +1,7 @@
 import { isIndexable } from '~/grammar/scroll-names';
-import { indexNote } from '~/grammar/scroll-record';
 
 import { onAppChange, onExternalChange } from '../changes';
-import { statFiles } from '../files/file-times';
-import { readVaultText, type VaultText } from '../files/files';
+import { addFileTimes } from '../files/file-times';
 import { currentSession, vaultState, type VaultSession } from '../session';
 import { IndexCache } from './index-cache';
 import {
@@ -13,6 +11,8 @@ import {
   noteIndexState,
   setIndexEntry,
 } from './note-index';
+import { openScrollReader } from './scroll-reader';
+import type { FoundScroll, WantedScroll } from './read-scrolls';
 
 /** What indexing one opening of a vault keeps in mind. */
 interface Indexing {
@@ -24,17 +24,11 @@ interface Indexing {
   readonly reads: Map<string, symbol>;
 }
 
-interface ScrollRead {
-  readonly id: symbol;
-  readonly text: VaultText | null | 'failed';
-}
-
-/** How long the page is kept busy at a stretch, in ms: more when it has nothing else to do. */
-const shortStretch = 4;
-const longStretch = 16;
-const readsAtOnce = 16;
+/** How many scrolls are read and merged in one go, and how many such goes are under way. */
+const batchSize = 32;
+const batchesAtOnce = 8;
 /** Screens work through all records at each new version, so that versions must not come too fast. */
-const versionInterval = 250;
+const versionInterval = 1_000;
 
 let indexing: Indexing | null = null;
 
@@ -94,89 +88,80 @@ async function reindexNotes(
 ): Promise<void> {
   const { cache, generation } = own;
   const isOver = () => indexing !== own || (!changed && own.generation !== generation);
-  const scrolls = paths.filter(isIndexable);
-  const times = await statFiles(scrolls, own.session).catch(() => null);
-  if (isOver()) return;
-
-  const isKnown = (path: string) => {
-    const time = times?.get(path);
-    return !changed && time !== undefined && cache.get(path)?.m === time;
+  const scrolls = paths.filter(isIndexable).map((path) => ({
+    path,
+    known: changed ? undefined : cache.get(path)?.m,
+  }));
+  const reader = openScrollReader(own.session, scrolls);
+  const readBatch = async (batch: readonly WantedScroll[]) => {
+    const id = Symbol();
+    for (const { path } of batch) own.reads.set(path, id);
+    return { batch, id, found: await reader.read(batch) };
   };
-  const known = new Set(scrolls.filter(isKnown));
-  const unread = scrolls.filter((path) => !known.has(path));
-  const reads = startedAhead(unread, readsAtOnce, (path) => readScroll(own, path));
-  let worked = 0;
-  let stretch = shortStretch;
-  let versionAt = performance.now();
-  for (const path of scrolls) {
-    if (known.has(path)) {
-      const entry = cache.get(path);
-      if (entry) setIndexEntry(path, entry.f, entry.h);
-      continue;
+  const times = new Map<string, number>();
+  const tellFound = (complete: boolean) => {
+    addFileTimes(own.session, times);
+    times.clear();
+    noteIndexState.set(({ version, ready }) => ({
+      version: version + 1,
+      ready: ready || complete,
+    }));
+  };
+  try {
+    let toldAt = performance.now();
+    for await (const { batch, id, found } of startedAhead(inBatches(scrolls), readBatch)) {
+      if (isOver()) return;
+      for (const [index, { path }] of batch.entries()) {
+        if (own.reads.get(path) !== id) continue;
+        own.reads.delete(path);
+        takeScroll(cache, path, found[index] ?? 'failed');
+        const time = cache.get(path)?.m;
+        if (time !== undefined) times.set(path, time);
+      }
+      if (performance.now() - toldAt < versionInterval) continue;
+      tellFound(false);
+      toldAt = performance.now();
     }
-    const read = await reads.next();
-    if (read.done || isOver()) return;
-    const workedFrom = performance.now();
-    takeText(own, path, read.value, times?.get(path));
-    worked += performance.now() - workedFrom;
-    if (worked < stretch) continue;
-    if (performance.now() - versionAt > versionInterval) {
-      noteIndexState.set((state) => ({ ...state, version: state.version + 1 }));
-      versionAt = performance.now();
-    }
-    stretch = Math.min(Math.max(await idleTime(), shortStretch), longStretch);
-    worked = 0;
+  } finally {
+    reader.close();
   }
-  if (isOver()) return;
-  noteIndexState.set(({ version, ready }) => ({ version: version + 1, ready: ready || !changed }));
+  if (!isOver()) tellFound(!changed);
 }
 
-/** Waits until the page is idle and answers for how many ms it expects to stay so. */
-const idleTime = (): Promise<number> =>
-  new Promise((resolve) => {
-    if (typeof requestIdleCallback !== 'function') setTimeout(resolve, 16, 0);
-    else requestIdleCallback((idle) => resolve(idle.timeRemaining()), { timeout: 200 });
-  });
+function* inBatches<Item>(items: readonly Item[]): Generator<readonly Item[]> {
+  for (let start = 0; start < items.length; start += batchSize) {
+    yield items.slice(start, start + batchSize);
+  }
+}
 
 /** The results of a job for each item in order, with some of the next ones always under way. */
 async function* startedAhead<Item, Result>(
-  items: readonly Item[],
-  atOnce: number,
+  items: Iterable<Item>,
   job: (item: Item) => Promise<Result>,
 ): AsyncGenerator<Result, void> {
   const started: Promise<Result>[] = [];
   for (const item of items) {
     started.push(job(item));
-    if (started.length === atOnce) yield* started.splice(0, 1);
+    if (started.length === batchesAtOnce) yield* started.splice(0, 1);
   }
   yield* started;
 }
 
-async function readScroll({ session, reads }: Indexing, path: string): Promise<ScrollRead> {
-  const id = Symbol(path);
-  reads.set(path, id);
-  const text = await readVaultText(path, session).catch(() => 'failed' as const);
-  return { id, text };
-}
-
-/** Makes the record of a scroll that was read. One that can't be read keeps the record it had. */
-function takeText(
-  { cache, reads }: Indexing,
-  path: string,
-  { id, text }: ScrollRead,
-  time: number | undefined,
-): void {
-  if (reads.get(path) !== id) return;
-  reads.delete(path);
-  if (text === 'failed') return;
-  if (!text) {
+/** Takes up what was found. A scroll that can't be read keeps the record it had. */
+function takeScroll(cache: IndexCache, path: string, found: FoundScroll): void {
+  if (found === 'failed') return;
+  if (found === 'gone') {
     dropIndexEntry(path);
     cache.delete(path);
     return;
   }
-  // The copy has its own strings: pieces cut out of the text would keep all of it in memory.
-  const record = structuredClone(indexNote(text.text));
-  setIndexEntry(path, record, text.hash);
+  if (found === 'known') {
+    const entry = cache.get(path);
+    if (entry) setIndexEntry(path, entry.f, entry.h);
+    return;
+  }
+  const { time, hash, record } = found;
+  setIndexEntry(path, record, hash);
   if (time === undefined) cache.delete(path);
-  else cache.set(path, { m: time, h: text.hash, f: record });
+  else cache.set(path, { m: time, h: hash, f: record });
 }
