@@ -51,7 +51,7 @@ export interface LinkedScroll {
  */
 export function linkedScroll(target: string, files: readonly string[]): LinkedScroll | null {
   const [written = ''] = target.replace(/^<([^]*)>$/, '$1').split('#', 1);
-  const name = decoded(written).trim();
+  const name = decodedAddress(written).trim();
   const found =
     resolveWikiLink(written.trim(), files) ??
     resolveWikiLink(name.replace(/^(?:\.{0,2}\/)+/, ''), files);
@@ -61,7 +61,8 @@ export function linkedScroll(target: string, files: readonly string[]): LinkedSc
   return isIndexable(path) && staysInVault(path) ? { path, exists: false } : null;
 }
 
-function decoded(address: string): string {
+/** What an address means with its "%20" and the like; as it is written where that means nothing. */
+export function decodedAddress(address: string): string {
   try {
     return decodeURIComponent(address);
   } catch {

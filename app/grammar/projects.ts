@@ -13,6 +13,10 @@ export interface ProjectInfo {
   readonly archived: boolean;
 }
 
+/** A project and type as they are shown, such as "등대 / 그림". */
+export const projectTitle = (project: string, type: string | null): string =>
+  type === null ? project : `${project} / ${type}`;
+
 /** Where a line belongs. */
 export interface QuestPlacement {
   readonly path: string;

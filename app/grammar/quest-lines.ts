@@ -30,6 +30,7 @@ export function parseQuestLine(raw: string, line = 0): QuestLine | null {
   const [, mark, text] = box.exec(listItem.exec(raw)?.[1] ?? '') ?? [];
   if (mark === undefined || text === undefined) return null;
   const status: QuestStatus = mark === ' ' ? 'todo' : mark === '/' ? 'doing' : 'done';
+  // With so many fields, a spread takes several times as long, here and wherever quests are copied.
   return Object.assign(parseQuestMarks(text), { line, raw, status, parent: null });
 }
 

@@ -21,17 +21,6 @@ export interface FolderEntry<Place> {
 /** Answers the entries of a folder: none for one that vanished, but a failure for a vanished vault. */
 export type ReadFolder<Place> = (folder: Place) => Promise<readonly FolderEntry<Place>[]>;
 
-const foreignFolders = new Set(['node_modules', '.git', '.trash', '.obsidian']);
-const ownFolders = new Set([
-  'data',
-  'settings',
-  'modes',
-  'themes',
-  'snippets',
-  'extensions',
-  'conflicts',
-]);
-
 /** The end of a new file's name until it takes the place of an older one. */
 export const stagingEnding = '.vesk-new';
 /** What browsers and this application leave beside a file while they write it. */
@@ -41,8 +30,8 @@ const systemFile = /^(?:\.DS_Store|\._.*|\.localized|Icon\r|Thumbs\.db|desktop\.
 
 /** Whether listing a vault looks into this folder. */
 export function isListedFolder(parent: string, name: string): boolean {
-  if (parent === '.vesk') return ownFolders.has(name);
-  return name.startsWith('.') ? name === '.vesk' : !foreignFolders.has(name);
+  if (parent === '.vesk') return isVaultPath(`.vesk/${name}/`);
+  return name.startsWith('.') ? name === '.vesk' : name !== 'node_modules';
 }
 
 /** Whether listing a vault names this file, once its folder is looked into. */
@@ -59,7 +48,7 @@ export function isListedPath(path: string): boolean {
   return true;
 }
 
-/** The files of the folder that belong to a vault, sorted by code units. */
+/** The files of the folder that belong to a vault, sorted by code units. The page and the desktop shell list alike. */
 export async function listVaultFiles<Place>(
   vault: Place,
   readFolder: ReadFolder<Place>,

@@ -1,6 +1,7 @@
 import { useMemo, useRef, type ReactNode } from 'react';
 
 import { toDayKey } from '~/grammar/days';
+import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import type { QuestStatus } from '~/grammar/quest-lines';
 import { LongList, type LongListHandle } from '~/ui/long-list';
@@ -92,7 +93,7 @@ function TodayLine({ item, note, late, tabIndex, status, mark }: TodayLineProps)
         tabIndex={tabIndex}
         onClick={() => openScrollAtLine(path, line, raw)}
       >
-        <span className={status === 'done' ? 'vk-done' : undefined}>{title || '(제목 없음)'}</span>
+        <span className={status === 'done' ? 'vk-done' : undefined}>{shownTitle(title)}</span>
       </button>
       {note !== null && <time>{note}</time>}
     </div>

@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react';
 
 import { byKorean } from '~/base/sorting';
+import { shownTitle } from '~/grammar/line-marks';
 import { projectFolder } from '~/grammar/places';
 import { questParentKey, type PlacedQuest, type ProjectInfo } from '~/grammar/projects';
 import { startListDrag } from '~/ui/list-drag';
@@ -37,7 +38,7 @@ export function dragQuest(
     }
     return {
       targets: `${questRows}, ${tagRows}`,
-      label: quest.title || '(제목 없음)',
+      label: shownTitle(quest.title),
       zones(element) {
         if (element.hasAttribute('data-tag')) return ['into'];
         return inside.has(element.getAttribute('data-quest') ?? '') ? [] : ['before', 'after'];

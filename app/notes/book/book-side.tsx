@@ -168,7 +168,7 @@ export function QuestBookSidebar() {
       tab={choice.project === null ? choice.view : undefined}
       onTab={showView}
     >
-      <div className={`vk-side-projects vk-book-side is-${mode}`}>
+      <div className={`vk-side-list vk-side-projects vk-book-side is-${mode}`}>
         {inTrash ? (
           <QuestTrashList search={search ?? ''} />
         ) : (

@@ -1,6 +1,7 @@
 import { useMemo, useRef, type ReactNode } from 'react';
 
 import { toDayKey } from '~/grammar/days';
+import { projectTitle } from '~/grammar/projects';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
 
@@ -57,7 +58,7 @@ export function QuestBook() {
 }
 
 function titleOf({ view, project, type }: BookChoice): string {
-  if (project !== null) return type === null ? project : `${project} / ${type}`;
+  if (project !== null) return projectTitle(project, type);
   if (view === 'archive') return '보관함';
   return questBookViews.find(({ id }) => id === view)?.name ?? 'Inbox';
 }
@@ -75,7 +76,7 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
   const threads = useProjectThreads(ordered);
   const fresh = freshQuests.use();
   const { view, project, type } = choice;
-  const children = useMemo(() => questChildrenMap(quests), [quests]);
+  const children = questChildrenMap(quests);
   const rows = useMemo(() => {
     const book = { projects: ordered, quests, children, today, fresh };
     return bookRows(questGroups({ view, project, type }, book), children);

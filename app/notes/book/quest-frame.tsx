@@ -1,5 +1,6 @@
 import type { KeyboardEvent, PointerEvent, ReactNode } from 'react';
 
+import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
@@ -25,7 +26,7 @@ export function QuestFrame(props: QuestFrameProps) {
   const { key, path, line, raw, title } = quest;
   const { status } = actions;
   const picked = pickedQuestStore.use((other) => other === key);
-  const name = title || '(제목 없음)';
+  const name = shownTitle(title);
   const open = () => openScrollAtLine(path, line, raw);
   const onKeyDown = (event: KeyboardEvent) => {
     const row = event.currentTarget;

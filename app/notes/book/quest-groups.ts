@@ -3,6 +3,7 @@ import { questParentKey, type PlacedQuest, type ProjectInfo } from '~/grammar/pr
 import { repeatsOn } from '~/grammar/quest-dates';
 
 import {
+  groupByProject,
   isLiveQuest,
   isOpenQuest,
   questRoots,
@@ -166,16 +167,4 @@ function finishedGroup(quests: readonly PlacedQuest[], book: BookContent): Quest
     (quest) => !open.has(quest.key) && !open.has(questParentKey(quest) ?? ''),
   );
   return { title: '완료', tone: 'done', quests: questRoots(finished, book.children) };
-}
-
-export function groupByProject(
-  quests: readonly PlacedQuest[],
-): ReadonlyMap<string | null, readonly PlacedQuest[]> {
-  const groups = new Map<string | null, PlacedQuest[]>();
-  for (const quest of quests) {
-    const group = groups.get(quest.project);
-    if (group) group.push(quest);
-    else groups.set(quest.project, [quest]);
-  }
-  return groups;
 }

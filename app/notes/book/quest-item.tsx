@@ -1,5 +1,5 @@
 import { scrollTitle } from '~/grammar/scroll-names';
-import type { PlacedQuest } from '~/grammar/projects';
+import { projectTitle, type PlacedQuest } from '~/grammar/projects';
 
 import { namesProject } from '../quests/new-lines';
 import { useQuestActions } from '../quests/quest-actions';
@@ -54,9 +54,7 @@ function QuestMarks(props: QuestMarksProps) {
   const { quest, kids, depth, today, showProject, thread, late } = props;
   const { path, project, type, tags, priority, assignee } = quest;
   const when = whenText(quest, today);
-  const place = showProject
-    ? [project, type].filter((part) => part !== null).join(' / ')
-    : depth === 0 && type;
+  const place = showProject && project !== null ? projectTitle(project, type) : depth === 0 && type;
   const otherTags = tags.filter((tag) => project === null || !namesProject(tag, [project]));
   return (
     <span className="vk-quest-marks">

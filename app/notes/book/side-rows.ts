@@ -1,8 +1,12 @@
 import { questParentKey, type PlacedQuest, type ProjectInfo } from '~/grammar/projects';
 
 import type { ProjectThreads } from '../project-threads';
-import { questPathOrder, questRoots, type QuestChildren } from '../quests/quest-order';
-import { groupByProject } from './quest-groups';
+import {
+  groupByProject,
+  questPathOrder,
+  questRoots,
+  type QuestChildren,
+} from '../quests/quest-order';
 
 export interface SideContent {
   /** As the user arranged them. */

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { toDayKey } from '~/grammar/days';
+import { shownTitle } from '~/grammar/line-marks';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { LongList } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
@@ -47,7 +48,7 @@ export function QuestTrashList({ search }: { readonly search: string }) {
             tabIndex={tabIndex}
             onClick={() => pickedQuestStore.set(key === picked ? null : key)}
           >
-            <span>{entry.title || '(제목 없음)'}</span>
+            <span>{shownTitle(entry.title)}</span>
             <small>{scrollTitle(entry.path)}</small>
           </button>
         );

@@ -1,5 +1,5 @@
 import { createStore } from '~/base/store';
-import type { ProjectInfo, QuestPlacement } from '~/grammar/projects';
+import { projectTitle, type ProjectInfo, type QuestPlacement } from '~/grammar/projects';
 
 /** Which lines the calendar shows. */
 export type CalendarScope =
@@ -52,7 +52,7 @@ const scopeNames = { all: '전체', inbox: 'Inbox', archive: '보관함' } as co
 
 export function scopeTitle(scope: CalendarScope): string {
   if (scope.kind !== 'project') return scopeNames[scope.kind];
-  return scope.type === null ? scope.project : `${scope.project} / ${scope.type}`;
+  return projectTitle(scope.project, scope.type);
 }
 
 export function inCalendarScope(scope: CalendarScope, item: QuestPlacement): boolean {

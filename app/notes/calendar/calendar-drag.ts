@@ -1,6 +1,7 @@
 import { useEffect, useRef, type PointerEvent as ReactPointerEvent } from 'react';
 
 import { createStore } from '~/base/store';
+import { shownTitle } from '~/grammar/line-marks';
 import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
 import { findScrollParent } from '~/ui/scroll-parent';
 
@@ -58,7 +59,7 @@ function startDrag(
   };
   const label = document.createElement('div');
   label.className = 'vk-drag-ghost';
-  label.textContent = hold.item?.title || '(제목 없음)';
+  label.textContent = shownTitle(hold.item?.title ?? '');
 
   const follow = (at: PointerPlace) => {
     drag = { ...drag, target: targetAt(at) ?? drag.target };

@@ -8,7 +8,8 @@ import {
 } from 'react';
 
 import { minutesToClock, minutesToEndClock } from '~/grammar/days';
-import type { PlacedQuest } from '~/grammar/projects';
+import { shownTitle } from '~/grammar/line-marks';
+import { projectTitle, type PlacedQuest } from '~/grammar/projects';
 import type { QuestStatus } from '~/grammar/quest-lines';
 import type { PointerPlace } from '~/ui/pointer-follow';
 import { openScrollAtLine } from '~/workspace/line-jump';
@@ -152,7 +153,7 @@ function TrayQuest({ quest, hands }: { quest: PlacedQuest; hands: CalendarHands 
       {...lineHandles(quest, null, hands)}
     >
       <LineName title={quest.title} />
-      {project !== null && <small>{type === null ? project : `${project} / ${type}`}</small>}
+      {project !== null && <small>{projectTitle(project, type)}</small>}
     </div>
   );
 }
@@ -168,7 +169,7 @@ const LineName = ({ title, continues = false, done = false }: LineNameProps) => 
     <span>
       <span className={done ? 'vk-done' : undefined}>
         {continues && '… '}
-        {title || '(제목 없음)'}
+        {shownTitle(title)}
       </span>
     </span>
   </button>

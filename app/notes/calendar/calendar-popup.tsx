@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
 import { Backdrop } from '~/ui/backdrop';
 import type { PointerPlace } from '~/ui/pointer-follow';
+import { placeInWindow } from '~/ui/window-place';
 
 import '~/ui/popover.css';
 import './calendar-popup.css';
@@ -19,11 +20,7 @@ export function CalendarPopup({ label, at, onClose, children }: CalendarPopupPro
   useLayoutEffect(() => {
     const element = popup.current;
     if (!element) return undefined;
-    const put = () => {
-      const { offsetWidth: width, offsetHeight: height } = element;
-      element.style.left = `${Math.max(edge, Math.min(at.x, innerWidth - width - edge))}px`;
-      element.style.top = `${Math.max(edge, Math.min(at.y, innerHeight - height - edge))}px`;
-    };
+    const put = () => placeInWindow(element, at);
     const sizes = new ResizeObserver(put);
     sizes.observe(element);
     sizes.observe(document.documentElement);
@@ -38,5 +35,3 @@ export function CalendarPopup({ label, at, onClose, children }: CalendarPopupPro
     </Backdrop>
   );
 }
-
-const edge = 12;

@@ -35,7 +35,7 @@ export function CalendarSidebar() {
   };
   return (
     <SidePanel title="캘린더">
-      <div className="vk-side-projects">
+      <div className="vk-side-list vk-side-projects">
         {row({ kind: 'all' })}
         {row({ kind: 'inbox' })}
         {ordered

@@ -2,6 +2,7 @@ import { useState, type SyntheticEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { addDays, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
+import { shownTitle } from '~/grammar/line-marks';
 import type { PointerPlace } from '~/ui/pointer-follow';
 
 import type { DateChange } from '../quests/line-dates';
@@ -35,7 +36,7 @@ export function CalendarReschedule(props: CalendarRescheduleProps) {
   return (
     <CalendarPopup label="날짜 · 시각" at={at} onClose={onClose}>
       <form onSubmit={submit}>
-        <b>{title || '(제목 없음)'}</b>
+        <b>{shownTitle(title)}</b>
         {repeat !== null && <small>{repeat}</small>}
         <WhenFields when={when} repeats={repeat !== null} />
         {error && (

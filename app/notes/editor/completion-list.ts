@@ -21,9 +21,9 @@ import {
 import { diagramOffers } from './diagram-templates';
 import { element } from './elements';
 import { isInCode } from './markdown';
-import { servantOffers, tagOffers } from './name-options';
+import { servantOffers, tagOffers } from './name-offers';
 import { matchingOffers, type Offer, type OfferSource } from './offers';
-import { questMarkOffers } from './quest-mark-options';
+import { questMarkOffers } from './quest-mark-offers';
 
 const sources: ReadonlyMap<string, OfferSource> = new Map([
   ['!', questMarkOffers],

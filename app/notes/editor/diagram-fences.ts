@@ -16,7 +16,7 @@ import type { SyntaxNode } from '@lezer/common';
 
 import { errorText } from '~/base/error-text';
 
-import type { LinkHost } from './link-host';
+import { isOpenable, type LinkHost } from './link-host';
 
 /** The height that the drawing of a source had, so that the text doesn't jump when it is drawn again. */
 const diagramHeights = new Map<string, number>();
@@ -69,7 +69,7 @@ class DiagramWidget extends WidgetType {
     const scroll = link.getAttribute('data-href');
     const address = link.getAttribute('href') ?? '';
     if (scroll !== null) this.host.openLink(scroll, false);
-    else if (/^(?:https?|mailto|tel):/i.test(address)) this.host.openLink(address, true);
+    else if (isOpenable(address)) this.host.openLink(address, true);
   }
 }
 

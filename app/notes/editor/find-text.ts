@@ -114,7 +114,15 @@ function drawFinder(view: EditorView): Panel {
     event.stopPropagation();
   });
   tell();
-  return { dom, top: true, mount: () => input.select(), update: tell };
+  return {
+    dom,
+    top: true,
+    mount: () => input.select(),
+    update({ transactions }) {
+      // Scrolling changes nothing, and the whole text is gone through.
+      if (transactions.length > 0) tell();
+    },
+  };
 }
 
 /** Looks for the selected words, or waits for others. */

@@ -4,6 +4,7 @@ import type { EditorView } from '@codemirror/view';
 import type { KeyboardEvent } from 'react';
 
 import { Icon } from '~/ui/icon';
+import { leaveFocus } from '~/ui/leave-focus';
 
 import { formatGroups, type FormatAction } from './format-commands';
 import { PageFormatButton } from './page-format';
@@ -38,7 +39,7 @@ export function FormatBar({ view, canUndo, canRedo }: FormatBarProps) {
               // One stop on the way to the text: the arrow keys lead to the other buttons.
               tabIndex={icon === 'bold' ? 0 : -1}
               disabled={!view || disabled}
-              onMouseDown={(event) => event.preventDefault()}
+              onMouseDown={leaveFocus}
               onClick={() => {
                 if (!view) return;
                 run(view);

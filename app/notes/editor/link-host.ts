@@ -14,10 +14,11 @@ export interface LinkHost {
   openLink(target: string, external: boolean): void;
 }
 
-const openable = /^(?:https?|mailto|tel):/i;
+/** Whether an address may be opened outside the vault. */
+export const isOpenable = (address: string): boolean => /^(?:https?|mailto|tel):/i.test(address);
 
 function openOutside(address: string): void {
-  if (openable.test(address)) window.open(address, '_blank', 'noopener,noreferrer');
+  if (isOpenable(address)) window.open(address, '_blank', 'noopener,noreferrer');
   else notice('웹 주소와 메일, 전화 링크만 열 수 있어요.', { tone: 'warn' });
 }
 

@@ -14,6 +14,7 @@ import {
 } from '@lezer/markdown';
 
 import { tagPattern } from '~/grammar/line-marks';
+import { isBlank } from '~/grammar/lines';
 
 import { keepingBlocks } from './kept-blocks';
 
@@ -38,7 +39,6 @@ const wikiLink: MarkdownConfig = {
   ],
 };
 
-const isBlank = (character: string): boolean => /^$|\s/.test(character);
 const isPunctuation = (character: string): boolean => /[\p{P}\p{S}]/u.test(character);
 const isHangul = (character: string): boolean => /\p{Script=Hangul}/u.test(character);
 

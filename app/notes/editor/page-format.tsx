@@ -2,6 +2,7 @@ import './page-format.css';
 import { useState } from 'react';
 
 import { Icon } from '~/ui/icon';
+import { leaveFocus } from '~/ui/leave-focus';
 import { Popover } from '~/ui/popover';
 import { SettingRow, SettingSwitch } from '~/ui/settings-rows';
 import { Slider } from '~/ui/slider';
@@ -119,7 +120,7 @@ export function PageFormatButton() {
         aria-haspopup="dialog"
         aria-expanded={openAt !== null}
         tabIndex={-1}
-        onMouseDown={(event) => event.preventDefault()}
+        onMouseDown={leaveFocus}
         onClick={({ currentTarget }) => setOpenAt(currentTarget)}
       >
         <Icon id="type" />

@@ -1,3 +1,4 @@
+import { decodedAddress } from '~/grammar/links';
 import { fileNameOf, folderOf, joinPath } from '~/grammar/vault-paths';
 import { onAppChange, onExternalChange } from '~/vault/changes';
 import { readVaultBytes } from '~/vault/files/files';
@@ -98,21 +99,13 @@ export function findPicture(
   files: readonly string[],
 ): string | null {
   const path: string[] = [];
-  for (const segment of joinPath(folderOf(scroll), decoded(source)).split('/')) {
+  for (const segment of joinPath(folderOf(scroll), decodedAddress(source)).split('/')) {
     if (segment === '..') path.pop();
     else if (segment !== '' && segment !== '.') path.push(segment);
   }
   const wanted = path.join('/');
   if (files.includes(wanted)) return wanted;
   return filesByName(files).get(fileNameOf(wanted).normalize()) ?? null;
-}
-
-function decoded(source: string): string {
-  try {
-    return decodeURIComponent(source);
-  } catch {
-    return source;
-  }
 }
 
 /** What an `<img>` in the scroll shows for a source; null when the vault has no such picture. */

@@ -80,6 +80,7 @@ export class ImageWidget extends TextWidget {
     image.alt = this.alt;
 
     let shown: string | null = null;
+    let latest = 0;
     const showName = () => {
       shown = null;
       frame.classList.add('is-missing');
@@ -87,20 +88,28 @@ export class ImageWidget extends TextWidget {
       view.requestMeasure();
     };
     const show = async () => {
+      const own = ++latest;
       const url = await this.host.imageUrl(this.source);
+      // The file changed while it was read, and is read anew.
+      if (own !== latest) return;
       if (url === null) return showName();
       if (url === shown) return;
       shown = url;
       const size = knownSizes.get(url);
       if (size) [image.width, image.height] = size;
-      else for (const side of ['width', 'height']) image.removeAttribute(side);
       image.src = url;
       frame.classList.remove('is-missing');
       frame.replaceChildren(image);
     };
     image.addEventListener('error', showName);
     image.addEventListener('load', () => {
-      if (shown !== null) knownSizes.set(shown, [image.naturalWidth, image.naturalHeight]);
+      for (const side of ['width', 'height']) image.removeAttribute(side);
+      // A drawing without a size of its own is as wide as the text, and not what the browser calls natural.
+      const { width, height, naturalWidth, naturalHeight } = image;
+      if (shown !== null) {
+        const fills = width > naturalWidth;
+        knownSizes.set(shown, fills ? [width, height] : [naturalWidth, naturalHeight]);
+      }
       view.requestMeasure();
     });
 

@@ -462,6 +462,27 @@ describe('a picture', () => {
     await expect.poll(width).toBe(40);
   });
 
+  it('that changes while it is still being read shows what it holds now', async () => {
+    const files = { '글.md': '첫 줄\n![[등대.svg]]', '등대.svg': drawing(20) };
+    let endFirst: () => void = () => undefined;
+    const first = new Promise<void>((resolve) => (endFirst = resolve));
+    let reads = 0;
+    const before = async (operation: string, path: string) => {
+      if (operation === 'read' && path === '등대.svg' && ++reads === 1) await first;
+    };
+    const vault = makeMemoryVault({ files, before });
+    showFileList(beginSession(vault), Object.keys(files));
+    openScroll('글.md');
+    await show();
+    await expect.poll(() => reads).toBe(1);
+    vault.outside('등대.svg', drawing(30));
+    tellExternalChange(['등대.svg']);
+    await expect.poll(width).toBe(30);
+    endFirst();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(width()).toBe(30);
+  });
+
   it('that is missing shows its name until it is there', async () => {
     const { view } = await openAlone('첫 줄\n![등대](등대.svg)');
     const name = () => view.contentDOM.querySelector('.vk-img.is-missing')?.textContent;

@@ -92,6 +92,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     };
   }, [path, session, attempt]);
 
+  // Before the page changes: an editor that left it no longer knows where its text stood.
   useLayoutEffect(() => () => editor?.rememberPlace(), [editor, path, session]);
 
   useEffect(() => {

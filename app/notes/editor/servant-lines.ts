@@ -60,9 +60,10 @@ function isAnswered(text: Text, question: Line): boolean {
 function drawNote(text: Text, line: Line): Range<Decoration>[] {
   const at = noteMarkAt(line.text);
   if (at === null) return [];
-  const asked = isAnswered(text, line) ? 'vk-vesk-ask vk-vesk-done' : 'vk-vesk-ask';
-  const kind = line.text[at] === '?' ? asked : 'vk-vesk-fact';
-  return [mark(`vk-vesk-head ${kind}`).range(line.from + at, line.from + at + 1)];
+  const asks = line.text[at] === '?';
+  const kind = asks ? 'vk-vesk-ask' : 'vk-vesk-fact';
+  const answered = asks && isAnswered(text, line) ? ' vk-vesk-done' : '';
+  return [mark(`vk-vesk-head ${kind}${answered}`).range(line.from + at, line.from + at + 1)];
 }
 
 function drawCall({ from, to, text }: Line): Range<Decoration>[] {

@@ -52,7 +52,7 @@ export const pointerRest = ViewPlugin.define(
           });
         };
         for (const end of ['mouseup', 'dragend', 'blur']) {
-          window.addEventListener(end, release, listening);
+          window.addEventListener(end, release, { signal: listening.signal });
         }
       },
     },

@@ -21,15 +21,17 @@ function indentBlock(block: QuestBlock, indent: string): QuestBlock {
 /** The block's lines as they stand at the left edge of a scroll. */
 export const dedentBlock = (block: QuestBlock): QuestBlock => indentBlock(block, '');
 
+/** A quest with its block out of the lines of a text. Null when its line is another one now. */
+export const questBlock = (lines: readonly string[], { line, raw }: KnownLine): QuestBlock | null =>
+  lines[line] === raw ? lines.slice(line, questBlockEnd(lines, line)) : null;
+
 /** Takes a quest with its block out of a text. Null when its line is another one now. */
 export function cutQuestBlock(
   text: string,
-  { line, raw }: KnownLine,
+  quest: KnownLine,
 ): { readonly rest: string; readonly block: QuestBlock } | null {
-  const lines = splitLines(text);
-  if (lines[line] !== raw) return null;
-  const block = lines.slice(line, questBlockEnd(lines, line));
-  return { rest: replaceLines(text, line, block.length, []), block };
+  const block = questBlock(splitLines(text), quest);
+  return block && { rest: replaceLines(text, quest.line, block.length, []), block };
 }
 
 /** Puts a block beside another quest, as deep as that one. Null when its line is another one now. */

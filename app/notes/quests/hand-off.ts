@@ -1,4 +1,5 @@
-import type { PlacedQuest } from '~/grammar/projects';
+import { shownTitle } from '~/grammar/line-marks';
+import { projectTitle, type PlacedQuest } from '~/grammar/projects';
 import { notice } from '~/ui/notices';
 import { vaultState } from '~/vault/session';
 
@@ -32,8 +33,8 @@ export function handOffText(
   return [
     'Vesk 퀘스트에서 맡긴 할 일이에요.',
     '',
-    `할 일: ${title || '(제목 없음)'}`,
-    ...(project === null ? [] : [`프로젝트: ${type === null ? project : `${project} / ${type}`}`]),
+    `할 일: ${shownTitle(title)}`,
+    ...(project === null ? [] : [`프로젝트: ${projectTitle(project, type)}`]),
     '',
     `퀘스트 줄 — ${place}`,
     '```',

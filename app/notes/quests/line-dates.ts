@@ -44,7 +44,8 @@ function putRepeatTime(words: string, time: string): string {
     .replace(repeatPattern, (_mark, repeat: string) => `%${repeat}${time}`);
 }
 
-const timeText = ({ time, endTime }: DateChange): string =>
+/** The time as it follows a day or repeat in its mark. */
+export const timeText = ({ time, endTime }: Pick<DateChange, 'time' | 'endTime'>): string =>
   time === null ? '' : ` ${time}${endTime === null ? '' : `-${endTime}`}`;
 
 /** "10-28" for a day of the given year, else "2026-10-28". */

@@ -45,6 +45,10 @@ export const setQuestBox = (text: string, quest: KnownLine, status: QuestStatus)
     questBox.test(raw) ? raw.replace(questBox, `$1${boxMarks[status]}]`) : null,
   );
 
+/** A text's lines with their line ends: joined, they are the text again. */
+export const linesWithEnds = (text: string): readonly string[] =>
+  text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+
 /** Puts lines in the place of `count` others. All that stays keeps its own line ends. */
 export function replaceLines(
   text: string,
@@ -52,7 +56,7 @@ export function replaceLines(
   count: number,
   lines: readonly string[],
 ): string {
-  const all = text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+  const all = linesWithEnds(text);
   const lineBreak = lineBreakOf(text);
   const before = all.slice(0, at).join('');
   const gap = lines.length === 0 || before === '' || before.endsWith('\n') ? '' : lineBreak;

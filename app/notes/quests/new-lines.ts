@@ -4,6 +4,7 @@ import { inboxPath, projectFolder } from '~/grammar/places';
 import type { ProjectInfo } from '~/grammar/projects';
 import { fileNameOf } from '~/grammar/vault-paths';
 
+import { timeText } from './line-dates';
 import { changeLineWords, lineWords } from './line-edits';
 
 const typedBox = /^-\s*\[[ xX/]\]\s*/;
@@ -31,8 +32,7 @@ export function planLine(
   time: string | null,
   endTime: string | null,
 ): string {
-  const end = endTime === null ? '' : `-${endTime}`;
-  return `- ${title.trim()} %${monthAndDay(day)}${time === null ? '' : ` ${time}${end}`}`;
+  return `- ${title.trim()} %${monthAndDay(day)}${timeText({ time, endTime })}`;
 }
 
 function monthAndDay(day: string): string {

@@ -1,6 +1,5 @@
 import { useDeferredValue } from 'react';
 
-import { placeIn } from '~/base/sorting';
 import { projectFolder } from '~/grammar/places';
 import {
   listProjects,
@@ -11,6 +10,7 @@ import {
   type ProjectInfo,
 } from '~/grammar/projects';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
+import { pathsBelow } from '~/grammar/vault-paths';
 import {
   indexEntries,
   indexEntry,
@@ -143,8 +143,7 @@ function currentProjects(
   files: readonly string[],
   emptyFolders: readonly string[],
 ): readonly ProjectInfo[] {
-  const below = `${projectFolder}/`;
-  const own = files.slice(placeIn(files, below), placeIn(files, `${below}\uffff`));
+  const own = pathsBelow(files, projectFolder);
   const found = listProjects(own, emptyFolders, (path) => indexEntry(path)?.state ?? null);
   return last && JSON.stringify(last.projects) === JSON.stringify(found) ? last.projects : found;
 }

@@ -5,7 +5,13 @@ import { openSession, type VaultSession } from '~/vault/session';
 import { dedentBlock } from './block-edits';
 import { appendLines } from './line-edits';
 import { moveOut, type QuestCopy } from './quest-departures';
-import { isLiveQuest, isOpenQuest, questChildrenMap, type QuestChildren } from './quest-order';
+import {
+  groupQuests,
+  isLiveQuest,
+  isOpenQuest,
+  questChildrenMap,
+  type QuestChildren,
+} from './quest-order';
 import { editOrCreateScroll, lineMoved, scrollUnread } from './quest-writers';
 
 /** The quests to put away: those that are done with all their parts. */
@@ -23,10 +29,7 @@ const isDoneWhole = (quest: PlacedQuest, children: QuestChildren): boolean =>
 /** Moves what is done out of the scrolls into their archives. Returns how many quests went. */
 export async function archiveDoneQuests(quests: readonly PlacedQuest[]): Promise<number> {
   const session = openSession();
-  const byScroll = new Map<string, PlacedQuest[]>();
-  for (const quest of archivableQuests(quests)) {
-    byScroll.set(quest.path, [...(byScroll.get(quest.path) ?? []), quest]);
-  }
+  const byScroll = groupQuests(archivableQuests(quests), ({ path }) => path);
   let count = 0;
   for (const [path, done] of byScroll) {
     const put = (copies: readonly QuestCopy[]) =>

@@ -1,10 +1,11 @@
 import { makeQueue } from '~/base/queue';
+import { splitLines } from '~/grammar/lines';
 import { saveDoc } from '~/vault/documents/documents';
 import { readVaultText } from '~/vault/files/files';
 import type { VaultSession } from '~/vault/session';
 
-import { cutQuestBlock, type QuestBlock } from './block-edits';
-import type { KnownLine } from './line-edits';
+import { questBlock, type QuestBlock } from './block-edits';
+import { linesWithEnds, type KnownLine } from './line-edits';
 import { editScrollText } from './quest-writers';
 
 /** A quest as it stands in its scroll, with its parts. */
@@ -48,21 +49,22 @@ export async function copyQuests(
   session: VaultSession,
 ): Promise<readonly QuestCopy[]> {
   await saveDoc(path, session);
-  const text = (await readVaultText(path, session))?.text ?? '';
+  const lines = splitLines((await readVaultText(path, session))?.text ?? '');
   return quests.flatMap((quest) => {
-    const cut = cutQuestBlock(text, quest);
-    return cut ? [{ quest, block: cut.block }] : [];
+    const block = questBlock(lines, quest);
+    return block ? [{ quest, block }] : [];
   });
 }
 
 /** The text without the copied quests. Null when one of them was changed since. */
 function withoutCopies(text: string, copies: readonly QuestCopy[]): string | null {
-  let rest = text;
-  // From below, so that the lines above keep their places.
-  for (const { quest, block } of copies.toSorted((a, b) => b.quest.line - a.quest.line)) {
-    const cut = cutQuestBlock(rest, quest);
-    if (cut?.block.join('\n') !== block.join('\n')) return null;
-    rest = cut.rest;
+  const lines = splitLines(text);
+  const gone = new Set<number>();
+  for (const { quest, block } of copies) {
+    if (questBlock(lines, quest)?.join('\n') !== block.join('\n')) return null;
+    for (const index of block.keys()) gone.add(quest.line + index);
   }
-  return rest;
+  return linesWithEnds(text)
+    .filter((_, line) => !gone.has(line))
+    .join('');
 }

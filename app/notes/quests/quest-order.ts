@@ -31,6 +31,26 @@ export const isOpenQuest = ({ status }: PlacedQuest): boolean => status !== 'don
 
 export const isLiveQuest = ({ archived }: QuestPlacement): boolean => !archived;
 
+/** The quests in their order, by what `keyOf` says of each. */
+export function groupQuests<Key>(
+  quests: readonly PlacedQuest[],
+  keyOf: (quest: PlacedQuest) => Key,
+): ReadonlyMap<Key, readonly PlacedQuest[]> {
+  const groups = new Map<Key, PlacedQuest[]>();
+  for (const quest of quests) {
+    const key = keyOf(quest);
+    const group = groups.get(key);
+    if (group) group.push(quest);
+    else groups.set(key, [quest]);
+  }
+  return groups;
+}
+
+export const groupByProject = (
+  quests: readonly PlacedQuest[],
+): ReadonlyMap<string | null, readonly PlacedQuest[]> =>
+  groupQuests(quests, ({ project }) => project);
+
 /** The quests of a list that are not part of another one in it, however deep. */
 export function questRoots(
   quests: readonly PlacedQuest[],

@@ -251,6 +251,13 @@ test('what is done with all its parts goes to the archive, and comes back', asyn
   expect(vault.text('Archive/Inbox.md')).toBe('- [x] 셋\n');
 });
 
+test('thousands of finished quests go to the archive in no time', async () => {
+  const text = '- [x] 하나\n  메모\n'.repeat(5_000);
+  const vault = await openVault({ 'Inbox.md': text });
+  expect(await archiveDoneQuests(questsOf(vault, 'Inbox.md'))).toBe(5_000);
+  expect([vault.text('Inbox.md'), vault.text('Archive/Inbox.md')]).toEqual(['', text]);
+}, 2_000);
+
 test('a project is begun once and put away by its state', async () => {
   const vault = await openVault({});
   const path = await createProject('새 집');

@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, type Locator } from 'vitest/browser';
+
+import { clearPage, drawPage } from '~/ui/test-page';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startDocuments } from '~/vault/documents/documents';
+import { showFileList } from '~/vault/files/file-list';
+import { startNoteIndex } from '~/vault/note-index/note-indexing';
+import { scrollOrderStore } from '~/vault/scrolls/scroll-order';
+import { beginSession, endSession } from '~/vault/session';
+
+import { QuestBookSidebar } from './book-side';
+import { questBookView } from './book-view';
+
+const book = questBookView.get();
+let vault: MemoryVault;
+let stops: (() => void)[];
+
+beforeEach(async () => {
+  stops = [startDocuments(), startNoteIndex()];
+  const files = {
+    'Inbox.md': '- [ ] 하나\n  - [ ] 안\n- [ ] 둘\n',
+    'Project/가/가.md': '- [ ] 셋\n',
+    'Project/나/나.md': '',
+    'Project/나/그림/눈.md': '',
+  };
+  vault = makeMemoryVault({ key: 'quest panel', files });
+  showFileList(beginSession(vault), await vault.list());
+  drawPage(
+    <div style={{ display: 'flex', flexDirection: 'column', width: 260, height: 500 }}>
+      <QuestBookSidebar />
+    </div>,
+  );
+  await expect.element(page.getByRole('group', { name: '셋' })).toBeVisible();
+});
+afterEach(() => {
+  clearPage();
+  for (const stop of stops) stop();
+  endSession();
+  questBookView.set(book);
+});
+
+const quest = (name: string) => page.getByRole('group', { name, exact: true });
+const row = (name: string) => page.getByRole('button', { name, exact: true });
+const topOf = (place: Locator) => place.element().getBoundingClientRect().top;
+const upperHalf = { targetPosition: { x: 60, y: 4 } };
+
+test('a quest is dragged into a type, out of it, and beside another one', async () => {
+  await quest('하나').dropTo(row('그림 타입'));
+  await expect
+    .poll(() => vault.text('Inbox.md'))
+    .toBe('- [ ] 하나 #나/그림\n  - [ ] 안\n- [ ] 둘\n');
+  await expect.poll(() => topOf(quest('하나')) > topOf(row('그림 타입'))).toBe(true);
+  await quest('하나').dropTo(row('Inbox'));
+  await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n- [ ] 둘\n');
+  await expect.poll(() => topOf(quest('하나')) < topOf(quest('둘'))).toBe(true);
+
+  await quest('둘').dropTo(quest('셋'), upperHalf);
+  await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n');
+  expect(vault.text('Project/가/가.md')).toBe('- [ ] 둘\n- [ ] 셋\n');
+});
+
+test('a project is dragged before another one', async () => {
+  await row('나').dropTo(row('가'), upperHalf);
+  await expect.poll(() => scrollOrderStore.get().get('Project')).toEqual(['나/', '가/']);
+  await expect.poll(() => topOf(row('나')) < topOf(row('가'))).toBe(true);
+});
