@@ -17,6 +17,12 @@ test('whoever uses the keys alone never loses their place', async ({ page, vesk 
   await page.keyboard.press('Control+Enter');
   await expect(page.getByRole('tabpanel', { name: '여름' })).toBeVisible();
   await expect(editor(page)).toBeFocused();
+
+  await page.getByRole('button', { name: '일지', exact: true }).press('Enter');
+  await home.getByRole('button', { name: '새 스크롤' }).press('Enter');
+  await expect(page.getByRole('textbox', { name: '이름' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(editor(page)).toBeFocused();
   await page.keyboard.press('Escape');
   await page.keyboard.press('Tab');
   await expect(page.getByRole('tab', { name: '오늘' })).toBeFocused();

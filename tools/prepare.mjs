@@ -93,7 +93,9 @@ function digestOfSources() {
   const hash = createHash('sha256').update(JSON.stringify(settings));
   const places = [
     'app',
+    'bench',
     'hosts',
+    'journeys/set-up',
     'public',
     'tools',
     'index.html',

@@ -127,6 +127,15 @@ function rememberFocus(): () => void {
     if (!(element instanceof HTMLElement) || !element.isConnected) return;
     element.focus({ preventScroll: true });
     if (!element.isContentEditable || !anchorNode?.isConnected || !focusNode?.isConnected) return;
-    selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    selection?.setBaseAndExtent(
+      anchorNode,
+      offsetWithin(anchorNode, anchorOffset),
+      focusNode,
+      offsetWithin(focusNode, focusOffset),
+    );
   };
 }
+
+/** The text may have become shorter: a syllable that was being composed ends with the focus. */
+const offsetWithin = (node: Node, offset: number): number =>
+  Math.min(offset, node.nodeValue?.length ?? node.childNodes.length);

@@ -118,6 +118,21 @@ it('keeps what a search found while a syllable is only half written', async () =
   await expect.element(page.getByText('찾는 것이 없어요')).toBeVisible();
 });
 
+it('gives the focus back to a text that has become shorter', async () => {
+  const text = document.body.appendChild(document.createElement('div'));
+  text.contentEditable = 'plaintext-only';
+  text.textContent = '한글';
+  text.focus();
+  document.getSelection()?.collapse(text.firstChild, 2);
+  const sure = confirm('영영 지워요.');
+  await expect.poll(focused).toBe('확인');
+  if (text.firstChild) text.firstChild.nodeValue = '한';
+  await escape();
+  expect(await sure).toBe(false);
+  await expect.poll(() => document.activeElement).toBe(text);
+  text.remove();
+});
+
 it('leaves notices within reach above a dialog, and takes a pressed one away', async () => {
   modal({
     title: '시계',

@@ -14,6 +14,8 @@ import { Backdrop } from './backdrop';
 import { Icon, type UiIconId } from './icon';
 import './menu.css';
 import { notice } from './notices';
+import type { PointerPlace } from './pointer-follow';
+import { placeInWindow } from './window-place';
 
 export interface MenuItem {
   readonly label: string;
@@ -28,16 +30,11 @@ export interface MenuItem {
   readonly question?: readonly MenuItem[];
 }
 
-export interface MenuPoint {
-  readonly x: number;
-  readonly y: number;
-}
-
 interface MenuProps {
   readonly label: string;
   readonly items: readonly MenuItem[];
   /** The pointer's place, or the button under which the menu opens. */
-  readonly at: MenuPoint | Element;
+  readonly at: PointerPlace | Element;
   /** Said instead of items when there are none. */
   readonly empty?: string;
   readonly onClose: () => void;
@@ -109,19 +106,15 @@ async function runItem({ run }: MenuItem): Promise<void> {
   }
 }
 
-const edge = 8;
 /** Menus keep at least this much room to the right, so that neighbouring ones open in one line. */
 const usualRoom = 220;
 
-function place(menu: HTMLElement, at: MenuPoint | Element): void {
-  const { width, height } = menu.getBoundingClientRect();
+function place(menu: HTMLElement, at: PointerPlace | Element): void {
   const { x, y } = at instanceof Element ? below(at) : at;
-  const room = Math.max(width + edge, usualRoom);
-  menu.style.left = `${Math.max(edge, Math.min(x, innerWidth - room))}px`;
-  menu.style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
+  placeInWindow(menu, { x: Math.min(x, innerWidth - usualRoom), y });
 }
 
-function below(button: Element): MenuPoint {
+function below(button: Element): PointerPlace {
   const { right, bottom } = button.getBoundingClientRect();
   return { x: right - usualRoom + 10, y: bottom + 4 };
 }

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { Backdrop } from './backdrop';
 import { Icon } from './icon';
 import { moveFocus } from './menu';
+import { placeInWindow } from './window-place';
 
 interface PickerOption<Id> {
   readonly id: Id;
@@ -91,13 +92,10 @@ function Options<Id extends string>(props: OptionsProps<Id>) {
 }
 
 const gap = 4;
-const edge = 8;
 
 /** As wide as the button, and under it as far as there is room. */
 function place(list: HTMLElement, button: Element): void {
   const { left, bottom, width } = button.getBoundingClientRect();
-  list.style.left = `${left}px`;
   list.style.minWidth = `${width}px`;
-  const top = Math.min(bottom + gap, innerHeight - list.offsetHeight - edge);
-  list.style.top = `${Math.max(edge, top)}px`;
+  placeInWindow(list, { x: left, y: bottom + gap });
 }

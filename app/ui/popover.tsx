@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, type ReactNode } from 'react';
 import { Backdrop } from './backdrop';
 import { Icon, type UiIconId } from './icon';
 import './popover.css';
+import { placeInWindow } from './window-place';
 
 interface PopoverProps {
   readonly label: string;
@@ -49,13 +50,13 @@ export function Popover({ label, icon, at, side = 'below', onClose, children }: 
 }
 
 const gap = 6;
-const edge = 8;
 
 function place(popover: HTMLElement, at: Element, side: 'below' | 'right'): void {
   const button = at.getBoundingClientRect();
-  const { offsetWidth: width, offsetHeight: height } = popover;
-  const x = side === 'below' ? button.right - width : button.right + gap;
-  const y = side === 'below' ? button.bottom + gap : button.bottom - height;
-  popover.style.left = `${Math.max(edge, Math.min(x, innerWidth - width - edge))}px`;
-  popover.style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
+  placeInWindow(
+    popover,
+    side === 'below'
+      ? { x: button.right - popover.offsetWidth, y: button.bottom + gap }
+      : { x: button.right + gap, y: button.bottom - popover.offsetHeight },
+  );
 }

@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactNode } from 'react';
+import { useState, type ReactNode } from 'react';
 
 import { Icon, type UiIconId } from './icon';
 import { Menu, type MenuItem } from './menu';
@@ -32,7 +32,7 @@ interface SidePanelProps<Id extends string> {
   readonly tabs?: readonly ScopeTab<Id>[];
   readonly tab?: Id;
   readonly onTab?: (id: Id) => void;
-  /** Its lists bring the element that scrolls. */
+  /** Its lists bring the element that scrolls: `vk-side-list`. */
   readonly children: ReactNode;
 }
 
@@ -79,12 +79,10 @@ export function SideButton({
   disabled = false,
   ...states
 }: SideAction & { icon: UiIconId }) {
-  const button = useRef<HTMLButtonElement>(null);
   const [menuAt, setMenuAt] = useState<Element | null>(null);
   return (
     <>
       <button
-        ref={button}
         type="button"
         className="vk-button is-icon"
         title={label}
@@ -94,10 +92,10 @@ export function SideButton({
         aria-expanded={states.expanded ?? (items && menuAt !== null)}
         // Not disabled: the focus stays when there is nothing more to do.
         aria-disabled={disabled || undefined}
-        onClick={() => {
+        onClick={({ currentTarget }) => {
           if (disabled) return;
           if (run) run();
-          else setMenuAt(button.current);
+          else setMenuAt(currentTarget);
         }}
       >
         <Icon id={icon} />

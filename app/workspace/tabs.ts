@@ -55,18 +55,12 @@ export interface FocusedTabs {
   readonly recent: readonly string[];
 }
 
-const focusedTabs = new WeakMap<TabLayout, FocusedTabs>();
-
 /** For screens: the tabs of the focused main group. */
 export function useFocusedTabs(): FocusedTabs {
   const layout = useTabLayout();
-  const known = focusedTabs.get(layout);
-  if (known) return known;
   const { open, active } = layouts.focusedGroup(layout);
   const file = active !== null && isFileTab(active) ? active : null;
-  const tabs = { open, active, file, recent: layout.recent };
-  focusedTabs.set(layout, tabs);
-  return tabs;
+  return { open, active, file, recent: layout.recent };
 }
 
 /** Turns an operation on layouts into one on the open vault's; without a vault it does nothing. */

@@ -1,8 +1,6 @@
-import { useRef, type KeyboardEvent, type PointerEvent } from 'react';
-
 import { clearAppLog } from '~/base/app-log';
 import { Icon } from '~/ui/icon';
-import { leaveFocus } from '~/ui/leave-focus';
+import { ResizeHandle } from '~/ui/resize-handle';
 import {
   defaultPanelHeight,
   panelTabs,
@@ -17,7 +15,6 @@ import './bottom-panel.css';
 
 /** What always stays of the scrolls above the panel. */
 const roomAbove = 120;
-const keyStep = 20;
 
 /** The panel under the scrolls, with what background work has to say. */
 export function BottomPanel() {
@@ -62,47 +59,21 @@ export function BottomPanel() {
 }
 
 function HeightHandle({ height }: { readonly height: number }) {
-  const press = useRef<{ readonly y: number; readonly height: number } | null>(null);
-
   const resize = (handle: Element, next: number) => {
     const room = handle.closest('.vk-main')?.clientHeight ?? Infinity;
     const panelHeight = Math.round(Math.max(smallestPanelHeight, Math.min(next, room - roomAbove)));
     shellStore.set((shell) => ({ ...shell, panelHeight }));
   };
-  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    if (event.button !== 0) return;
-    event.currentTarget.setPointerCapture(event.pointerId);
-    press.current = { y: event.clientY, height };
-  };
-  const onPointerMove = (event: PointerEvent<HTMLElement>) => {
-    if (!press.current) return;
-    resize(event.currentTarget, press.current.height + press.current.y - event.clientY);
-  };
-  const release = () => {
-    press.current = null;
-  };
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
-    event.preventDefault();
-    resize(event.currentTarget, height + (event.key === 'ArrowUp' ? keyStep : -keyStep));
-  };
   return (
-    <div
+    <ResizeHandle
+      axis="y"
+      onGrab={(handle) => (travel) => resize(handle, height - travel)}
       className="vk-panel-handle"
-      role="separator"
-      aria-orientation="horizontal"
       aria-label="패널 높이"
       aria-valuenow={height}
       aria-valuemin={smallestPanelHeight}
       title="끌어서 높이 조절 · 두 번 누르면 처음 높이"
-      tabIndex={0}
-      onMouseDown={leaveFocus}
-      onPointerDown={onPointerDown}
-      onPointerMove={onPointerMove}
-      onPointerUp={release}
-      onPointerCancel={release}
       onDoubleClick={({ currentTarget }) => resize(currentTarget, defaultPanelHeight)}
-      onKeyDown={onKeyDown}
     />
   );
 }

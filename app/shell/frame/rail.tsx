@@ -1,6 +1,7 @@
 import { RailIcon, SlotIcon } from '~/ui/icon';
 import { leaveFocus } from '~/ui/leave-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
+import { runAction } from '~/ui/run-action';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { visibleRail } from '~/workspace/rail-order';
 import { appSettings } from '~/workspace/settings';
@@ -8,7 +9,6 @@ import { shellStore } from '~/workspace/shell-state';
 import { toggleStageSide } from '~/workspace/stage-switch';
 import { stageById, type StageId } from '~/workspace/stages';
 
-import { runAction } from '../pages/run-action';
 import { phoneStageSwitch } from '../phone/phone-stages';
 import { SettingsTag } from '../settings/settings-tag';
 import { SoundTag } from '../status/sound-tag';

@@ -23,11 +23,14 @@ export function LeftSidebar() {
 
 /** The modules beside the scrolls. */
 export function RightSidebar() {
-  const ready = vaultState.use((vault) => vault.phase === 'ready');
+  const phase = vaultState.use((vault) => vault.phase);
   const views = modeRegistry.use((registry) => registry.views);
   return (
     <aside className="vk-right" aria-label="오른쪽 사이드바">
-      {ready && <DockView views={views} />}
+      {phase === 'ready' && <DockView views={views} />}
+      {phase === 'none' && (
+        <p className="vk-empty vk-dock-empty">볼트를 열면 모듈이 여기에 보여요.</p>
+      )}
     </aside>
   );
 }

@@ -1,4 +1,4 @@
-import { Icon } from '~/ui/icon';
+import { Icon, Mark } from '~/ui/icon';
 import { canPickFolder, openRecentVault, pickVaultFolder } from '~/vault/opening/choose-vault';
 import { forgetRecentVault } from '~/vault/opening/recent-vaults';
 import { vaultState, type RecentVault } from '~/vault/session';
@@ -14,7 +14,7 @@ export function VaultStart() {
   const recent = vaultState.use((vault) => vault.recent);
   return (
     <div className="vk-start">
-      <img src="/favicon.svg?v=3" width={56} height={56} alt="" />
+      <Mark size={56} />
       <h1>볼트 열기</h1>
       {canPickFolder() ? (
         <button className="vk-button is-primary" onClick={() => void pickVaultFolder()}>

@@ -40,9 +40,9 @@ export function useCounts(changes: readonly WorkingChange[]): ReadonlyMap<string
   return counts;
 }
 
-export function sumCounts(counts: Iterable<ChangeCounts>): ChangeCounts {
+export function sumCounts(counts: ReadonlyMap<string, ChangeCounts>): ChangeCounts {
   const sum = { added: 0, removed: 0 };
-  for (const { added, removed } of counts) {
+  for (const { added, removed } of counts.values()) {
     sum.added += added;
     sum.removed += removed;
   }

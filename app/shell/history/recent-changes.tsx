@@ -49,14 +49,14 @@ export function RecentChanges() {
   };
   return (
     <section className="vk-changes" aria-label="변경 사항">
-      <ChangesHead counts={counts.values()} hasChanges={changes.length > 0} />
+      <ChangesHead lines={changes.length > 0 ? sumCounts(counts) : null} />
       {changes.length > 0 && <CommitField />}
       {(failure ?? error) && (
         <p className="vk-error" role="alert">
           {failure ?? error}
         </p>
       )}
-      <div className="vk-changes-list">
+      <div className="vk-side-list vk-changes-list">
         <LongList
           items={rows}
           keyOf={keyOf}
@@ -101,18 +101,14 @@ function useRows(changes: readonly WorkingChange[]): readonly Row[] {
   return rows;
 }
 
-interface ChangesHeadProps {
-  readonly counts: Iterable<ChangeCounts>;
-  readonly hasChanges: boolean;
-}
-
-function ChangesHead({ counts, hasChanges }: ChangesHeadProps) {
+/** `lines` are those of all changes; null when there are none. */
+function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
   const last = versionsStore.use((versions) => versions.log.at(-1));
   const now = useMinuteNow();
   return (
     <header>
       <h3>변경 사항</h3>
-      {hasChanges && <LineCounts counts={sumCounts(counts)} />}
+      {lines && <LineCounts counts={lines} />}
       {last && (
         <small title={new Date(last.at).toLocaleString('ko')}>
           기록 {relativeTime(last.at, now)}

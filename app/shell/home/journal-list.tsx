@@ -9,7 +9,7 @@ import { openTodayJournal } from '~/workspace/journal';
 import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs';
 
-import { journalDays, questCounts } from './recent-scrolls';
+import { journalDays, questCounts } from './journal-days';
 
 import './journal-list.css';
 
@@ -49,7 +49,7 @@ export function JournalList({ active }: { readonly active: string | null }) {
   const days = useMemo(() => journalDays(files), [files]);
   const past = days.filter(({ path }) => path !== today).slice(0, mostDays - 1);
   return (
-    <div className="vk-journals">
+    <div className="vk-side-list vk-journals">
       <TodayJournalRow active={active} />
       {past.map(({ path, date }) => {
         const { done, all } = questCounts(path);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { journalDays, recentScrolls } from './recent-scrolls';
+import { recentScrolls } from './recent-scrolls';
 
 const today = 'Archive/Journal/2026/11/2026-11-04.md';
 const yesterday = 'Archive/Journal/2026/11/2026-11-03.md';
@@ -21,14 +21,4 @@ test('what was opened comes first, then what was changed last', () => {
 test('scrolls whose times are not known yet wait', () => {
   const known = new Map([['나.md', 1]]);
   expect(recentScrolls({ files, opened: [], times: known, today }, 6)).toEqual(['나.md']);
-});
-
-test('journals are listed from the newest on', () => {
-  const older = 'Archive/Journal/2025/12/2025-12-31.md';
-  const elsewhere = 'Archive/Journal/2025/11/2025-12-31.md';
-  expect(journalDays([older, elsewhere, ...files]).map(({ path }) => path)).toEqual([
-    today,
-    yesterday,
-    older,
-  ]);
 });

@@ -1,23 +1,7 @@
-import { isIndexable } from '~/grammar/scroll-names';
 import { journalDate } from '~/grammar/places';
-import { indexEntries } from '~/vault/note-index/note-index';
+import { isIndexable } from '~/grammar/scroll-names';
 
-export interface JournalDay {
-  readonly path: string;
-  readonly date: Date;
-}
-
-/** The journals of a vault, newest first. */
-export function journalDays(files: readonly string[]): readonly JournalDay[] {
-  const days: JournalDay[] = [];
-  for (const path of files) {
-    const date = journalDate(path);
-    if (date) days.push({ path, date });
-  }
-  return days.sort((a, b) => b.date.getTime() - a.date.getTime());
-}
-
-export interface WrittenScrolls {
+interface WrittenScrolls {
   readonly files: readonly string[];
   /** What was opened on this device, the last one first. */
   readonly opened: readonly string[];
@@ -44,15 +28,4 @@ export function recentScrolls(written: WrittenScrolls, count: number): readonly 
     newest.length = Math.min(newest.length, missing);
   }
   return [...continued, ...newest.map(({ path }) => path)];
-}
-
-export interface QuestCounts {
-  readonly done: number;
-  readonly all: number;
-}
-
-/** How many quest lines a scroll has, as far as it is indexed. */
-export function questCounts(path: string): QuestCounts {
-  const quests = indexEntries().get(path)?.quests ?? [];
-  return { done: quests.filter(({ status }) => status === 'done').length, all: quests.length };
 }

@@ -1,20 +1,21 @@
-import { useEffect, useMemo } from 'react';
+import { useMemo } from 'react';
 
 import { dayName, weekdayLetters } from '~/grammar/days';
 import { journalPath } from '~/grammar/places';
-import { isIndexable, scrollTitle } from '~/grammar/scroll-names';
+import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { Icon } from '~/ui/icon';
 import { relativeTime, useMinuteNow } from '~/ui/relative-time';
-import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
+import { runAction } from '~/ui/run-action';
+import { modifiedTimes } from '~/vault/files/file-times';
 import { indexEntries, noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
 import { newScroll } from '~/workspace/new-scroll';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs';
 
-import { runAction } from '../pages/run-action';
-import { journalDays, questCounts, recentScrolls } from './recent-scrolls';
+import { journalDays, questCounts } from './journal-days';
+import { recentScrolls } from './recent-scrolls';
 
 import './scroll-home.css';
 
@@ -44,25 +45,6 @@ export function ScrollHome() {
       </div>
     </div>
   );
-}
-
-const timesAtOnce = 2000;
-
-/** Asks when the scrolls were last changed, a slice at a time, so that the first answers show early. */
-function useModifiedTimes(files: readonly string[]): void {
-  useEffect(() => {
-    let shown = true;
-    const load = async () => {
-      const scrolls = files.filter(isIndexable);
-      for (let start = 0; shown && start < scrolls.length; start += timesAtOnce) {
-        await loadModifiedTimes(scrolls.slice(start, start + timesAtOnce));
-      }
-    };
-    void load();
-    return () => {
-      shown = false;
-    };
-  }, [files]);
 }
 
 /** How the quest box is drawn for each state of a quest. */
@@ -110,7 +92,6 @@ function RecentSection({ today, now }: RecentSectionProps) {
   const files = vaultState.use((vault) => vault.files);
   const times = modifiedTimes.use();
   const { recent: opened } = useFocusedTabs();
-  useModifiedTimes(files);
   const recent = useMemo(
     () => recentScrolls({ files, opened, times, today }, recentRows),
     [files, opened, times, today],

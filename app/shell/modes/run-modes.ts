@@ -6,6 +6,7 @@ import { closeOwnerLayers } from '~/ui/layers';
 import { notice } from '~/ui/notices';
 import { onAppChange, onExternalChange, onLeaving } from '~/vault/changes';
 import { relistVault } from '~/vault/files/file-list';
+import { endsInTime } from '~/vault/opening/patience';
 import { currentSession, openSession, vaultState, type VaultSession } from '~/vault/session';
 import { dropModeEntries } from '~/workspace/mode-registry';
 import { appSettings } from '~/workspace/settings';
@@ -36,9 +37,6 @@ let left: VaultSession | null = null;
 
 /** For how long others wait for a plug-in that doesn't finish starting or cleaning up. */
 const patience = 5_000;
-
-const withPatience = (work: Promise<unknown>): Promise<unknown> =>
-  Promise.race([work, new Promise((resolve) => setTimeout(resolve, patience))]);
 
 /** The plug-ins that should run in this vault now. */
 const wantedModes = (session: VaultSession | null): readonly UsableMode[] =>
@@ -72,7 +70,7 @@ async function startWanted(): Promise<void> {
     tried.add(folder);
     const run = new ModeRun(folder, manifest, session);
     runs.set(folder, run);
-    await withPatience(Promise.race([startMode(run), run.ended]));
+    await endsInTime(Promise.race([startMode(run), run.ended]), patience);
   }
 }
 
@@ -114,7 +112,7 @@ function showStart(folder: string, failure: string | null): void {
 function stopMode(run: ModeRun): Promise<unknown> {
   const { folder, manifest } = run;
   runs.delete(folder);
-  const cleaned = withPatience(run.end());
+  const cleaned = endsInTime(run.end(), patience);
   void inOrder('modes', () => cleaned);
   dropModeEntries(manifest.id);
   closeOwnerLayers(manifest.id);

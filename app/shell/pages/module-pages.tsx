@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { expectedScreen } from '~/ui/lazy-screen';
 import { ModeSlot } from '~/ui/mode-slot';
 import { modeRegistry } from '~/workspace/mode-registry';
-import { isModeModule, type SideModuleId } from '~/workspace/modules';
+import { isModeModule, type ModuleId, type SideModuleId } from '~/workspace/modules';
 
 const TodayView = expectedScreen(() => import('~/notes/today').then((file) => file.TodayView));
 const PageSideModule = expectedScreen(() =>
@@ -16,18 +16,9 @@ const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {
   page: <PageSideModule />,
 };
 
-const pageById = new Map<string, ReactNode>(Object.entries(modulePages));
-
 /** The body of a module's tab. */
-export function ModuleView({ id }: { readonly id: string }) {
-  const page = pageById.get(id);
-  if (page) return page;
-  return isModeModule(id) ? (
-    <ModeViewPage id={id} />
-  ) : (
-    <p className="vk-empty">이 탭은 더는 없어요.</p>
-  );
-}
+export const ModuleView = ({ id }: { readonly id: ModuleId }) =>
+  isModeModule(id) ? <ModeViewPage id={id} /> : modulePages[id];
 
 /** A screen that a plug-in draws. */
 export function ModeViewPage({ id }: { readonly id: string }) {

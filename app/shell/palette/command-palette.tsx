@@ -6,12 +6,12 @@ import { folderOf } from '~/grammar/vault-paths';
 import { Backdrop } from '~/ui/backdrop';
 import { matchesQuery, PaletteList, textMatcher } from '~/ui/choice-list';
 import { RailIcon } from '~/ui/icon';
+import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
 import { openFromSide } from '~/workspace/phone-panes';
 import { useDockInUse } from '~/workspace/stage-switch';
 import { openScroll } from '~/workspace/tabs';
 
-import { runAction } from '../pages/run-action';
 import { inScrollStage, paletteItems, type PaletteItem } from './commands';
 
 const mostScrolls = 30;

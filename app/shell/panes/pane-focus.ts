@@ -32,8 +32,11 @@ function isFocusLost(): boolean {
   );
 }
 
-/** Leaves the user in the focused pane when the focus went with a tab, a pane or a part of the frame. */
-export function useKeptFocus(): void {
+/**
+ * Leaves the user in the focused pane when the focus went with a tab, a pane or a part of the frame. It draws
+ * nothing: a component of its own spares the panes from being drawn anew with every change of the frame.
+ */
+export function KeptFocus(): null {
   const layout = useTabLayout();
   const shell = shellStore.use();
   const isFirst = useRef(true);
@@ -43,4 +46,5 @@ export function useKeptFocus(): void {
     if (!isFirst.current && !isRenaming && isFocusLost()) focusPane();
     isFirst.current = false;
   }, [layout, shell]);
+  return null;
 }

@@ -1,5 +1,3 @@
-import type { CSSProperties } from 'react';
-
 import { editorStatus } from '~/workspace/editor-status';
 import { appSettings } from '~/workspace/settings';
 
@@ -29,13 +27,12 @@ export function ScrollStatusLine({ path, group, focused }: ScrollStatusLineProps
   const goal = appSettings.use((settings) => settings.goal);
   const { line = 1, col = 1, lines = 1, chars = 0, mode = 'normal' } = status ?? {};
   const heat = Math.min(1, chars / (goal || longScroll)).toFixed(3);
-  const style: CSSProperties & { '--heat': string } = { '--heat': heat };
   return (
     <footer
       className="vk-scroll-status"
       aria-label="스크롤 상태"
       data-focused={focused || undefined}
-      style={style}
+      style={{ '--heat': heat }}
     >
       <span className="vk-mode">{modeLabels[mode]}</span>
       <span title={`${line}행 ${col}열 · 전체 ${lines}줄`}>
@@ -55,7 +52,6 @@ export function ScrollStatusLine({ path, group, focused }: ScrollStatusLineProps
 function GoalCount({ chars, goal }: { readonly chars: number; readonly goal: number }) {
   const percent = Math.min(100, Math.round((chars / goal) * 100));
   const isMet = chars >= goal;
-  const style: CSSProperties & { '--at': string } = { '--at': `${percent}%` };
   return (
     <>
       <i
@@ -63,7 +59,7 @@ function GoalCount({ chars, goal }: { readonly chars: number; readonly goal: num
         role="progressbar"
         aria-label="글자 목표"
         aria-valuenow={percent}
-        style={style}
+        style={{ '--at': `${percent}%` }}
       />
       <span
         className={isMet ? 'is-met' : undefined}

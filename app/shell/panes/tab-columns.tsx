@@ -5,7 +5,7 @@ import { focusedGroup, mainGroups, type TabColumn } from '~/workspace/tab-layout
 import { resizeColumns, resizeGroups, useTabLayout } from '~/workspace/tabs';
 
 import { GroupPane } from './group-pane';
-import { useKeptFocus } from './pane-focus';
+import { KeptFocus } from './pane-focus';
 import { SplitHandle } from './split-handle';
 import { shareOf } from './split-sizes';
 import './tab-columns.css';
@@ -22,7 +22,6 @@ export function TabColumns({ views }: ViewsProps) {
   const adapter = useMemo(() => moduleTabAdapter(views), [views]);
   const focused = focusedGroup(layout);
   const many = mainGroups(layout).length > 1;
-  useKeptFocus();
   return (
     <div className="vk-columns" data-many={many || undefined}>
       {layout.cols.map((column, index) => (
@@ -46,6 +45,7 @@ export function TabColumns({ views }: ViewsProps) {
           </div>
         </Fragment>
       ))}
+      <KeptFocus />
     </div>
   );
 }

@@ -7,12 +7,12 @@ import { moveTab, moveTabToNewGroup, openTab, splitTab } from '~/workspace/tabs'
 /** Into the pane itself, or into a new one on that side of it. */
 export type DropSide = 'here' | SplitSide;
 
-const third = 2 / 3;
+const lastThird = 2 / 3;
 
 /** What a drop at this place of a pane means; `x` and `y` run from 0 to 1. */
 export function dropSideAt(x: number, y: number, inDock: boolean): DropSide {
-  if (!inDock && x > third && x >= y) return 'right';
-  return y > third ? 'down' : 'here';
+  if (!inDock && x > lastThird && x >= y) return 'right';
+  return y > lastThird ? 'down' : 'here';
 }
 
 function dropTab({ path, from }: TabDrag, groupId: string, side: DropSide): void {

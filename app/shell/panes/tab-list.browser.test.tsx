@@ -1,7 +1,7 @@
-import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
+import { clearPage, drawPage } from '~/ui/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
@@ -12,7 +12,6 @@ import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs';
 import { closeActiveTab } from './tab-actions';
 import { TabColumns } from './tab-columns';
 
-let root: Root;
 let vault: MemoryVault;
 let stopDocuments: () => void;
 
@@ -23,19 +22,19 @@ beforeEach(async () => {
   vault = makeMemoryVault({ files: Object.fromEntries(names.map((name) => [`${name}.md`, name])) });
   showFileList(beginSession(vault), await vault.list());
   for (const name of names) openTab(`${name}.md`, undefined, { newTab: true });
-  const main = document.body.appendChild(document.createElement('main'));
-  main.style.cssText = 'display: flex; width: 600px; height: 400px';
-  root = createRoot(main);
-  root.render(<TabColumns views={[]} />);
+  drawPage(
+    <div style={{ display: 'flex', width: 600, height: 400 }}>
+      <TabColumns views={[]} />
+    </div>,
+  );
 });
 
 afterEach(async () => {
   await page.viewport(414, 896);
-  root.unmount();
+  clearPage();
   stopDocuments();
   endSession();
   tabLayoutStore.set({ byVault: {} });
-  document.querySelector('main')?.remove();
 });
 
 const tab = (name: string) => page.getByRole('tab', { name, exact: true });

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 
 import { holdFocus } from '~/ui/hold-focus';
 import { Icon, RailIcon } from '~/ui/icon';
-import type { MenuPoint } from '~/ui/menu';
+import type { PointerPlace } from '~/ui/pointer-follow';
 import { endTabDrag, startTabDrag } from '~/workspace/tab-drag';
 import { isFileTab } from '~/workspace/tab-ids';
 import type { TabGroup } from '~/workspace/tab-layout';
@@ -16,7 +16,7 @@ interface TabListProps {
   readonly group: TabGroup;
   readonly views: TabAdapter;
   readonly dock: boolean;
-  readonly onMenu: (tab: string, at: MenuPoint) => void;
+  readonly onMenu: (tab: string, at: PointerPlace) => void;
 }
 
 /** The tabs of a group. What doesn't fit scrolls; the active tab stays in view. */
@@ -39,27 +39,16 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
   }, [open, active]);
 
   const tabs = () => [...(list.current?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])];
+  const focusTab = (index: number) => tabs().at(index)?.focus();
   const onKeyDown = (event: KeyboardEvent) => {
     const index = tabs().findIndex((tab) => tab === event.target);
     const tab = open[index];
     if (tab === undefined || event.ctrlKey || event.metaKey || event.altKey) return;
     const actions = new Map([
-      [
-        'ArrowRight',
-        () =>
-          tabs()
-            .at((index + 1) % open.length)
-            ?.focus(),
-      ],
-      [
-        'ArrowLeft',
-        () =>
-          tabs()
-            .at(index - 1)
-            ?.focus(),
-      ],
-      ['Home', () => tabs().at(0)?.focus()],
-      ['End', () => tabs().at(-1)?.focus()],
+      ['ArrowRight', () => focusTab((index + 1) % open.length)],
+      ['ArrowLeft', () => focusTab(index - 1)],
+      ['Home', () => focusTab(0)],
+      ['End', () => focusTab(-1)],
       ['Enter', () => activateTab(tab, groupId)],
       [' ', () => activateTab(tab, groupId)],
       ['Delete', () => closeByKey(tab, index)],

@@ -1,12 +1,13 @@
 import { useState, type MouseEvent } from 'react';
 
 import { Icon } from '~/ui/icon';
-import { Menu, type MenuItem, type MenuPoint } from '~/ui/menu';
+import { Menu, type MenuItem } from '~/ui/menu';
+import type { PointerPlace } from '~/ui/pointer-follow';
+import { runAction } from '~/ui/run-action';
 import { newScroll } from '~/workspace/new-scroll';
 import { allGroups, type TabGroup } from '~/workspace/tab-layout';
 import { closeTab, focusGroup, splitTab, useTabLayout } from '~/workspace/tabs';
 
-import { runAction } from '../pages/run-action';
 import { canOpenTabWindow, openTabWindow } from './tab-actions';
 import { useTabDrop } from './tab-drop';
 import type { TabAdapter } from './tab-faces';
@@ -22,7 +23,7 @@ interface TabGroupViewProps {
 interface OpenMenu {
   readonly label: string;
   readonly items: readonly MenuItem[];
-  readonly at: MenuPoint;
+  readonly at: PointerPlace;
   readonly empty?: string;
 }
 
@@ -31,7 +32,7 @@ export function TabGroupView({ group, views, dock }: TabGroupViewProps) {
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const { side, handlers } = useTabDrop(group.id, () => 'here');
   const number = allGroups(useTabLayout()).indexOf(group) + 1;
-  const openTabMenu = (tab: string, at: MenuPoint) =>
+  const openTabMenu = (tab: string, at: PointerPlace) =>
     setMenu({ label: views.label(tab), items: tabMenu(tab, group.id, views, dock), at });
   return (
     <div className={side ? 'vk-tabs is-drop' : 'vk-tabs'} data-number={number} {...handlers}>

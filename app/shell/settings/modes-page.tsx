@@ -1,12 +1,12 @@
 import { desktopShell } from '~/base/desktop-door';
 import { ModeSlot } from '~/ui/mode-slot';
+import { runAction } from '~/ui/run-action';
 import { SettingsCard, SettingSwitch } from '~/ui/settings-rows';
 import { modeRegistry } from '~/workspace/mode-registry';
 
 import { useModesOnDevice } from '../modes/mode-consent';
 import { enabledStore, modesStore, toggleMode, type ModeEntry } from '../modes/mode-list';
 import { reloadModes, setModesOnDevice } from '../modes/run-modes';
-import { runAction } from '../pages/run-action';
 import { NeedsVault } from './needs-vault';
 
 import './modes-page.css';

@@ -74,6 +74,7 @@ export function SettingsDialog({ onClose }: { readonly onClose: () => void }) {
         </nav>
       )}
       {page && (
+        // Chosen again, a page begins anew.
         <section key={visit.count} aria-label={page.name}>
           <page.Page />
         </section>

@@ -1,7 +1,7 @@
-import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
+import { clearPage, drawPage } from '~/ui/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { relistVault, showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
@@ -12,32 +12,31 @@ import { treeState } from '~/workspace/tree-state';
 
 import { FileTree } from './file-tree';
 
-let root: Root;
 let stop: () => void;
 
-const Side = () => <FileTree active={useFocusedTabs().file} />;
+const Side = () => (
+  <aside style={{ display: 'flex', flexDirection: 'column', width: 240, height: 400 }}>
+    <FileTree active={useFocusedTabs().file} />
+  </aside>
+);
 
 beforeEach(() => {
-  const side = document.body.appendChild(document.createElement('aside'));
-  side.style.cssText = 'display: flex; flex-direction: column; width: 240px; height: 400px';
-  root = createRoot(side);
   const stops = [startVault(), startTabDocuments()];
   stop = () => stops.reverse().forEach((end) => end());
 });
 
 afterEach(() => {
-  root.unmount();
+  clearPage();
   stop();
   endSession();
   tabLayoutStore.set({ byVault: {} });
   treeState.set({ open: [], renaming: null });
-  document.querySelector('aside')?.remove();
 });
 
 async function show(...paths: string[]): Promise<MemoryVault> {
   const vault = makeMemoryVault({ files: Object.fromEntries(paths.map((path) => [path, path])) });
   showFileList(beginSession(vault), await vault.list());
-  root.render(<Side />);
+  drawPage(<Side />);
   await expect.element(row('Archive')).toBeVisible();
   return vault;
 }

@@ -114,7 +114,7 @@ export function FileTree({ active }: { readonly active: string | null }) {
   return (
     <>
       <div
-        className="vk-scroll-side-tree"
+        className="vk-side-list vk-scroll-side-tree"
         role="tree"
         aria-label="폴더"
         data-tree-path=""
@@ -198,6 +198,13 @@ function useNaming(
     // Only the end of a renaming moves the focus, not a change of the scroll.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [renaming]);
+  // A tree that was shown for the naming alone gives way to another list.
+  useEffect(
+    () => () => {
+      if (named.current !== null && document.activeElement === document.body) focusPane();
+    },
+    [],
+  );
   return (path) => {
     named.current = path;
     treeState.set((tree) => ({ ...tree, renaming: null }));

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 
 import { scrollTitle } from '~/grammar/scroll-names';
-import { Menu, type MenuItem, type MenuPoint } from '~/ui/menu';
+import { Menu, type MenuItem } from '~/ui/menu';
+import type { PointerPlace } from '~/ui/pointer-follow';
 import { deleteFolder, scrollCount, trashScroll } from '~/vault/scrolls/scroll-actions';
 import { newFolderInTree, newScroll } from '~/workspace/new-scroll';
 import { renameInTree } from '~/workspace/tree-state';
@@ -10,7 +11,7 @@ import type { TreeItem } from './tree-model';
 
 export interface TreeMenuTarget {
   readonly item: TreeItem;
-  readonly at: MenuPoint | Element;
+  readonly at: PointerPlace | Element;
   /** Begins with the question whether to delete, as the Delete key asks it. */
   readonly deletes?: boolean;
 }

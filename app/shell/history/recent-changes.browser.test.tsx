@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+
+import { clearPage, drawPage } from '~/ui/test-page';
+import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { editDoc, openDoc, saveDoc } from '~/vault/documents/documents';
+import { closeVault, openVault } from '~/vault/opening/open-vault';
+import { startVault } from '~/vault/start-vault';
+
+import { RecentChanges } from './recent-changes';
+
+let stop: () => void;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  stop = startVault();
+});
+afterEach(async () => {
+  clearPage();
+  await closeVault();
+  stop();
+  vi.useRealTimers();
+});
+
+test('the changed lines are still counted a minute later', async () => {
+  await openVault(makeMemoryVault({ files: { '소풍.md': '김밥\n' } }));
+  await openDoc('소풍.md');
+  editDoc('소풍.md', '김밥\n물\n');
+  await saveDoc('소풍.md');
+  drawPage(<RecentChanges />);
+  const head = page.getByRole('heading', { name: '변경 사항' }).element().parentElement;
+  await expect.poll(() => head?.textContent).toContain('+1');
+  vi.advanceTimersByTime(60_000);
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  expect(head?.textContent).toContain('+1');
+});
