@@ -1,8 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 
-import { replaceFolderPicker } from '../journeys/set-up/folders';
-import { fillFolder, settled, watchPage } from './measure-vault';
 import { seededRandom } from './seeded-vault';
+import { openPage, pickFolder, settled } from './watched-page';
 
 const projects = 50;
 
@@ -12,15 +11,8 @@ export async function measureQuests(
   address: string,
   count: number,
 ): Promise<Map<string, string>> {
-  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
-  await replaceFolderPicker(context);
-  await context.addInitScript(watchPage);
-  const page = await context.newPage();
-  await page.goto(`${address}/ko`);
-  await fillFolder(page, questScrolls(count));
-  await page.goto(`${address}/workspace`);
-  await page.evaluate(() => void (globalThis.pickedFolder = 'bench'));
-  await page.getByRole('button', { name: '폴더 열기' }).click();
+  const page = await openPage(browser, address, questScrolls(count));
+  await pickFolder(page);
   await settled(page);
 
   const quests = '[role="tabpanel"][aria-label="퀘스트"] [role="checkbox"]';
@@ -34,7 +26,7 @@ export async function measureQuests(
   await note('a tick shows', open, ticked);
   await page.waitForTimeout(3_000); // what was ticked has left the list
   await note('a tick was read back from its scroll', open, `${ticked}:not([aria-disabled])`);
-  await context.close();
+  await page.context().close();
   return figures;
 }
 

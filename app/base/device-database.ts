@@ -47,6 +47,8 @@ export async function localPut(key: string, value: unknown): Promise<void> {
   const put = transaction.store.put(value, key);
   // Both can fail; the transaction's own failure is the one that tells.
   put.catch(() => undefined);
+  // Left to itself, a transaction ends with the answer, for which a page that closes doesn't wait.
+  transaction.commit();
   try {
     await transaction.done;
   } catch (error) {

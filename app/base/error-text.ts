@@ -13,18 +13,24 @@ export function bridgeErrorText(error: unknown): unknown {
   return new Error(error.message.replace(bridgePrefix, ''), { cause: error });
 }
 
+/** True when a browser doesn't allow a file's name, such as "~a.md" or "con.md" in a folder on the disk. */
+export const isRefusedName = (error: unknown): boolean =>
+  error instanceof TypeError && error.message.includes('Name is not allowed');
+
 /** What browsers tell in English, by the name of the failure. */
 const browserFailures: ReadonlyMap<string, string> = new Map([
   ['NotAllowedError', '브라우저가 허락하지 않았습니다.'],
   ['NotFoundError', '찾을 수 없습니다. 옮겼거나 지웠을 수 있습니다.'],
   ['NotReadableError', '읽을 수 없습니다. 다른 프로그램이 쓰고 있을 수 있습니다.'],
   ['NoModificationAllowedError', '다른 프로그램이 쓰고 있어 고칠 수 없습니다.'],
+  ['TypeMismatchError', '파일이 있을 자리에 폴더가 있거나, 폴더가 있을 자리에 파일이 있습니다.'],
   ['QuotaExceededError', '저장할 자리가 남지 않았습니다.'],
 ]);
 
 /** What a failure says to the user. */
 export function errorText(error: unknown): string {
   if (isFileChanged(error)) return '그사이 다른 곳에서 파일이 바뀌었어요. 다시 시도해 주세요.';
+  if (isRefusedName(error)) return '브라우저가 받지 않는 이름이에요. 다른 이름을 써 주세요.';
   const known = error instanceof DOMException ? browserFailures.get(error.name) : undefined;
   return known ?? messageOf(error);
 }

@@ -42,6 +42,7 @@ const before =
   makeRegistry<(paths: Paths, renames: Renames | null, session: VaultSession) => Promise<void>>();
 const preOpen = makeRegistry<(view: PreOpenView) => Promise<void>>();
 const leaving = makeRegistry<(session: VaultSession) => Promise<boolean | void>>();
+const staying = makeRegistry<() => void>();
 
 /** Files were changed by somebody else; null when anything may have changed. */
 export const onExternalChange = external.register;
@@ -57,6 +58,8 @@ export const onBeforeChange = before.register;
 export const onPreOpen = preOpen.register;
 /** Asked in turn before a vault is left, when all that can be saved is saved. `false` keeps the vault open. */
 export const onLeaving = leaving.register;
+/** The vault stays open after all. Who was asked before may have ended their work in it by then. */
+export const onStaying = staying.register;
 
 export const preOpenRepairs = preOpen.listeners;
 
@@ -99,6 +102,10 @@ export async function runBeforeChange(
 
 /** False when somebody wants the vault to stay open. */
 export async function mayLeave(session: VaultSession): Promise<boolean> {
-  for (const ask of leaving.listeners()) if ((await ask(session)) === false) return false;
+  for (const ask of leaving.listeners()) {
+    if ((await ask(session)) !== false) continue;
+    tell(staying);
+    return false;
+  }
   return true;
 }

@@ -1,4 +1,7 @@
+import { onPageHide } from '~/base/page-life';
+
 import { startDocuments } from './documents/documents';
+import { rememberFileList } from './files/file-list';
 import { startJsonFiles } from './files/json-file';
 import { startNoteIndex } from './note-index/note-indexing';
 import { startEmptyFolders } from './scrolls/empty-folders';
@@ -17,6 +20,7 @@ export function startVault(): () => void {
     startEmptyFolders(),
     startScrollOrder(),
     startVersions(),
+    onPageHide(rememberFileList),
   ];
   return () => {
     for (const stop of stops.toReversed()) stop();

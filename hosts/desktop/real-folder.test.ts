@@ -132,6 +132,7 @@ test('a folder moves in one step, and never onto one that holds something', asyn
 test('a folder that is gone is no empty vault', async () => {
   await rename(root, join(around, 'moved'));
   await expect(vault.list()).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+  await expect(vault.read('글.md')).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
   await expect(RealFolder.open(root)).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
 });
 
@@ -149,7 +150,7 @@ test('changes by other programs are told, the own ones are not', async () => {
   const hears = async (change: () => Promise<unknown>, ...paths: string[]) => {
     heard.length = 0;
     await change();
-    await vi.waitFor(() => expect([...new Set(heard)].sort()).toEqual(paths), 1_000);
+    await vi.waitFor(() => expect([...new Set(heard)].sort()).toEqual(paths));
   };
   /** As many editors save: whole, by a new file that takes the place of the old one. */
   const replace = async (path: string, content: string) => {
@@ -172,7 +173,7 @@ test('changes by other programs are told, the own ones are not', async () => {
   heard.length = 0;
   others.length = 0;
   await vault.write('글.md', text('넷'), await sha256Hex(text('셋')), page);
-  await vi.waitFor(() => expect(others).toEqual(['글.md']), 1_000);
+  await vi.waitFor(() => expect(others).toEqual(['글.md']));
   expect(heard).toEqual([]);
   await hears(() => replace('글.md', '다섯'), '글.md');
   // Back to what the page wrote itself, but not what it knows by now.

@@ -62,8 +62,9 @@ export class RealFolder {
   }
 
   async list(): Promise<readonly string[]> {
-    // A folder that vanished is no empty vault.
+    // A folder that vanished, or is closed to the user, is no empty vault.
     await expectFolder(this.#root);
+    await readdir(this.#root);
     return listVaultFiles(this.#root, readFolder);
   }
 
@@ -182,13 +183,12 @@ export class RealFolder {
   async #tell(paths: readonly string[]): Promise<void> {
     const writers = new Map<string, Writer>();
     await runPool(paths, 8, async (path) => {
-      const written = this.#written.get(path);
-      if (!written) return;
-      // A write that is under way ends first: only then does the hash tell whose content it is.
+      // A write that is under way ends first: only then is it known whose content it is.
       const isOwn = await this.#oneByOne(path, async () => {
         const last = this.#written.get(path);
+        if (!last) return undefined;
         const hash = await this.#hash(path).catch(() => undefined);
-        if (last?.hash === hash) return last?.writer;
+        if (last.hash === hash) return last.writer;
         this.#written.delete(path);
         return undefined;
       });
@@ -215,6 +215,8 @@ export class RealFolder {
     let existing = join(this.#root, path);
     let missing = '';
     for (;;) {
+      // Of a vault that vanished, nothing exists. That is no fault of the path.
+      if (existing === this.#root) await expectFolder(existing);
       const place = await realpath(existing).catch((error: unknown) => {
         if (!hasCode(error, 'ENOENT')) throw error;
         return null;
@@ -269,6 +271,8 @@ async function readFolder(place: string): Promise<FolderEntry<string>[]> {
     }));
   } catch (error) {
     if (hasCode(error, 'ENOENT')) return [];
+    // Disks have folders that are the system's alone. Who knows what they hold.
+    if (hasCode(error, 'EACCES', 'EPERM')) return [{ name: '', folder: null, isForeign: true }];
     throw error;
   }
 }

@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { Page } from './door';
 import { KnownVaults } from './known-vaults';
@@ -20,10 +20,10 @@ beforeEach(async () => {
 
 afterEach(() => rm(home, { recursive: true }));
 
-const page: Page = { tell: () => undefined, onGone: () => undefined };
+const anyPage: Page = { tell: () => undefined, onGone: () => undefined };
 
 /** The shell as it is after a start. */
-function start() {
+function start(page = anyPage) {
   const bridge = makeVaultBridge({
     known: new KnownVaults(join(home, 'shell/vaults.json')),
     accounts: join(home, 'accounts'),
@@ -62,6 +62,19 @@ test('a last folder that is gone is told, not forgotten', async () => {
   expect(await start()('recent')).toHaveLength(1);
 });
 
+test('a page that goes while the shell begins to watch for it hears nothing more', async () => {
+  const tell = vi.fn();
+  let leave = () => {};
+  const ask = start({ tell, onGone: (listener) => (leave = listener) });
+  const { key } = Object(await ask('pick'));
+  const watching = ask('watch', { key, token: '1' });
+  leave();
+  await watching;
+  await writeFile(join(home, '글/a.md'), 'b');
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(tell).not.toHaveBeenCalled();
+});
+
 test('vaults of the account lie in the shell’s own folder', async () => {
   const ask = start();
   const owner = '0b7c3c8e-6a4e-4a53-9c54-0d2f5f1f4c11';
@@ -79,6 +92,10 @@ test('failures are sentences for the user', async () => {
   const bytes = new Uint8Array();
   await expect(ask('write', { key, path: long, bytes, expected: null })).rejects.toThrow(
     `이름이 너무 깁니다: ${long}`,
+  );
+  await symlink('없는 폴더', join(home, '글/링크'));
+  await expect(ask('write', { key, path: '링크/b.md', bytes, expected: null })).rejects.toThrow(
+    '파일이나 폴더를 찾을 수 없습니다: 링크/b.md',
   );
   await expect(ask('read', { key, path: 'a.md/b.md' })).rejects.toThrow('폴더가 있을 자리에');
   await expect(ask('constructor', { key })).rejects.toThrow('지원하지 않는 보관함 요청입니다.');

@@ -104,10 +104,13 @@ export function makeVaultBridge({
     reveal: async ({ folder }) => showFolder(folder.place),
     async watch({ folder }, input, page) {
       const token = text(input, 'token');
-      const stop = await folder.watch(page, (paths) => page.tell({ watch: token, paths }));
+      const watching = folder.watch(page, (paths) => page.tell({ watch: token, paths }));
+      // A large folder takes a while, and the page may go meanwhile.
+      const stop = () => void watching.then((end) => end()).catch(() => undefined);
       const own = watches.get(page) ?? new Map<string, () => void>();
       watches.set(page, own.set(token, stop));
       page.onGone(stop);
+      await watching;
     },
     async unwatch(_vault, input, page) {
       watches.get(page)?.get(text(input, 'token'))?.();
@@ -137,6 +140,7 @@ const hash = (input: Input): string | null =>
   input.expected === null ? null : text(input, 'expected');
 
 const systemFailures: readonly (readonly [codes: readonly string[], text: string])[] = [
+  [['ENOENT'], '파일이나 폴더를 찾을 수 없습니다'],
   [['EACCES', 'EPERM', 'EROFS'], '이 파일을 읽거나 고칠 권한이 없습니다'],
   [['ENOSPC', 'EDQUOT'], '디스크에 남은 자리가 없습니다'],
   [['ENAMETOOLONG'], '이름이 너무 깁니다'],
@@ -145,8 +149,10 @@ const systemFailures: readonly (readonly [codes: readonly string[], text: string
 
 /** The system's failures are English and name places outside the vault. */
 function inUsersWords(error: unknown, path: string): unknown {
-  const [, words] = systemFailures.find(([codes]) => hasCode(error, ...codes)) ?? [];
-  return words ? new Error(path ? `${words}: ${path}` : words, { cause: error }) : error;
+  if (!(error instanceof Error) || !('syscall' in error)) return error;
+  const [, words = '컴퓨터가 파일을 다루지 못했습니다'] =
+    systemFailures.find(([codes]) => hasCode(error, ...codes)) ?? [];
+  return new Error(path ? `${words}: ${path}` : words, { cause: error });
 }
 
 const fileManagers: Readonly<Partial<Record<NodeJS.Platform, string>>> = {

@@ -94,7 +94,7 @@ test('whoever watches a vault hears what others change in it', async () => {
   await ask('unwatch', { token: 'a' });
   expect(actions()).toEqual([]);
   await writeFile(join(home, '글/a.md'), 'a');
-  await vi.waitFor(() => expect(heard).toEqual([{ key, token: 'b', paths: ['a.md'] }]), 2_000);
+  await vi.waitFor(() => expect(heard).toEqual([{ key, token: 'b', paths: ['a.md'] }]));
 });
 
 test('a picker that was closed is no failure, and one that stays open has its time', async () => {

@@ -1,3 +1,4 @@
+import { isRefusedName } from '~/base/error-text';
 import { maxFileBytes } from '~/grammar/vault-files';
 import { fileNameOf, folderOf } from '~/grammar/vault-paths';
 
@@ -42,12 +43,12 @@ export async function bytesOf(file: File, path: string): Promise<Uint8Array> {
   return new Uint8Array(await file.arrayBuffer());
 }
 
-/** Nothing instead of a failure when a file, or a folder on the way to it, doesn't exist. */
+/** Nothing instead of a failure when a file, or a folder on the way to it, doesn't exist or never can. */
 export async function orNothing<Found>(search: Promise<Found>): Promise<Found | null> {
   try {
     return await search;
   } catch (error) {
-    if (isNamed(error, 'NotFoundError')) return null;
+    if (isNamed(error, 'NotFoundError') || isRefusedName(error)) return null;
     throw error;
   }
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
+import { errorText } from '~/base/error-text';
 
 import { makeAccountVault } from './account-vault';
 import { makeFolderVault } from './folder-vault';
@@ -86,6 +87,32 @@ test('a file that somebody removes or replaces meanwhile is neither made anew no
     return arrayBuffer.call(this);
   });
   expect(await vault.read('글/글.md')).toEqual(encodeUtf8('바뀐 글'));
+  vi.restoreAllMocks();
+});
+
+test('what a disk keeps for itself keeps nobody from the rest', async () => {
+  const vault = await makeFolderVault(folder);
+  for (const path of ['글.md', 'lost+found/a.md']) await vault.write(path, new Uint8Array(), null);
+  const { entries, getFileHandle } = FileSystemDirectoryHandle.prototype;
+  vi.spyOn(FileSystemDirectoryHandle.prototype, 'entries').mockImplementation(function (
+    this: FileSystemDirectoryHandle,
+  ) {
+    if (this.name === 'lost+found') throw new DOMException('', 'NoModificationAllowedError');
+    return entries.call(this);
+  });
+  vi.spyOn(FileSystemDirectoryHandle.prototype, 'getFileHandle').mockImplementation(async function (
+    this: FileSystemDirectoryHandle,
+    name,
+    options,
+  ) {
+    if (name.startsWith('~')) throw new TypeError('Name is not allowed.');
+    return getFileHandle.call(this, name, options);
+  });
+  expect(await vault.list()).toEqual(['글.md']);
+  expect(await vault.hasUnlisted('lost+found')).toBe(true);
+  expect(await vault.read('~글.md')).toBeNull();
+  const refused = await vault.write('~글.md', new Uint8Array(), null).catch(errorText);
+  expect(refused).toContain('브라우저가 받지 않는 이름');
   vi.restoreAllMocks();
 });
 

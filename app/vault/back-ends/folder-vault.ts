@@ -110,7 +110,7 @@ async function orChanged(path: string, change: () => Promise<void>): Promise<voi
   }
 }
 
-/** A folder that vanishes meanwhile has no entries. */
+/** A folder that vanishes meanwhile has no entries. Who knows what one holds that is the system's alone. */
 async function readFolder(folder: Folder): Promise<FolderEntry<Folder>[]> {
   const entries: FolderEntry<Folder>[] = [];
   try {
@@ -120,6 +120,9 @@ async function readFolder(folder: Folder): Promise<FolderEntry<Folder>[]> {
     return entries;
   } catch (error) {
     if (isNamed(error, 'NotFoundError')) return [];
+    if (isNamed(error, 'NoModificationAllowedError')) {
+      return [{ name: '', folder: null, isForeign: true }];
+    }
     throw error;
   }
 }

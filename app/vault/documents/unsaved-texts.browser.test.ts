@@ -41,7 +41,7 @@ test('what a page could not save any more is saved by the next one', async () =>
   mend();
   beginPage(vault);
   expect((await openDoc('a.md')).body).toBe('하나와 더\n둘\n셋\n');
-  await expect.poll(() => vault.text('a.md'), { timeout: 5_000 }).toBe('하나와 더\n둘\n셋과 더\n');
+  await expect.poll(() => vault.text('a.md')).toBe('하나와 더\n둘\n셋과 더\n');
   endPage();
   beginPage(vault);
   expect(unsavedDocs()).toEqual([]);

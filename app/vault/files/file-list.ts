@@ -1,7 +1,7 @@
 import { localGet, localPut } from '~/base/device-database';
-import { onPageHide } from '~/base/page-life';
 import { byCodeUnit, placeIn } from '~/base/sorting';
-import { isListedPath } from '~/grammar/vault-files';
+import { checkFileCount, isListedPath } from '~/grammar/vault-files';
+import { pathsBelow } from '~/grammar/vault-paths';
 
 import { openSession, vaultState, type VaultSession } from '../session';
 
@@ -14,30 +14,17 @@ export async function rememberedFileList(session: VaultSession): Promise<readonl
   return paths.filter((path) => typeof path === 'string').sort(byCodeUnit);
 }
 
-let saving: { readonly key: string; readonly timer: ReturnType<typeof setTimeout> } | null = null;
-let stopListening: (() => void) | null = null;
+/** What was remembered last. */
+let remembered: readonly string[] = [];
 
-function saveNow(): void {
-  if (!saving) return;
-  clearTimeout(saving.timer);
-  const { key } = saving;
-  saving = null;
-  stopListening?.();
-  stopListening = null;
-  const { files, key: openKey } = vaultState.get();
+/** Remembers the shown files for the next visit. In a large vault that takes too long to do at each change. */
+export function rememberFileList(): void {
+  const { key, files, listed } = vaultState.get();
+  if (!listed || files === remembered) return;
+  remembered = files;
   // What can't be remembered is only slower at the next visit.
-  if (openKey === key) localPut(recordKey(key), files).catch(() => undefined);
+  localPut(recordKey(key), files).catch(() => undefined);
 }
-
-/** The list is written once after a burst of changes, and at once before the page may end. */
-export function rememberFileList(session: VaultSession): void {
-  if (saving) clearTimeout(saving.timer);
-  saving = { key: session.key, timer: setTimeout(saveNow, 500) };
-  stopListening ??= onPageHide(saveNow);
-}
-
-/** Writes a list that still waits to be remembered; called before a vault is left. */
-export const flushFileList = saveNow;
 
 // What the application itself adds and removes while the vault is being listed: the answer may be
 // older than that.
@@ -69,7 +56,6 @@ export function showFileList(session: VaultSession, files: readonly string[]): v
     files: same ? shown : files,
     listed: true,
   }));
-  rememberFileList(session);
 }
 
 /** Reads the list anew and shows it. */
@@ -83,6 +69,13 @@ export async function relistVault(session = openSession()): Promise<readonly str
 export function isListed(path: string): boolean {
   const { files } = vaultState.get();
   return files[placeIn(files, path)] === path;
+}
+
+/** Fails when a new file at this path would be one too many for the open vault. */
+export function checkRoom(path: string): void {
+  if (path.startsWith('.vesk/') || isListed(path)) return;
+  const { files } = vaultState.get();
+  checkFileCount(files.length - pathsBelow(files, '.vesk').length + 1);
 }
 
 /** Takes paths out of the shown list and puts others in; an unchanged list stays the same array. */
@@ -99,11 +92,9 @@ export function changeFileList(
   }
   const differing = [...changes].filter(([path, exists]) => isListed(path) !== exists);
   if (differing.length === 0) return;
-  const { files } = vaultState.get();
-  const added = differing.flatMap(([path, exists]) => (exists ? path : []));
-  const kept =
-    added.length === differing.length ? files : files.filter((path) => changes.get(path) !== false);
-  const next = [...kept, ...added].sort(byCodeUnit);
-  vaultState.set((state) => ({ ...state, files: next }));
-  rememberFileList(session);
+  const files = [...vaultState.get().files];
+  for (const [path, exists] of differing) {
+    files.splice(placeIn(files, path), exists ? 0 : 1, ...(exists ? [path] : []));
+  }
+  vaultState.set((state) => ({ ...state, files }));
 }

@@ -4,12 +4,16 @@ import type { FileStamp } from '../back-ends/back-end';
 import { currentSession, type VaultSession } from '../session';
 import type { Renames } from '../changes';
 
-type Times = ReadonlyMap<string, number>;
+/** When files were last modified, in ms, by their paths. */
+export type FileTimes = Pick<ReadonlyMap<string, number>, 'get'>;
 
-const none: Times = new Map();
+/** Lives on: a copy for each file that is written would take too long in a large vault. */
+const times = new Map<string, number>();
+/** Another object each time, by which the store notices a change. */
+const view = (): FileTimes => ({ get: (path) => times.get(path) });
 
-/** When files of the open vault were last modified, in ms. Filled with the index, and as somebody asks. */
-export const modifiedTimes = createStore<Times>(none);
+/** The times of the open vault's files, as far as they are known: from the index, or since somebody asked. */
+export const modifiedTimes = createStore(view());
 
 let session: VaultSession | null = null;
 let fetching = new Set<string>();
@@ -20,29 +24,27 @@ export function forgetFileTimes(): void {
   session = currentSession();
   fetching = new Set();
   failed = false;
-  modifiedTimes.set(none);
+  times.clear();
+  modifiedTimes.set(view());
 }
 
 /** Sets and drops single times; undefined drops one. */
 export function noteFileTimes(changes: Iterable<readonly [string, number | undefined]>): void {
-  const next = new Map(modifiedTimes.get());
   for (const [path, time] of changes) {
-    if (time === undefined) next.delete(path);
-    else next.set(path, time);
+    if (time === undefined) times.delete(path);
+    else times.set(path, time);
   }
-  modifiedTimes.set(next);
+  modifiedTimes.set(view());
 }
 
 /** Takes up times that were found on the way to something else. Those known already may be newer. */
 export function addFileTimes(own: VaultSession, found: Iterable<readonly [string, number]>): void {
-  const known = modifiedTimes.get();
-  const added = [...found].filter(([path]) => !known.has(path));
+  const added = [...found].filter(([path]) => !times.has(path));
   if (own.isOpen && added.length > 0) noteFileTimes(added);
 }
 
 /** Known times go with their files. */
 export function moveFileTimes(renames: Renames): void {
-  const times = modifiedTimes.get();
   const known = [...renames].filter(([from]) => times.has(from));
   if (known.length === 0) return;
   noteFileTimes([
@@ -57,14 +59,13 @@ export async function loadModifiedTimes(paths: readonly string[], force = false)
   if (!own?.vault.stat) return;
   if (own !== session) forgetFileTimes();
   if (failed) return;
-  const known = modifiedTimes.get();
-  const wanted = paths.filter((path) => !fetching.has(path) && (force || !known.has(path)));
+  const wanted = paths.filter((path) => !fetching.has(path) && (force || !times.has(path)));
   if (wanted.length === 0) return;
   const marks = fetching;
   for (const path of wanted) marks.add(path);
   try {
-    const times = await statFiles(wanted, own);
-    if (times && own.isOpen) noteFileTimes(times);
+    const found = await statFiles(wanted, own);
+    if (found && own.isOpen) noteFileTimes(found);
   } catch {
     if (own.isOpen) failed = true;
   } finally {
@@ -74,9 +75,8 @@ export async function loadModifiedTimes(paths: readonly string[], force = false)
 
 /** Fetches again those of the times that somebody has asked for. */
 export function refreshKnownTimes(paths: readonly string[]): Promise<void> {
-  const known = modifiedTimes.get();
   return loadModifiedTimes(
-    paths.filter((path) => known.has(path)),
+    paths.filter((path) => times.has(path)),
     true,
   );
 }
@@ -85,7 +85,7 @@ export function refreshKnownTimes(paths: readonly string[]): Promise<void> {
 export async function statFiles(
   paths: readonly string[],
   own = currentSession(),
-): Promise<Times | null> {
+): Promise<ReadonlyMap<string, number> | null> {
   return own?.vault.stat ? inBatches(paths, 4000, (batch) => own.vault.stat?.(batch)) : null;
 }
 

@@ -7,7 +7,7 @@ import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { makeMemoryVault } from '../back-ends/memory-vault';
 import { onAppChange, onBeforeChange, onSilentWrite } from '../changes';
 import { beginSession, endSession, openSession, vaultState } from '../session';
-import { flushFileList, rememberedFileList, showFileList } from './file-list';
+import { rememberedFileList, rememberFileList, showFileList } from './file-list';
 import { loadModifiedTimes, modifiedTimes, refreshKnownTimes } from './file-times';
 import { readVaultText, writeVaultBytes, writeVaultText } from './files';
 
@@ -62,13 +62,25 @@ test('a file in an older encoding can be read, but no text takes its place', asy
   expect(await vault.read('a.md')).toEqual(korean);
 });
 
+test('a full vault takes no file more, since it would not open again', async () => {
+  const scrolls = Array.from({ length: 49_999 }, (_, index) => `${index}.md`);
+  await open({});
+  showFileList(openSession(), ['.vesk/data/a.json', ...scrolls.sort()]);
+  const hash = await writeVaultText('글.md', '', null);
+  await expect(writeVaultText('새 글.md', '', null)).rejects.toThrow('최대 50,000개 파일');
+  await writeVaultText('글.md', '더', hash);
+});
+
 test('the list is remembered with what was added last', async () => {
   await open({ 'a.md': '' });
   await writeVaultText('b.md', '', null);
-  flushFileList();
+  rememberFileList();
   const session = openSession();
   expect(await rememberedFileList(session)).toEqual(['a.md', 'b.md']);
 });
+
+const known = (...paths: readonly string[]) =>
+  paths.map((path) => modifiedTimes.get().get(path) !== undefined);
 
 test('times are fetched once, and no more after a failure until another vault opens', async () => {
   const vault = await open({ 'a.md': '', 'b.md': '' });
@@ -76,7 +88,7 @@ test('times are fetched once, and no more after a failure until another vault op
   await Promise.all([loadModifiedTimes(['a.md']), loadModifiedTimes(['a.md'])]);
   await refreshKnownTimes(['a.md', 'b.md']);
   expect(stat.mock.calls).toEqual([[['a.md']], [['a.md']]]);
-  expect([...modifiedTimes.get().keys()]).toEqual(['a.md']);
+  expect(known('a.md', 'b.md')).toEqual([true, false]);
 
   stat.mockRejectedValueOnce(new Error('끊어졌습니다'));
   await loadModifiedTimes(['b.md']);
@@ -85,6 +97,6 @@ test('times are fetched once, and no more after a failure until another vault op
 
   const other = await open({ 'b.md': '' });
   await loadModifiedTimes(['b.md']);
-  expect([...modifiedTimes.get().keys()]).toEqual(['b.md']);
+  expect(known('a.md', 'b.md')).toEqual([false, true]);
   expect(other.paths()).toEqual(['b.md']);
 });

@@ -2,7 +2,7 @@ import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 
 import { runBeforeChange, tellAppChange, tellSilentWrite } from '../changes';
 import { openSession } from '../session';
-import { changeFileList } from './file-list';
+import { changeFileList, checkRoom } from './file-list';
 import { noteFileTimes } from './file-times';
 
 /** A file read as text. The hash is the token for the next write of the same file. */
@@ -52,6 +52,7 @@ export async function writeVaultText(
       'UTF-8로 적힌 파일이 아니라서 고칠 수 없어요. 원래 글자가 깨지지 않게 그대로 둡니다.',
     );
   }
+  if (expected === null) checkRoom(path);
   const bytes = encodeUtf8(text);
   await runBeforeChange(session, [path]);
   await session.vault.write(path, bytes, expected);

@@ -5,7 +5,7 @@ import { makeQueue } from '~/base/queue';
 import { createStore, type Store } from '~/base/store';
 import { freePath } from '~/grammar/vault-paths';
 
-import { onExternalChange, onLeaving } from '../changes';
+import { onExternalChange } from '../changes';
 import { currentSession, openSession, vaultState, type VaultSession } from '../session';
 import { readVaultBytes, writeVaultBytes } from './files';
 
@@ -46,8 +46,8 @@ interface KnownFile<Value> {
 interface FollowedFile {
   readonly path: string;
   read(session: VaultSession): Promise<void>;
-  /** Completes when what is on its way to the file has arrived. */
-  settled(): Promise<void>;
+  /** Completes when what is on its way to the file in this vault has arrived. */
+  settled(session: VaultSession): Promise<void>;
 }
 
 const files = new Set<FollowedFile>();
@@ -114,7 +114,9 @@ export function vaultJsonStore<Value>(
       const file = knownIn(session);
       return file.inOrder(() => read(file));
     },
-    settled: async () => known?.inOrder(async () => undefined),
+    async settled(session) {
+      if (known?.session === session) await known.inOrder(async () => undefined);
+    },
   };
   files.add(followedFile);
   if (followed) void followedFile.read(followed);
@@ -180,6 +182,11 @@ export async function keepBroken(path: string, session: VaultSession): Promise<v
   appLog('warn', '볼트', `읽을 수 없는 파일을 새로 쓰기 전에 남겼다 — ${copy}`);
 }
 
+/** Completes when all changes that were made in this vault so far are in their files. */
+export async function jsonFilesWritten(session: VaultSession): Promise<void> {
+  await Promise.all([...files].map((file) => file.settled(session)));
+}
+
 /** Reads the files whenever another vault opens or somebody else changed them. */
 export function startJsonFiles(): () => void {
   const follow = () => {
@@ -195,9 +202,6 @@ export function startJsonFiles(): () => void {
       for (const file of files) {
         if (!paths || paths.includes(file.path)) void file.read(followed);
       }
-    }),
-    onLeaving(async () => {
-      await Promise.all([...files].map((file) => file.settled()));
     }),
   ];
   follow();

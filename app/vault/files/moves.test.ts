@@ -55,7 +55,7 @@ test('everybody hears of a moved file, and its time goes with it', async () => {
     ['change', ['a.md', 'Notes/c.md'], ['Notes/c.md', 'b.md']],
   ]);
   expect(vault.text('Notes/c.md')).toBe('a.md');
-  expect([...modifiedTimes.get()]).toEqual([['Notes/c.md', time]]);
+  expect(['a.md', 'Notes/c.md'].map(modifiedTimes.get().get)).toEqual([undefined, time]);
 });
 
 test('after a failure, what moved is told and what did not begin stays', async () => {

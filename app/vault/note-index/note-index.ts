@@ -24,35 +24,40 @@ export const indexEntry = (path: string): NoteIndexEntry | undefined => entries.
 /** The hash of the content that a scroll's record was read from. */
 export const indexedHash = (path: string): string | undefined => hashes.get(path);
 
-/** The scrolls that link to this one, sorted by path. */
-export function backlinksOf(path: string): string[] {
-  const linking: string[] = [];
-  const name = plainName(path);
-  for (const [other, entry] of entries) {
-    if (other === path || !linkedNames(entry).has(name)) continue;
-    if (entry.targets.some((target) => isLinkTo(target, path))) linking.push(other);
-  }
-  return linking.sort(byCodeUnit);
-}
+/** The name that a link or a path ends in → the scrolls with links to that name. */
+const linking = new Map<string, Set<string>>();
 
 const plainName = (path: string): string => fileNameOf(path).replace(/\.md$/i, '').normalize();
 
-const knownNames = new WeakMap<NoteIndexEntry, ReadonlySet<string>>();
+/** The scrolls that link to this one, sorted by path. */
+export function backlinksOf(path: string): string[] {
+  const isLinked = (target: string) => isLinkTo(target, path);
+  return [...(linking.get(plainName(path)) ?? [])]
+    .filter((other) => other !== path && entries.get(other)?.targets.some(isLinked))
+    .sort(byCodeUnit);
+}
 
-/** The names that a scroll links to, without folders. Each typed word asks for them in all scrolls. */
-function linkedNames(entry: NoteIndexEntry): ReadonlySet<string> {
-  const names = knownNames.get(entry) ?? new Set(entry.targets.map(plainName));
-  knownNames.set(entry, names);
-  return names;
+function forgetLinks(path: string): void {
+  for (const name of entries.get(path)?.targets.map(plainName) ?? []) {
+    const scrolls = linking.get(name);
+    if (scrolls?.delete(path) && scrolls.size === 0) linking.delete(name);
+  }
 }
 
 /** Only the indexing writes records; it tells the screens by raising the version. */
 export function setIndexEntry(path: string, entry: NoteIndexEntry, hash: string): void {
-  entries.set(path, entry);
   hashes.set(path, hash);
+  if (entries.get(path) === entry) return;
+  forgetLinks(path);
+  entries.set(path, entry);
+  for (const name of entry.targets.map(plainName)) {
+    const scrolls = linking.get(name) ?? new Set();
+    linking.set(name, scrolls.add(path));
+  }
 }
 
 export function dropIndexEntry(path: string): void {
+  forgetLinks(path);
   entries.delete(path);
   hashes.delete(path);
 }
@@ -60,4 +65,5 @@ export function dropIndexEntry(path: string): void {
 export function clearNoteIndex(): void {
   entries.clear();
   hashes.clear();
+  linking.clear();
 }

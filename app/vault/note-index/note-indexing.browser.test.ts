@@ -45,5 +45,5 @@ test.each([
   expect(Array.from(indexEntries(), ([path, { tags }]) => [path, ...tags])).toEqual(
     paths.map((path) => [path, path.slice(0, -3)]),
   );
-  expect([...modifiedTimes.get().keys()]).toEqual(paths);
+  expect(paths.filter((path) => !modifiedTimes.get().get(path))).toEqual([]);
 });

@@ -47,15 +47,17 @@ it('follows the vault', async () => {
   expect([...indexEntries().keys()]).toEqual(['a.md', 'b.md']);
   expect(backlinksOf('b.md')).toEqual(['a.md']);
 
-  vault.outside('b.md', '- [x] 둘');
+  vault.outside('b.md', '- [x] 둘 [[a]]');
   tellAppChange(['b.md']);
-  await vi.waitFor(() => expect(indexEntry('b.md')?.quests[0]?.title).toBe('둘'));
+  await vi.waitFor(() => expect(backlinksOf('a.md')).toEqual(['b.md']));
+  expect(indexEntry('b.md')?.quests[0]?.title).toContain('둘');
 
   const { version } = noteIndexState.get();
   vault.outside('a.md', null);
   tellExternalChange(['a.md']);
   await vi.waitFor(() => expect(noteIndexState.get().version).toBeGreaterThan(version));
   expect(indexEntry('a.md')).toBeUndefined();
+  expect(backlinksOf('b.md')).toEqual([]);
 });
 
 it('drops what is gone when anything may have changed', async () => {

@@ -11,11 +11,13 @@ import { makeMemoryVault, type MemoryVaultOptions } from '../back-ends/memory-va
 import { onAppChange, onExternalChange, onLeaving, onPreOpen, onRename } from '../changes';
 import { editDoc, openDoc, unsavedDocs } from '../documents/documents';
 import { readVaultText } from '../files/files';
+import { vaultJsonStore } from '../files/json-file';
 import { currentSession, endSession, openSession, vaultState } from '../session';
 import { closeVault, openVault } from './open-vault';
 import { isAccountVault, renameOpenVault } from './vault-identity';
 
 const stops: (() => void)[] = [];
+const dataFile = vaultJsonStore('.vesk/data/one.json', Number, 0);
 let lastKey = 0;
 
 /** A vault that this device has never seen. */
@@ -116,23 +118,24 @@ test('the vault before is asked first and refuses everything later', async () =>
   await expect(readVaultText('Inbox.md', session)).rejects.toThrow('볼트가 열려 있지 않습니다');
 });
 
-test('of two vaults opened at once, the later one wins', async () => {
-  let endRepair: () => void = () => undefined;
-  const slow = makeVault({ 'slow.md': '' }, undefined, '느린');
-  stops.push(
-    onPreOpen(async ({ key }) => {
-      if (key === slow.key) await new Promise<void>((resolve) => (endRepair = resolve));
-    }),
-  );
-  const seen = watchState();
-  const opening = openVault(slow);
-  await vi.waitFor(() => expect(currentSession()?.key).toBe(slow.key));
-  await openVault(makeVault({ 'fast.md': '' }, undefined, '빠른'));
-  endRepair();
-  await opening;
-  expect(seen.join()).not.toContain('slow.md');
-  expect(vaultState.get()).toMatchObject({ phase: 'ready', name: '빠른', files: ['fast.md'] });
-});
+test.each(['remembered', 'repaired'])(
+  'a vault that opens while another is %s wins',
+  async (step) => {
+    let goOn: () => void = () => undefined;
+    const wait = () => new Promise<void>((resolve) => (goOn = resolve));
+    const slow = makeVault({ 'slow.md': '' }, undefined, '느린');
+    if (step === 'remembered') slow.remember = wait;
+    else stops.push(onPreOpen(async ({ key }) => (key === slow.key ? wait() : undefined)));
+    const seen = watchState();
+    const opening = openVault(slow);
+    await vi.waitFor(() => expect(currentSession()?.key).toBe(slow.key));
+    await openVault(makeVault({ 'fast.md': '' }, undefined, '빠른'));
+    goOn();
+    await opening;
+    expect(seen.join()).not.toContain('slow.md');
+    expect(vaultState.get()).toMatchObject({ phase: 'ready', name: '빠른', files: ['fast.md'] });
+  },
+);
 
 test('repairs run before anything shows, but not for ever', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -172,6 +175,7 @@ test('a vault that never answers can be opened and left', async () => {
 
   await openDoc('a.md');
   editDoc('a.md', '글');
+  void dataFile.update(() => 1).catch(() => undefined);
   const unsaved: string[] = [];
   stops.push(onLeaving(async (session) => void unsaved.push(...unsavedDocs(session))));
   void closeVault();

@@ -1,11 +1,16 @@
 import { appLog } from '~/base/app-log';
+import { endsInTime } from '~/base/patience';
 import { makeQueue } from '~/base/queue';
 
 import type { Vault } from '../back-ends/back-end';
 import { mayLeave, tellExternalChange } from '../changes';
 import { unsavedDocs } from '../documents/document-buffers';
-import { flushAll } from '../documents/document-saving';
-import { flushFileList, readFileList, rememberedFileList, showFileList } from '../files/file-list';
+import {
+  readFileList,
+  rememberedFileList,
+  rememberFileList,
+  showFileList,
+} from '../files/file-list';
 import { forgetFileTimes } from '../files/file-times';
 import {
   beginSession,
@@ -14,9 +19,9 @@ import {
   vaultState,
   type VaultSession,
 } from '../session';
+import { finishWriting } from './finish-writing';
 import { renameLegacyFolders } from './legacy-folders';
 import { followOutsideChanges } from './outside-changes';
-import { endsInTime } from './patience';
 import { askPersistentStorage } from './persistent-storage';
 import { runPreOpenRepairs } from './pre-open-repairs';
 import { loadRecentVaults } from './recent-vaults';
@@ -26,8 +31,6 @@ const nothing = () => undefined;
 
 /** How long an opening waits for what the user can do without. */
 const patience = 5_000;
-/** How long a vault that is left may take to save. What it doesn't answer for is asked about. */
-const savingPatience = 20_000;
 
 /** One vault is left after the other, so that no two questions and no two beginnings overlap. */
 const oneByOne = makeQueue();
@@ -42,6 +45,7 @@ export async function openVault(vault: Vault): Promise<void> {
   const session = await leaveFor(() => beginSession(vault));
   if (!session) return;
   await endsInTime(vault.remember(), patience);
+  if (!session.isOpen) return;
   void askPersistentStorage();
   await runPreOpenRepairs(session);
   await showRememberedFiles(session);
@@ -75,7 +79,7 @@ function leaveFor<Next>(next: () => Next): Promise<Next | null> {
     const session = currentSession();
     if (session) {
       if (!(await saveAndAsk(session))) return null;
-      flushFileList();
+      rememberFileList();
     }
     return endWith(next);
   });
@@ -84,11 +88,11 @@ function leaveFor<Next>(next: () => Next): Promise<Next | null> {
 /** False when the vault stays open. What was typed while somebody was asked may need a question too. */
 async function saveAndAsk(session: VaultSession): Promise<boolean> {
   const asked = new Set<string>();
-  await endsInTime(flushAll(session), savingPatience);
+  await finishWriting(session);
   do {
     for (const path of unsavedDocs(session)) asked.add(path);
     if (!(await mayLeave(session))) return false;
-    await endsInTime(flushAll(session), savingPatience);
+    await finishWriting(session);
   } while (unsavedDocs(session).some((path) => !asked.has(path)));
   return true;
 }
@@ -124,6 +128,7 @@ async function showStoredFiles(session: VaultSession): Promise<void> {
     if (!session.isOpen) return;
     const { phase, files: remembered } = vaultState.get();
     showFileList(session, files);
+    rememberFileList();
     const count = files.length.toLocaleString('ko');
     appLog('info', '볼트', `열었다 — ${session.vault.name} · 파일 ${count}개`);
     if (phase === 'ready') tellDifferences(remembered, files);

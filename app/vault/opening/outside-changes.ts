@@ -1,7 +1,7 @@
 import { tellExternalChange } from '../changes';
-import { relistVault } from '../files/file-list';
+import { isListed, relistVault } from '../files/file-list';
 import { forgetFileTimes, refreshKnownTimes, statFiles } from '../files/file-times';
-import { vaultState, type VaultSession } from '../session';
+import type { VaultSession } from '../session';
 
 type Paths = readonly string[] | null;
 
@@ -45,7 +45,5 @@ async function follow(session: VaultSession, paths: Paths): Promise<void> {
 
 async function areListedFiles(session: VaultSession, paths: readonly string[]): Promise<boolean> {
   const times = await statFiles(paths, session);
-  const { files } = vaultState.get();
-  const listed = new Set(files);
-  return paths.every((path) => listed.has(path) && times?.has(path));
+  return paths.every((path) => isListed(path) && times?.has(path));
 }

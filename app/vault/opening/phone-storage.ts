@@ -2,9 +2,9 @@ import { appLog } from '~/base/app-log';
 import { phoneShell } from '~/base/phone-door';
 
 import { makeBridgeVault } from '../back-ends/bridge-vault';
-import { flushAll } from '../documents/documents';
 import { currentSession, vaultState } from '../session';
 import { openChosen, restoreLastVault } from './choose-vault';
+import { finishWriting } from './finish-writing';
 import { isAccountVault } from './vault-identity';
 
 /** Whether vaults can lie where the phone's other apps see them. */
@@ -36,7 +36,7 @@ export async function grantPhoneStorage(): Promise<boolean> {
   if ((await phoneShell()?.request('storageGrant')) !== true) return false;
   const { error, path } = vaultState.get();
   if (!currentSession() || (path === null && isAccountVault()) || error !== null) {
-    await flushAll();
+    await finishWriting();
     appLog('info', '볼트', '모든 파일 접근을 켰다 — 휴대폰 폴더로 옮겨 다시 연다');
     await restoreLastVault();
   }
@@ -47,7 +47,7 @@ export async function grantPhoneStorage(): Promise<boolean> {
 export async function relocatePhoneVault(): Promise<void> {
   const session = currentSession();
   if (!session) return;
-  await flushAll(session);
+  await finishWriting(session);
   await openChosen(async () => {
     const record = await phoneShell()?.request('relocate', { key: session.key });
     if (!record) return null;

@@ -1,10 +1,10 @@
 import { appLog } from '~/base/app-log';
 import { sha256Hex } from '~/base/bytes';
 import { errorText } from '~/base/error-text';
+import { endsInTime } from '~/base/patience';
 
 import { preOpenRepairs, tellAppChange, tellSilentWrite, type PreOpenView } from '../changes';
 import type { VaultSession } from '../session';
-import { endsInTime } from './patience';
 
 const patience = 20_000;
 

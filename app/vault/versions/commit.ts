@@ -20,10 +20,12 @@ import {
 
 type Recorded = Pick<VersionEntry, 'changes' | 'renamed'>;
 
-let running: Promise<unknown> = Promise.resolve();
+/** The recording that began last in each opening of a vault. */
+const recordings = new WeakMap<VaultSession, Promise<unknown>>();
 
-/** Completes when no version is being recorded any more, however that ends. */
-export const commitSettled = (): Promise<unknown> => running.catch(() => undefined);
+/** Completes when no version of this vault is being recorded any more, however that ends. */
+export const commitSettled = async (session: VaultSession): Promise<unknown> =>
+  recordings.get(session)?.catch(() => undefined);
 
 /**
  * Records what all scrolls hold now as a version. Null when nothing changed since the last one, or
@@ -36,7 +38,7 @@ export async function commitVersion(
   if (versionsStore.get().busy) return null;
   showVersions(session, { busy: true, error: null });
   const recording = record(message.trim(), session);
-  running = recording;
+  recordings.set(session, recording);
   try {
     const version = await recording;
     if (version) {

@@ -1,11 +1,11 @@
 import { onPageHide } from '~/base/page-life';
 import { isIndexable } from '~/grammar/scroll-names';
 
-import { onBeforeChange, onExternalChange, onLeaving, onRename } from '../changes';
+import { onBeforeChange, onExternalChange, onRename } from '../changes';
 import { saveState, unsavedDocs } from '../documents/documents';
 import { currentSession, vaultState, type VaultSession } from '../session';
 import { snapshotBeforeChange } from './before-change';
-import { commitSettled, finishCommit } from './commit';
+import { finishCommit } from './commit';
 import { followMoves } from './moved-scrolls';
 import { forgetVersions, loadVersions, versionsStore } from './version-log';
 
@@ -34,9 +34,6 @@ export function startVersions(): () => void {
       if (session) void followMoves(renames, session).catch(() => undefined);
     }),
     onExternalChange(lookAgain),
-    onLeaving(async () => {
-      await commitSettled();
-    }),
     saveState.subscribe(keepAhead),
     whenFocused(lookAgain),
   ];

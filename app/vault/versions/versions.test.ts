@@ -7,9 +7,6 @@ import {
   type MemoryVaultOptions,
 } from '../back-ends/memory-vault';
 
-/** On a busy computer the index takes its time. */
-const patiently = { timeout: 10_000 };
-
 const stops: (() => void)[] = [];
 
 afterEach(() => {
@@ -32,7 +29,7 @@ async function openWindow(vault: MemoryVault) {
   const texts = await import('./version-texts');
   stops.push(startVault());
   await openVault(vault);
-  await vi.waitFor(() => expect(versionsStore.get().loaded).toBe(true), patiently);
+  await vi.waitFor(() => expect(versionsStore.get().loaded).toBe(true));
 
   const { sha256Hex } = await import('~/base/bytes');
   /** The changes as the user sees them once the index has read them. */
@@ -42,7 +39,7 @@ async function openWindow(vault: MemoryVault) {
         const bytes = await vault.read(path);
         expect(indexedHash(path)).toBe(bytes && (await sha256Hex(bytes)));
       }
-    }, patiently);
+    });
     return changes.workingChanges(vaultState.get().files);
   };
   return {
@@ -192,7 +189,7 @@ describe('the history', { timeout: 30_000 }, () => {
     await window.workingChanges();
     await window.renameFolder('A', 'B');
     const moved = { 'B/a.md': 'A/a.md', 'B/b.md': 'A/b.md' };
-    await vi.waitFor(() => expect(json(vault, 'renamed')).toEqual(moved), patiently);
+    await vi.waitFor(() => expect(json(vault, 'renamed')).toEqual(moved));
 
     closed = false;
     const next = await openWindow(moving);
@@ -233,11 +230,11 @@ describe('the history', { timeout: 30_000 }, () => {
     await window.write('a.md', '둘');
     closed = true;
     void window.commitVersion('하나');
-    await vi.waitFor(() => expect(json(vault, 'log')).toMatchObject({ versions: [{}] }), patiently);
+    await vi.waitFor(() => expect(json(vault, 'log')).toMatchObject({ versions: [{}] }));
     closed = false;
 
     const next = await openWindow(vault);
-    await vi.waitFor(() => expect(json(vault, 'working')).toEqual({}), patiently);
+    await vi.waitFor(() => expect(json(vault, 'working')).toEqual({}));
     expect(await next.commitVersion('다시')).toBeNull();
   });
 
