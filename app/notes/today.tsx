@@ -7,7 +7,6 @@ import type { QuestStatus } from '~/grammar/quest-lines';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
 import { openScrollAtLine } from '~/workspace/line-jump';
-import { switchStage } from '~/workspace/stage-switch';
 
 import { chooseInBook } from './book/book-view';
 import { useKeptFocus } from './book/kept-focus';
@@ -62,16 +61,13 @@ export function TodayView() {
           return <TodayLine item={item} {...place} mark={<i className="vk-dot" />} />;
         }}
       />
-      <button type="button" className="vk-button is-quiet" onClick={openBook}>
-        퀘스트에서 보기
-      </button>
+      {ready && (
+        <button type="button" className="vk-button is-quiet" onClick={() => chooseInBook('today')}>
+          퀘스트에서 보기
+        </button>
+      )}
     </div>
   );
-}
-
-function openBook(): void {
-  chooseInBook('today');
-  switchStage('book');
 }
 
 interface TodayLineProps extends Omit<TodayItem, 'key'> {

@@ -24,13 +24,17 @@ export function bookRows(
   children: QuestChildren,
 ): readonly BookRow[] {
   const rows: BookRow[] = [];
+  const titles = new Set<string>();
   for (const group of groups) {
+    // A project may be called "Inbox", and a type "완료".
+    const groupKey = titles.has(group.title) ? `${group.title}*` : group.title;
+    titles.add(group.title);
     // A quest may stand in one group by itself and in another one as a part.
     const add = (quest: PlacedQuest, depth: number, isApart: boolean) => {
-      rows.push({ key: `${group.title}/${quest.key}`, group, quest, depth, isApart });
+      rows.push({ key: `${groupKey}/${quest.key}`, group, quest, depth, isApart });
       for (const child of children.get(quest.key) ?? []) add(child, depth + 1, false);
     };
-    rows.push({ key: group.title, group });
+    rows.push({ key: groupKey, group });
     group.quests.forEach((quest, index) => add(quest, 0, index > 0 && index === group.begun));
   }
   return rows;

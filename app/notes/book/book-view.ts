@@ -1,5 +1,6 @@
 import { createStore } from '~/base/store';
 import type { ProjectInfo } from '~/grammar/projects';
+import { switchStage } from '~/workspace/stage-switch';
 
 /** The views that the side panel offers as tabs. */
 export const questBookViews = [
@@ -53,7 +54,7 @@ export function useBookChoice(projects: readonly ProjectInfo[]): BookChoice {
 /** The quest that was pressed last, or the id of a deleted one: what the Delete key means. */
 export const pickedQuestStore = createStore<string | null>(null);
 
-/** Shows something else in the book. */
+/** Shows something else in the book, and the book where a scroll took its place. */
 export function chooseInBook(
   view: BookView,
   project: string | null = null,
@@ -61,6 +62,7 @@ export function chooseInBook(
 ): void {
   pickedQuestStore.set(null);
   questBookView.set(({ folded }) => ({ view, project, type, folded }));
+  switchStage('book');
 }
 
 export function toggleFold(key: string): void {

@@ -87,7 +87,22 @@ test('parts follow their quest, and what comes after the begun ones stands apart
   );
   expect(lines.slice(0, 5)).toEqual(['#', '위', '>끝난 아래', '>아래', '>>더 아래']);
   expect(lines.slice(-5)).toEqual(['#', '하는 중', '! 매일', '주말마다', '늦음']);
-  expect(new Set(rows.map(({ key }) => key)).size).toBe(rows.length);
+});
+
+test('each row has a key of its own, though a quest stands in two places and two groups have one name', () => {
+  const path = 'Project/배/배.md';
+  const [ship] = listProjects([path], ['Project/배/완료']);
+  if (!ship) throw new Error('There is one project.');
+  const text = '- [ ] 돛\n  - [ ] 밧줄 #배/완료\n- [x] 닻';
+  const own = placeQuests(parseQuests(text), path, [ship], now);
+  const content = { projects: [ship], quests: own, children: questChildrenMap(own) };
+  const choice = { view: 'all', project: '배', type: null } as const;
+  const groups = questGroups(choice, { ...content, today, fresh: new Map() });
+  const inBook = bookRows(groups, content.children).map(({ key }) => key);
+  const side = { ...content, threads: new Map(), folded: [], search: '' };
+  const beside = sideRows(side, false).map(({ key }) => key);
+  expect([inBook.length, beside.length]).toEqual([7, 7]);
+  expect([new Set(inBook).size, new Set(beside).size]).toEqual([7, 7]);
 });
 
 test.each([

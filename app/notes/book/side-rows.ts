@@ -98,15 +98,18 @@ function partRows(
   const rows: SideRow[] = [];
   const push = (key: string, shows: SideRow['shows']) =>
     rows.push({ key, shows, thread, at: rows.length });
-  const add = (quest: PlacedQuest, depth: number) => {
-    push(`${part}/${quest.key}`, { kind: 'quest', quest, depth });
-    for (const child of children.get(quest.key) ?? []) add(child, depth + 1);
-  };
-  const addAll = (own: readonly PlacedQuest[]) => {
+  const addAll = (own: readonly PlacedQuest[], listKey: string) => {
+    const add = (quest: PlacedQuest, depth: number) => {
+      // The same quest may stand under its type and, as a part of another one, elsewhere.
+      push(`${listKey}/${quest.key}`, { kind: 'quest', quest, depth });
+      for (const child of children.get(quest.key) ?? []) add(child, depth + 1);
+    };
     for (const quest of questRoots(own, children).toSorted(questPathOrder)) add(quest, 0);
   };
-  push(`part:${part}`, head);
-  addAll(quests.filter(({ type }) => type === null || !types.includes(type)));
+  const partKey = `part:${part}`;
+  push(partKey, head);
+  const untyped = quests.filter(({ type }) => type === null || !types.includes(type));
+  addAll(untyped, partKey);
   for (const name of types) {
     const own = quests.filter(({ type }) => type === name);
     const isSearch = search.trim() !== '';
@@ -114,7 +117,7 @@ function partRows(
     const key = typeKey(part, name);
     const isOpen = isSearch || !folded.includes(key);
     push(key, { kind: 'type', name, project: part, isOpen });
-    if (isOpen) addAll(own);
+    if (isOpen) addAll(own, key);
   }
   return rows;
 }

@@ -1,4 +1,5 @@
 import { SidePanel } from '~/ui/side-panel';
+import { switchStage } from '~/workspace/stage-switch';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useQuests } from '../quests/placed-lines';
@@ -27,7 +28,7 @@ export function CalendarSidebar() {
         className={`vk-row${scope.kind === 'project' && !isType ? ' vk-side-project' : ''}`}
         style={{ '--d': isType ? 1 : 0 }}
         aria-current={scopeEquals(scope, current) ? 'page' : undefined}
-        onClick={() => calendarView.set((view) => ({ ...view, scope }))}
+        onClick={() => choose(scope)}
       >
         <span>{name}</span>
       </button>
@@ -50,4 +51,10 @@ export function CalendarSidebar() {
       </div>
     </SidePanel>
   );
+}
+
+/** Shows the scope, and the calendar where a scroll took its place. */
+function choose(scope: CalendarScope): void {
+  calendarView.set((view) => ({ ...view, scope }));
+  switchStage('calendar');
 }

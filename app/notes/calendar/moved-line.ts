@@ -1,3 +1,4 @@
+import { storeHolds } from '~/base/patience';
 import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';
 
 import type { DateChange } from '../quests/line-dates';
@@ -15,17 +16,5 @@ export async function moveLine(item: CalendarLine, change: DateChange): Promise<
   const { path } = item;
   const before = indexEntry(path);
   await rescheduleQuest(item, change);
-  await new Promise<void>((resolve) => {
-    const timer = setTimeout(end, patience);
-    const stop = noteIndexState.subscribe(check);
-    function end() {
-      clearTimeout(timer);
-      stop();
-      resolve();
-    }
-    function check() {
-      if (indexEntry(path) !== before) end();
-    }
-    check();
-  });
+  await storeHolds(noteIndexState, () => indexEntry(path) !== before, patience);
 }
