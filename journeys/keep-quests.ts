@@ -58,4 +58,7 @@ test('the second of two equal quests leads to the second line', async ({ page, v
   await expect
     .poll(() => folder.read('두 번.md'))
     .toBe('---\n상태: 진행\n---\n- [ ] 물 주기\n글\n- [ ] 물 주기 또\n');
+  // The scroll took the place of the book; a choice in the list beside it brings the book back.
+  await side(page).getByRole('button', { name: '다가오는' }).click();
+  await expect(book(page)).toBeVisible();
 });

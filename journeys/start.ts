@@ -15,6 +15,10 @@ test('a slow start says so, then offers to load again', async ({ browser }) => {
   await page.route('**/assets/*.js', () => undefined); // never answered
   await page.goto('/workspace?lang=en', { waitUntil: 'commit' });
   await expect(page.locator('#veskBootMark')).toBeVisible();
+  const movements = () => page.evaluate(() => document.getAnimations().length);
+  expect(await movements()).toBe(2);
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  expect(await movements()).toBe(0);
   await page.clock.runFor(4_000);
   await expect(page.getByText('Loading Vesk.')).toBeVisible();
   await expect(page.getByRole('button')).toBeHidden();

@@ -21,9 +21,10 @@ test('what programs and systems leave in passing doesn’t count', async () => {
   expect(await hasUnlistedFiles('Projects', ['a.md', '->elsewhere.md'], readFolder)).toBe(true);
 });
 
-test('a vault has at most 50,000 files', async () => {
-  const files = Array.from({ length: 50_000 }, (_, index) => `${index}.md`);
-  expect(await listVaultFiles(files, readFolder)).toHaveLength(50_000);
+test('a vault has at most 50,000 files, beside those of the application', async () => {
+  const scrolls = Array.from({ length: 50_000 }, (_, index) => `${index}.md`);
+  const files: Tree = [...scrolls, ['.vesk', ['modes.json']]];
+  expect(await listVaultFiles(files, readFolder)).toHaveLength(50_001);
   await expect(listVaultFiles([...files, 'a.md'], readFolder)).rejects.toThrow(
     '한 보관함은 최대 50,000개 파일을 지원합니다.',
   );

@@ -48,12 +48,21 @@ export function isListedPath(path: string): boolean {
   return true;
 }
 
+/**
+ * Fails when a vault would have more files than it can. Those in ".vesk" don't count: the application
+ * adds them without being asked, and the vault has to open again.
+ */
+export function checkFileCount(count: number): void {
+  if (count > mostFiles) throw new Error('한 보관함은 최대 50,000개 파일을 지원합니다.');
+}
+
 /** The files of the folder that belong to a vault, sorted by code units. The page and the desktop shell list alike. */
 export async function listVaultFiles<Place>(
   vault: Place,
   readFolder: ReadFolder<Place>,
 ): Promise<string[]> {
   const files: string[] = [];
+  let count = 0;
   let level: (readonly [path: string, place: Place])[] = [['', vault]];
   for (let depth = 0; level.length > 0; depth++) {
     if (depth > deepestLevel) throw new Error('보관함 폴더 깊이는 32단계까지 지원합니다.');
@@ -64,8 +73,9 @@ export async function listVaultFiles<Place>(
         const path = joinPath(parent, name);
         if (folder !== null) {
           if (isListedFolder(parent, name)) next.push([path, folder]);
-        } else if (isListedFile(path) && files.push(path) > mostFiles) {
-          throw new Error('한 보관함은 최대 50,000개 파일을 지원합니다.');
+        } else if (isListedFile(path)) {
+          files.push(path);
+          if (!path.startsWith('.vesk/')) checkFileCount(++count);
         }
       }
     });

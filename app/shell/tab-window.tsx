@@ -5,8 +5,9 @@ import { desktopShell } from '~/base/desktop-door';
 import { CrashScreen } from '~/ui/crash-screen';
 import { LayerHost } from '~/ui/layer-host';
 import { mayLeave } from '~/vault/changes';
-import { flushAll, unsavedDocs } from '~/vault/documents/documents';
+import { unsavedDocs } from '~/vault/documents/documents';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
+import { finishWriting } from '~/vault/opening/finish-writing';
 import { currentSession, vaultState } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
 import { modeRegistry } from '~/workspace/mode-registry';
@@ -71,7 +72,7 @@ function startTabWindow(tab: string): void {
 /** Everything typed here is in its file before the window goes, unless the user gives it up. */
 async function closeWindow(): Promise<void> {
   const session = currentSession();
-  await flushAll(session);
+  await finishWriting(session);
   if (session && !(await mayLeave(session))) {
     for (const path of unsavedDocs(session)) openScroll(path, undefined, { newTab: true });
     return;

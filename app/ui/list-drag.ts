@@ -40,13 +40,19 @@ export function pickZone(
   return 'into';
 }
 
-/** After one row is before the next one: gives the gap between two rows a single mark. */
+/**
+ * After one row is before the next one: gives the gap between two rows a single mark. After the last row
+ * of a folder it means the folder's end, though, and not what follows outside.
+ */
 export function preferBefore(target: DropTarget, selector: string, zones: ZonesOf): DropTarget {
   if (target.zone !== 'after') return target;
   const all = [...document.querySelectorAll(selector)];
   const next = all[all.indexOf(target.el) + 1];
-  return next && zones(next).includes('before') ? { el: next, zone: 'before' } : target;
+  if (!next || levelOf(next) < levelOf(target.el)) return target;
+  return zones(next).includes('before') ? { el: next, zone: 'before' } : target;
 }
+
+const levelOf = (row: Element): number => Number(row.getAttribute('aria-level'));
 
 const scrollEdge = 44;
 const scrollStep = 10;

@@ -1,6 +1,6 @@
 import type { RailIconId, UiIconId } from '~/ui/icon-drawings';
 
-import { modeRegistry, type ModeView } from './mode-registry';
+import type { ModeView } from './mode-registry';
 
 /** Which drawing stands for a module: one of the rail's, one of the interface's, or a plug-in's own. */
 export type ModuleIconSpec =
@@ -63,7 +63,3 @@ export function moduleInfo(id: string, views: readonly ModeView[]): ModuleInfo |
     wide: view?.wide ?? false,
   };
 }
-
-/** For screens: whether there is any module that could be opened. */
-export const useAnyModule = (): boolean =>
-  modeRegistry.use(({ views }) => sideModules.length + views.length > 0);

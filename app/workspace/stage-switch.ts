@@ -1,7 +1,7 @@
 import { vaultState } from '~/vault/session';
 
 import { isPastJournalDay, openTodayJournal } from './journal';
-import { defaultDockModules, isModuleId, useAnyModule, type ModuleId } from './modules';
+import { defaultDockModules, isModuleId, type ModuleId } from './modules';
 import { olderDock } from './older-records';
 import { shellStore, toggleLeftSide } from './shell-state';
 import type { StageId } from './stages';
@@ -15,7 +15,6 @@ import {
   openTab,
   setupDock,
   tabLayoutStore,
-  useTabLayout,
 } from './tabs';
 
 /** Goes to a stage: shows its tab, or for the scrolls the one that the user was at last. */
@@ -65,22 +64,12 @@ export function openModule(id: ModuleId, place: 'main' | 'right', groupId?: stri
   shellStore.set((state) => ({ ...state, rightOpen: true }));
 }
 
-/** For screens: whether the right sidebar has anything to show or to take in. */
-export function useDockInUse(): boolean {
-  const anyModule = useAnyModule();
-  const { dock } = useTabLayout();
-  return anyModule || dock.groups.some((group) => group.open.length > 0);
-}
-
 /** Fills the dock of vaults that are new here, and keeps `mainActive` in step with the tabs. */
 export function startDock(): () => void {
   const seed = olderDock() ?? { modules: defaultDockModules, active: null };
   const follow = () => {
     if (vaultState.get().phase !== 'ready') return;
-    // Without a module to put there, the dock stays to be filled by a version that has some.
-    if (seed.modules.length > 0) {
-      setupDock(seed.modules.map(moduleTabId), seed.active && moduleTabId(seed.active));
-    }
+    setupDock(seed.modules.map(moduleTabId), seed.active && moduleTabId(seed.active));
     const { active } = focusedGroup(currentLayout());
     const subject = active === null ? null : parseTabId(active);
     const mainActive = subject?.kind === 'module' && isModuleId(subject.id) ? subject.id : null;

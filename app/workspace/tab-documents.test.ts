@@ -56,6 +56,15 @@ test('tabs follow moved files', async () => {
   expect(openTabs()).toEqual(['Project/a.md', 'b.md']);
 });
 
+test('a scroll that is trashed while somebody types in it leaves its tab, and keeps the text', async () => {
+  const vault = await open('a.md', 'b.md');
+  await openDoc('a.md');
+  editDoc('a.md', '끝까지');
+  await moveFile('a.md', '.trash/a.md');
+  expect(openTabs()).toEqual(['b.md']);
+  await expect.poll(() => vault.text('.trash/a.md')).toBe('끝까지');
+});
+
 test('a scroll is saved as soon as its last tab closes', async () => {
   const vault = await open('a.md', 'b.md');
   await openDoc('a.md');

@@ -1,4 +1,5 @@
 import { journalDate } from '~/grammar/places';
+import { isListedPath } from '~/grammar/vault-files';
 import { onRename } from '~/vault/changes';
 import { closeDoc, unsavedDocs } from '~/vault/documents/documents';
 import { currentSession, vaultState } from '~/vault/session';
@@ -21,7 +22,8 @@ function followFileList(): () => void {
     // Only a list read from the vault itself tells that a file is missing.
     if (!listed || files === checked) return;
     checked = files;
-    const unsaved = new Set(unsavedDocs());
+    // What is typed while its scroll goes into the trash is saved there, without a tab.
+    const unsaved = new Set(unsavedDocs().filter(isListedPath));
     dropMissingTabs(files, (path) => unsaved.has(path) || journalDate(path) !== null);
   });
 }

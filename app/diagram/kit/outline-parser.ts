@@ -92,7 +92,7 @@ function readNode(
   let data: string | undefined;
   if (reader.kind === token.SHAPE_DATA) {
     data = reader.takeRun(new Set([token.SHAPE_DATA]));
-    checkLineEnd(reader);
+    checkLineEnd(reader, shapeData);
   } else {
     checkLineEnd(reader, [...(isDelimited ? [] : ['NODE_DSTART']), ...shapeData]);
   }

@@ -15,7 +15,8 @@ test.each(['', '하나', '하나\n둘\n셋\n넷\n다섯\n여섯'])(
     };
     edit({ effects: setChangeBase.of(base) });
     const type = (line: number, insert: string) => {
-      const { from, to } = state.doc.line(((line - 1) % state.doc.lines) + 1);
+      const { from, to, text } = state.doc.line(((line - 1) % state.doc.lines) + 1);
+      edit({ changes: { from, to, insert: text } });
       edit({ changes: { from: to, insert } });
       edit({ changes: { from: to, insert: `${insert}!` } });
       edit({ changes: { from: to, to: to + 2 * insert.length + 1 } });

@@ -39,13 +39,14 @@ function hunksAfterTyping(
   const { startState, newDoc } = transaction;
   const line = changedLine(transaction);
   if (line === null || startState.doc.length === 0 || newDoc.length === 0) return null;
+  const old = startState.doc.line(line).text;
+  const written = newDoc.line(line).text;
+  if (written === old) return hunks;
   const next = hunks.findIndex(({ from, count }) => from + count >= line);
   const { from = Infinity, count = 0, removed = [] } = hunks[next] ?? {};
-  if (from <= line && line < from + count) {
-    return removed.includes(newDoc.line(line).text) ? null : hunks;
-  }
+  if (from <= line && line < from + count) return removed.includes(written) ? null : hunks;
   if (from <= line + 1) return null;
-  const own = { from: line, count: 1, removed: [startState.doc.line(line).text] };
+  const own = { from: line, count: 1, removed: [old] };
   return hunks.toSpliced(next < 0 ? hunks.length : next, 0, own);
 }
 

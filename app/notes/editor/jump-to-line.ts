@@ -1,19 +1,25 @@
-import { type Extension, StateEffect, StateField, type Text } from '@codemirror/state';
+import { type Extension, type Range, StateEffect, StateField, type Text } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
 
 import type { LineJump } from '~/workspace/line-jump';
 
 const flashTime = 1_600;
-const flashLine = StateEffect.define<number | null>();
-const flash = Decoration.line({ class: 'vk-line-flash' });
+const startFlash = StateEffect.define<Range<Decoration>>();
+const endFlash = StateEffect.define<Decoration>();
 
 /** Lights up the line to which the user was just brought. */
 export const lineFlash: Extension = StateField.define<DecorationSet>({
   create: () => Decoration.none,
-  update(lines, tr) {
-    const lit = tr.effects.find((effect) => effect.is(flashLine));
-    if (!lit) return lines.map(tr.changes);
-    return lit.value === null ? Decoration.none : Decoration.set(flash.range(lit.value));
+  update(before, tr) {
+    let lines = before.map(tr.changes);
+    for (const effect of tr.effects) {
+      if (effect.is(startFlash)) lines = Decoration.set(effect.value);
+      // By then the user may have been brought on to another line, which stays lit.
+      if (effect.is(endFlash)) {
+        lines = lines.update({ filter: (_from, _to, flash) => flash !== effect.value });
+      }
+    }
+    return lines;
   },
   provide: (field) => EditorView.decorations.from(field),
 });
@@ -40,11 +46,12 @@ export function jumpToLine(view: EditorView, { line, raw }: LineJump, frontLines
   const asked = line + 1 - (raw === undefined ? 0 : frontLines);
   const near = Math.min(Math.max(asked, 1), doc.lines);
   const { from, to } = doc.line((raw && findLine(doc, raw, near)) || near);
+  const flash = Decoration.line({ class: 'vk-line-flash' });
   view.dispatch({
     selection: { anchor: to },
-    effects: [EditorView.scrollIntoView(to, { y: 'center' }), flashLine.of(from)],
+    effects: [EditorView.scrollIntoView(to, { y: 'center' }), startFlash.of(flash.range(from))],
   });
-  setTimeout(() => view.dispatch({ effects: flashLine.of(null) }), flashTime);
+  setTimeout(() => view.dispatch({ effects: endFlash.of(flash) }), flashTime);
 }
 
 /** Puts the cursor at the start of a line and the line near the top, as a reader of headings expects it. */

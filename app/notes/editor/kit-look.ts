@@ -19,6 +19,7 @@ export const kitLook = EditorView.theme({
     background: 'var(--vk-halo)',
   },
   '@media (prefers-reduced-motion: reduce)': {
-    '&.cm-focused > .cm-scroller > .cm-cursorLayer': { animation: 'none' },
+    // The kit writes the blinking into the element's own style.
+    '&.cm-focused > .cm-scroller > .cm-cursorLayer': { animation: 'none !important' },
   },
 });

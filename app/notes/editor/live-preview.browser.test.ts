@@ -49,10 +49,13 @@ describe('a line that is not being written', () => {
     expect(classes.length).toBe(drawn ? 1 : 0);
   });
 
-  it('strikes a finished quest through, but not its tags', () => {
-    const { contentDOM } = draw('- [x] 장보기 #집 %11-04');
+  it.each([
+    ['- [x] 장보기 #집 %11-04', ['장보기', '%11-04']],
+    ['- [x] **장보기 #집 먼저**', ['장보기', '먼저']],
+  ])('strikes %j through, but not its tags', (quest, words) => {
+    const { contentDOM } = draw(quest);
     const struck = Array.from(contentDOM.querySelectorAll('.vk-done'), (done) => done.textContent);
-    expect(struck).toEqual(['장보기', '%11-04']);
+    expect(struck).toEqual(words);
   });
 
   it('leaves code as it is', () => {

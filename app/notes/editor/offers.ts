@@ -30,13 +30,20 @@ export interface SignPlace {
 /** All that a sign can mean at a place. */
 export type OfferSource = (place: SignPlace) => readonly Offer[];
 
-/** The offers that hold what was typed; in each group first those that begin with it. */
+/**
+ * The offers that hold what was typed; in each group first those that begin with it, and of them those
+ * that have its last syllable as it is: "마" rather means "마인드맵" than "막대그래프".
+ */
 export function matchingOffers(offers: readonly Offer[], typed: string): readonly Offer[] {
   const groups = [...new Set(offers.map(({ group }) => group))];
+  const written = typed.normalize().toLowerCase();
   return offers
     .flatMap((offer) => {
       const at = findTyped(offer.label, typed);
-      return at < 0 ? [] : { offer, rank: groups.indexOf(offer.group) * 2 + Math.sign(at) };
+      if (at < 0) return [];
+      const isWhole = offer.label.normalize().toLowerCase().includes(written);
+      const rank = groups.indexOf(offer.group) * 4 + Math.sign(at) * 2 + (isWhole ? 0 : 1);
+      return { offer, rank };
     })
     .sort((a, b) => a.rank - b.rank)
     .map(({ offer }) => offer);

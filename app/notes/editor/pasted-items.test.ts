@@ -21,3 +21,16 @@ it.each([
   expect(tr.newDoc.toString()).toBe(expected);
   expect(tr.newSelection.main.head).toBe(expected.length);
 });
+
+it('leaves a line that comes in above an empty item as it is', () => {
+  const state = EditorState.create({
+    doc: '- ',
+    selection: { anchor: 2 },
+    extensions: [scrollMarkdown, pastedItems],
+  });
+  const tr = state.update({
+    changes: { from: 0, insert: '- 1. 하나\n' },
+    userEvent: 'input.paste',
+  });
+  expect(tr.newDoc.toString()).toBe('- 1. 하나\n- ');
+});

@@ -10,7 +10,11 @@ export const pastedItems: Extension = EditorState.transactionFilter.of((tr) => {
   const { from: at } = selection.main;
   const line = doc.lineAt(at);
   const isEmptyItem = at === line.to && line.length > 0 && wordsStart(line.text) === line.length;
-  const pasted = tr.newDoc.lineAt(at).text.slice(line.length);
+  let pasted = '';
+  // A whole line that was copied comes in above the cursor's.
+  tr.changes.iterChanges((from, _to, _fromB, _toB, inserted) => {
+    if (from === at) pasted = inserted.line(1).text;
+  });
   if (selection.ranges.length > 1 || !isEmptyItem || wordsStart(pasted) === 0) return tr;
   if (isInCode(tr.startState, at)) return tr;
   const marker = line.from + line.text.search(/[^\s>]/);

@@ -162,11 +162,20 @@ const task: Rule = (drawing, node) => {
   const { to: end } = drawing.state.doc.lineAt(to);
   dateMarks(drawing, to, end);
   wordMarks(drawing, to, end);
-  if (mark === 'x') strike(drawing, to, end, node.getChildren('Tag'));
+  if (mark === 'x') strike(drawing, to, end, tagsIn(node));
 };
 
 const taskMark = (written: string): TaskMark =>
   written === '/' || written === ' ' ? written : 'x';
+
+/** A node's tags, also those within bold text and the like. */
+function tagsIn(node: SyntaxNode): readonly SyntaxNode[] {
+  const tags: SyntaxNode[] = [];
+  node.cursor().iterate(({ name, node: inner }) => {
+    if (name === 'Tag') tags.push(inner);
+  });
+  return tags;
+}
 
 /** Strikes a finished quest's words through, but not its tags. */
 function strike(

@@ -52,7 +52,7 @@ const questMarks: readonly QuestMark[] = [
 /** What stays of the line when the sign and what was typed after it are taken out. */
 function withoutSign(before: string, after: string): string {
   const rest = after.trimStart();
-  if (before.trim() === '') return before + rest;
+  if (/^[\s>]*$/.test(before)) return before + rest;
   if (rest !== '') return `${before.trimEnd()} ${rest}`;
   return emptyItem.test(before) ? before : before.trimEnd();
 }

@@ -2,7 +2,7 @@ import { EditorView } from '@codemirror/view';
 import { undo } from '@codemirror/commands';
 import type { Extension } from '@codemirror/state';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
@@ -514,6 +514,20 @@ describe('a jump', () => {
     await expect
       .poll(() => document.querySelector('.vk-line-flash')?.textContent)
       .toContain('할 일');
+  });
+
+  it('lights up its line for the whole time, also soon after another', async () => {
+    await openAlone(text);
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    openScrollAtLine('글.md', 101, '줄');
+    vi.advanceTimersByTime(1_000);
+    openScrollAtLine('글.md', 102, '- [ ] 할 일');
+    const lit = () => document.querySelector('.vk-line-flash')?.textContent;
+    vi.advanceTimersByTime(1_599);
+    expect(lit()).toContain('할 일');
+    vi.advanceTimersByTime(1);
+    expect(lit()).toBeUndefined();
   });
 
   it('waits for an editor that is still opening', async () => {

@@ -6,7 +6,6 @@ import { expectedScreen, preloadScreens } from '~/ui/lazy-screen';
 import { historyDialogStore } from '~/workspace/history-request';
 import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
-import { useDockInUse } from '~/workspace/stage-switch';
 
 import { CommandPalette } from '../palette/command-palette';
 import { StatusBar } from '../status/status-bar';
@@ -29,19 +28,18 @@ export function AppLayout() {
   const pane = phonePaneStore.use();
   const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
-  const hasDock = useDockInUse();
   const hasHistory = historyDialogStore.use(({ path }) => path !== null);
-  useShortcuts({ hasDock, toggleSearch });
+  useShortcuts(toggleSearch);
   useEffect(() => whenIdle(preloadScreens), []);
 
-  const states = [!leftOpen && 'is-left-shut', !(hasDock && rightOpen) && 'is-right-shut'];
+  const states = [!leftOpen && 'is-left-shut', !rightOpen && 'is-right-shut'];
   return (
     <div className={['vk-app', ...states].filter(Boolean).join(' ')} data-pane={pane}>
       <TopBar onSearch={toggleSearch} />
       <Rail />
       <LeftSidebar />
       <MainArea />
-      {hasDock && <RightSidebar />}
+      <RightSidebar />
       <StatusBar />
       {searching && <CommandPalette close={toggleSearch} />}
       {hasHistory && <HistoryDialog />}

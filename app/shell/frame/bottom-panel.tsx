@@ -67,7 +67,11 @@ function HeightHandle({ height }: { readonly height: number }) {
   return (
     <ResizeHandle
       axis="y"
-      onGrab={(handle) => (travel) => resize(handle, height - travel)}
+      onGrab={(handle) => {
+        // In a window that has become low it is drawn lower than it was made.
+        const drawn = handle.closest<HTMLElement>('.vk-panel')?.offsetHeight ?? height;
+        return (travel) => resize(handle, drawn - travel);
+      }}
       className="vk-panel-handle"
       aria-label="패널 높이"
       aria-valuenow={height}

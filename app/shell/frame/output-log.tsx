@@ -20,6 +20,7 @@ export function OutputLog() {
   const follows = useRef(true);
 
   useLayoutEffect(() => {
+    if (entries.length === 0) follows.current = true;
     if (follows.current) list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [entries]);
 

@@ -7,9 +7,9 @@ import { runShortcut } from './shortcuts';
 const before = shellStore.get();
 afterEach(() => shellStore.set(before));
 
-const press = (code: string, key: string, { hasDock = false, shiftKey = false } = {}) => {
+const press = (code: string, key: string, { shiftKey = false } = {}) => {
   const toggleSearch = vi.fn<() => void>();
-  const taken = runShortcut({ code, key, shiftKey }, { hasDock, toggleSearch });
+  const taken = runShortcut({ code, key, shiftKey }, toggleSearch);
   return { taken, searched: toggleSearch.mock.calls.length > 0 };
 };
 
@@ -34,8 +34,7 @@ test('without a tab, closing still keeps the browser from closing the page; spli
   expect(press('Backslash', '\\').taken).toBe(false);
 });
 
-test('the key of the right sidebar belongs to the browser as long as there is none', () => {
-  expect(press('KeyJ', 'j').taken).toBe(false);
-  expect(press('KeyJ', 'j', { hasDock: true }).taken).toBe(true);
+test('a key folds the right sidebar', () => {
+  expect(press('KeyJ', 'j').taken).toBe(true);
   expect(shellStore.get().rightOpen).toBe(!before.rightOpen);
 });

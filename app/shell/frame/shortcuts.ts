@@ -5,12 +5,6 @@ import { togglePanel } from '~/workspace/shell-state';
 import { closeActiveTab, splitActiveTab } from '../panes/tab-actions';
 import { pressRightToggle } from './side-toggles';
 
-interface Frame {
-  /** There is a right sidebar that can be folded. */
-  readonly hasDock: boolean;
-  readonly toggleSearch: () => void;
-}
-
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey'>;
 
 /** The Latin letter of a key, also while the keyboard writes Hangul. With Shift it is somebody else's. */
@@ -23,10 +17,10 @@ function letterOf({ key, code, shiftKey }: KeyPress): string {
  * Does what the workspace does on Ctrl or Cmd with this key. True when the browser must not do what
  * it would.
  */
-export function runShortcut(press: KeyPress, { hasDock, toggleSearch }: Frame): boolean {
+export function runShortcut(press: KeyPress, toggleSearch: () => void): boolean {
   if (press.code === 'Backquote') togglePanel();
   else if (letterOf(press) === 'k') toggleSearch();
-  else if (letterOf(press) === 'j' && hasDock) pressRightToggle();
+  else if (letterOf(press) === 'j') pressRightToggle();
   else return runTabShortcut(press);
   return true;
 }
@@ -40,11 +34,8 @@ export function runTabShortcut(press: KeyPress): boolean {
 }
 
 /** Listens to the keys of the whole workspace. */
-export function useShortcuts({ hasDock, toggleSearch }: Frame): void {
-  useEffect(
-    () => listenToKeys((press) => runShortcut(press, { hasDock, toggleSearch })),
-    [hasDock, toggleSearch],
-  );
+export function useShortcuts(toggleSearch: () => void): void {
+  useEffect(() => listenToKeys((press) => runShortcut(press, toggleSearch)), [toggleSearch]);
 }
 
 /**

@@ -7,7 +7,6 @@ import { modeRegistry } from '~/workspace/mode-registry';
 import { moduleInfo } from '~/workspace/modules';
 import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore, togglePanel } from '~/workspace/shell-state';
-import { useDockInUse } from '~/workspace/stage-switch';
 import { stageById } from '~/workspace/stages';
 import { parseTabId } from '~/workspace/tab-ids';
 import { useFocusedTabs } from '~/workspace/tabs';
@@ -68,7 +67,6 @@ function SideToggles() {
   const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
   const rightOpen = shellStore.use((shell) => shell.rightOpen);
   const panelOpen = shellStore.use((shell) => shell.panelOpen);
-  const hasDock = useDockInUse();
   return (
     <>
       <Toggle
@@ -87,15 +85,13 @@ function SideToggles() {
           onPress={() => togglePanel()}
         />
       )}
-      {hasDock && (
-        <Toggle
-          icon="sidebarRight"
-          label="오른쪽 사이드바"
-          hint="Ctrl J"
-          open={phone ? pane === 'right' : rightOpen}
-          onPress={pressRightToggle}
-        />
-      )}
+      <Toggle
+        icon="sidebarRight"
+        label="오른쪽 사이드바"
+        hint="Ctrl J"
+        open={phone ? pane === 'right' : rightOpen}
+        onPress={pressRightToggle}
+      />
     </>
   );
 }

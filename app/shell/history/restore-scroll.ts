@@ -1,3 +1,4 @@
+import { storeHolds } from '~/base/patience';
 import { vaultState } from '~/vault/session';
 import { restoreVersion } from '~/vault/versions/version-texts';
 import { activeDocStore } from '~/workspace/active-scroll';
@@ -13,24 +14,8 @@ const patience = 1_000;
 export async function restoreScroll(path: string, hash: string): Promise<void> {
   if (vaultState.get().files.includes(path)) {
     openScroll(path);
-    await editorShows(path);
+    await storeHolds(activeDocStore, (shown) => shown.path === path, patience);
   }
   await restoreVersion(path, hash);
   openScroll(path);
-}
-
-function editorShows(path: string): Promise<void> {
-  return new Promise((resolve) => {
-    const look = () => {
-      if (activeDocStore.get().path === path) end();
-    };
-    const stop = activeDocStore.subscribe(look);
-    const timer = setTimeout(() => end(), patience);
-    const end = () => {
-      stop();
-      clearTimeout(timer);
-      resolve();
-    };
-    look();
-  });
 }

@@ -1,11 +1,12 @@
 import { journalDate } from '~/grammar/places';
 import { isIndexable } from '~/grammar/scroll-names';
+import type { FileTimes } from '~/vault/files/file-times';
 
 interface WrittenScrolls {
   readonly files: readonly string[];
   /** What was opened on this device, the last one first. */
   readonly opened: readonly string[];
-  readonly times: ReadonlyMap<string, number>;
+  readonly times: FileTimes;
   /** Today's journal has a place of its own and is left out. */
   readonly today: string;
 }

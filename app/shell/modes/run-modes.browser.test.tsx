@@ -9,6 +9,7 @@ import { layerStore } from '~/ui/layers';
 import { noticeStore } from '~/ui/notices';
 import { clearPage, drawPage } from '~/ui/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { onLeaving } from '~/vault/changes';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
 import { modeRegistry, type ModeRegistry } from '~/workspace/mode-registry';
@@ -117,6 +118,17 @@ test('with its vault a plug-in ends, and can reach no other', async () => {
   await vi.waitFor(() => expect(modesStore.get().list).toHaveLength(1));
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(second.paths()).toEqual([`${clockPath}/main.js`, `${clockPath}/manifest.json`]);
+});
+
+test('a plug-in starts again in a vault that stays open after all', async () => {
+  const vault = await open({ ...mode('시계', clock), ...on('시계') });
+  await press('돌리기');
+  await isRunning('시계');
+  const letGo = onLeaving(async () => running().length > 0);
+  await closeVault();
+  letGo();
+  await isRunning('시계');
+  expect(vault.text('시계.md')).toBe('멈춤 1');
 });
 
 test('one that does not finish starting can be switched off, and leaves nothing behind', async () => {

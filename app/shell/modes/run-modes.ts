@@ -1,12 +1,12 @@
 import { appLog } from '~/base/app-log';
 import { desktopShell } from '~/base/desktop-door';
 import { errorText } from '~/base/error-text';
+import { endsInTime } from '~/base/patience';
 import { makeQueue } from '~/base/queue';
 import { closeOwnerLayers } from '~/ui/layers';
 import { notice } from '~/ui/notices';
-import { onAppChange, onExternalChange, onLeaving } from '~/vault/changes';
+import { onAppChange, onExternalChange, onLeaving, onStaying } from '~/vault/changes';
 import { relistVault } from '~/vault/files/file-list';
-import { endsInTime } from '~/vault/opening/patience';
 import { currentSession, openSession, vaultState, type VaultSession } from '~/vault/session';
 import { dropModeEntries } from '~/workspace/mode-registry';
 import { appSettings } from '~/workspace/settings';
@@ -182,6 +182,10 @@ export function startModes(): () => void {
       const stopped = stopAll();
       followVault();
       await stopped;
+    }),
+    onStaying(() => {
+      left = null;
+      followVault();
     }),
   ];
   followVault();

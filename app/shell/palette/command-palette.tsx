@@ -9,7 +9,6 @@ import { RailIcon } from '~/ui/icon';
 import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
 import { openFromSide } from '~/workspace/phone-panes';
-import { useDockInUse } from '~/workspace/stage-switch';
 import { openScroll } from '~/workspace/tabs';
 
 import { inScrollStage, paletteItems, type PaletteItem } from './commands';
@@ -19,7 +18,6 @@ const mostScrolls = 30;
 /** One list of everything that can be done, and of the scrolls whose path answers what is typed. */
 export function CommandPalette({ close }: { readonly close: () => void }) {
   const files = vaultState.use((vault) => vault.files);
-  const hasDock = useDockInUse();
   // Other systems write names letter by letter, where a keyboard writes whole syllables.
   const scrolls = useMemo(
     () => files.filter(isIndexable).map((path) => ({ path, text: path.normalize('NFC') })),
@@ -28,11 +26,11 @@ export function CommandPalette({ close }: { readonly close: () => void }) {
   const find = useCallback(
     (typed: string): readonly PaletteItem[] => {
       const query = typed.trim();
-      const commands = paletteItems(hasDock).filter((item) => matchesQuery(item, query));
+      const commands = paletteItems().filter((item) => matchesQuery(item, query));
       if (query === '') return commands;
       return [...commands, ...firstMatches(scrolls, query).map(({ path }) => scrollItem(path))];
     },
-    [hasDock, scrolls],
+    [scrolls],
   );
   return (
     <Backdrop onClose={close}>

@@ -41,15 +41,15 @@ export const inScrollStage = (action: () => unknown) => () => {
   return action();
 };
 
-/** All commands as they are now. `hasDock` tells whether there is a right sidebar to fold. */
-export function paletteItems(hasDock: boolean): readonly PaletteItem[] {
+/** All commands as they are now. */
+export function paletteItems(): readonly PaletteItem[] {
   const { phase, name } = vaultState.get();
   const isReady = phase === 'ready';
   return [
     ...(isReady ? scrollCommands : []),
     ...stageCommands(),
     ...(isReady ? moduleCommands() : []),
-    ...frameCommands(hasDock),
+    ...frameCommands,
     ...editorCommands(),
     // Also the way out of a vault that never finishes opening.
     ...(phase === 'none' ? [] : [changeVault(name)]),
@@ -93,40 +93,37 @@ const openInMain = (group: string, id: ModuleId, name: string): PaletteItem => (
 const moduleCommands = (): readonly PaletteItem[] =>
   sideModules.map(({ id, name }) => openInMain('모듈', id, name));
 
-function frameCommands(hasDock: boolean): readonly PaletteItem[] {
-  const rightSide: PaletteItem = {
+const frameCommands: readonly PaletteItem[] = [
+  {
+    group: '명령',
+    label: '하단 패널 열기 · 닫기',
+    hint: 'Ctrl+`',
+    icon: <Icon id="panel" />,
+    run: () => togglePanel(),
+  },
+  {
+    group: '명령',
+    label: '출력 보기',
+    hint: '하단 패널',
+    icon: <Icon id="panel" />,
+    run: () => togglePanel('output'),
+  },
+  {
     group: '명령',
     label: '오른쪽 사이드바 열기 · 닫기',
     hint: 'Ctrl J',
     icon: <Icon id="sidebarRight" />,
     run: pressRightToggle,
-  };
-  return [
-    {
-      group: '명령',
-      label: '하단 패널 열기 · 닫기',
-      hint: 'Ctrl+`',
-      icon: <Icon id="panel" />,
-      run: () => togglePanel(),
-    },
-    {
-      group: '명령',
-      label: '출력 보기',
-      hint: '하단 패널',
-      icon: <Icon id="panel" />,
-      run: () => togglePanel('output'),
-    },
-    ...(hasDock ? [rightSide] : []),
-    {
-      group: '명령',
-      label: '왼쪽 사이드바 접기 · 펴기',
-      hint: '레일 아이콘 다시 누르기',
-      icon: <Icon id="sidebarLeft" />,
-      run: pressLeftToggle,
-    },
-    { group: '명령', label: '밝게 · 어둡게', icon: <Icon id="moon" />, run: toggleTheme },
-  ];
-}
+  },
+  {
+    group: '명령',
+    label: '왼쪽 사이드바 접기 · 펴기',
+    hint: '레일 아이콘 다시 누르기',
+    icon: <Icon id="sidebarLeft" />,
+    run: pressLeftToggle,
+  },
+  { group: '명령', label: '밝게 · 어둡게', icon: <Icon id="moon" />, run: toggleTheme },
+];
 
 function editorCommands(): readonly PaletteItem[] {
   const prefs = editorPrefs.get();

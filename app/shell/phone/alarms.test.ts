@@ -10,6 +10,7 @@ const alarmsOf = (text: string, at = now) => phoneAlarmItems(linesOf(text), at);
 test('the phone rings for what begins at a time in the coming week', () => {
   const text = `- 회의 %10-28 9:00-10:30
 - [ ] 전화 %10-29 8:00
+- 밤 기차 %10-30 22:00-2:00
 - [x] 끝난 일 %10-29 9:00
 - [ ] 유나의 일 @유나 %10-29 9:00
 - 하루 내내 %10-29
@@ -28,6 +29,12 @@ test('the phone rings for what begins at a time in the coming week', () => {
       at: new Date(2025, 9, 29, 8).getTime(),
       title: '전화',
       text: '08:00',
+    },
+    {
+      id: '일정.md:2@2025-10-30',
+      at: new Date(2025, 9, 30, 22).getTime(),
+      title: '밤 기차',
+      text: '22:00–02:00',
     },
   ]);
 });

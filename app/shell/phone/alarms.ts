@@ -1,4 +1,4 @@
-import { addDays, minutesToClock, minutesToEndClock, parseDayKey } from '~/grammar/days';
+import { addDays, minutesToClock, parseDayKey } from '~/grammar/days';
 import { dayOccurrences, isTimed, type CalendarLine } from '~/notes/calendar/occurrences';
 
 import { phoneFeed } from './phone-feed';
@@ -25,9 +25,10 @@ export function phoneAlarmItems(lines: readonly CalendarLine[], now: Date): read
     .flat()
     .filter(isTimed)
     .filter(({ continues, status }) => !continues && status !== 'done')
-    .map(({ key, day, start, end, source }) => {
+    .map(({ key, day, start, source }) => {
       const { title, raw, endTime, project, type } = source;
-      const clocks = [minutesToClock(start), ...(endTime === null ? [] : [minutesToEndClock(end)])];
+      // As it was written: what goes on after midnight ends at "02:00", not with its first day.
+      const clocks = [minutesToClock(start), ...(endTime === null ? [] : [endTime])];
       const place = [project, type].filter((name) => name !== null).join('/');
       return {
         id: key,

@@ -20,12 +20,6 @@ test.each<[from: PhonePane, dx: number, speed: number, after: PhonePane]>([
   expect(paneAfter({ from, dx, speed, ...widths })).toBe(after);
 });
 
-test('there may be nothing at the right', () => {
-  expect(paneAfter({ from: 'main', dx: -200, speed: 1, leftWidth: 300, rightWidth: 0 })).toBe(
-    'main',
-  );
-});
-
 test.each<[from: PhonePane, dx: number, pane: 'left' | 'right', shift: number]>([
   ['main', 100, 'left', -200],
   ['main', 400, 'left', 0],

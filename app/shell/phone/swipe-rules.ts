@@ -4,7 +4,7 @@ import type { PhonePane } from '~/workspace/phone-panes';
 export interface Swipe {
   /** The pane that showed when it began. */
   readonly from: PhonePane;
-  /** In px. There may be no pane at the right: it has no width then. */
+  /** In px. */
   readonly leftWidth: number;
   readonly rightWidth: number;
   /** How far the finger went to the right, in px. */
@@ -34,7 +34,7 @@ export function paneAfter({ from, leftWidth, rightWidth, dx, speed }: Swipe): Ph
   const farEnough = Math.min(140, Math.max(64, 0.28 * width));
   const travel = Math.abs(dx);
   const passes = travel >= farEnough || (travel >= 34 && speed >= 0.32);
-  if (!passes || width === 0) return from;
+  if (!passes) return from;
   if (from === 'main') return isLeft ? 'left' : 'right';
   const goesBack = from === 'left' ? dx < 0 : dx > 0;
   return goesBack ? 'main' : from;

@@ -1,3 +1,4 @@
+import { storeHolds } from '~/base/patience';
 import { phoneShell } from '~/base/phone-door';
 import { toDayKey } from '~/grammar/days';
 import { openCalendarDay } from '~/notes/calendar/calendar-choice';
@@ -30,22 +31,8 @@ async function takeWidgetOpen(): Promise<void> {
   if (typeof asked !== 'object' || asked === null) return;
   const { day, compose }: { readonly day?: unknown; readonly compose?: unknown } = asked;
   const isDay = typeof day === 'string' && /^\d{4}-\d\d-\d\d$/.test(day);
-  await vaultReady();
+  await storeHolds(vaultState, ({ phase }) => phase === 'ready');
   switchStage('calendar');
   openCalendarDay(isDay ? day : toDayKey(new Date()), compose === true);
   showPhonePane('main');
 }
-
-const vaultReady = (): Promise<void> =>
-  new Promise((resolve) => {
-    const isReady = () => vaultState.get().phase === 'ready';
-    if (isReady()) {
-      resolve();
-      return;
-    }
-    const stop = vaultState.subscribe(() => {
-      if (!isReady()) return;
-      stop();
-      resolve();
-    });
-  });

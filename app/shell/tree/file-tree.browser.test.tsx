@@ -64,6 +64,16 @@ test('a scroll is found, opened and renamed with the keys alone', async () => {
   expect(vault.text('Project/등대섬/안개 파수꾼.md')).toBe('Project/등대섬/안개.md');
 });
 
+test('a file keeps its name when nobody typed another one', async () => {
+  const vault = await show('편지--0123456789.md');
+  await row('편지').click();
+  await userEvent.keyboard('{F2}');
+  await expect.element(page.getByRole('textbox', { name: '이름' })).toHaveValue('편지');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => treeState.get().renaming).toBeNull();
+  expect(await vault.list()).toEqual(['편지--0123456789.md']);
+});
+
 test('a scroll that another program takes away meanwhile needs no name any more', async () => {
   const vault = await show('가.md', '나.md');
   await row('나').click();
@@ -105,4 +115,12 @@ test('a dragged scroll joins the folder of the row that it is dropped on, at tha
   await expect
     .poll(() => vault.text('.vesk/settings/scroll-order.json'))
     .toContain('"쪽지": [\n    "다.md",\n    "가.md",\n    "나.md"\n  ]');
+});
+
+test('a scroll that goes to the end of its folder stays in it', async () => {
+  const vault = await show('쪽지/가.md', '쪽지/나.md', '다.md');
+  await row('쪽지').click();
+  await userEvent.dragAndDrop(row('가'), row('나'), { targetPosition: { x: 60, y: 24 } });
+  await expect.poll(() => titles().slice(-3)).toEqual(['나', '가', '다']);
+  expect(vault.text('쪽지/가.md')).toBe('쪽지/가.md');
 });

@@ -16,6 +16,8 @@ interface RenameFieldProps {
 export function RenameField({ row: { path, kind, title }, onNamed }: RenameFieldProps) {
   const isMoving = useRef(false);
   const rename = async (text: string) => {
+    // The title may leave out a part of the file's name, which then stays.
+    if (text === title) return onNamed(path);
     // Text from a table brings the tabs between its cells along.
     const name = text.replace(/\p{Cc}+/gu, ' ').trim();
     isMoving.current = true;
