@@ -1,6 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 
-import { seededRandom } from './seeded-vault';
+import { seededRandom } from '~/diagram/layout/seeded-random';
+
 import { openPage, pickFolder, settled } from './watched-page';
 
 const projects = 50;

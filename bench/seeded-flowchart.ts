@@ -1,4 +1,4 @@
-import { seededRandom } from './seeded-vault';
+import { seededRandom } from '~/diagram/layout/seeded-random';
 
 const branches = 3;
 

@@ -1,3 +1,4 @@
+import { seededRandom } from '~/diagram/layout/seeded-random';
 import { journalPathOfDay } from '~/grammar/places';
 
 /** The scrolls of a vault by path. The same count gives the same vault every time. */
@@ -24,17 +25,7 @@ const words = (
   '도서관 작업실 연구 실험 결과 문제 해결 방법 과정 이유 조금 천천히 다시 함께 먼저 나중에 새로운 오래된 작은'
 ).split(' ');
 
-export type Random = () => number;
-
-export function seededRandom(seed: number): Random {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
+type Random = () => number;
 
 const upTo = (random: Random, limit: number) => Math.floor(random() * limit);
 const pick = (random: Random, choices: readonly string[]) =>

@@ -1,4 +1,5 @@
 import { svgNum } from '../engine/svg-text';
+import type { Box } from '../layout/records';
 import { declaresFill, withRoundedCorners } from './style-attributes';
 
 /** The place and size of a rectangle as attributes. */
@@ -21,13 +22,6 @@ export const nodePaint = (shapeStyle = ''): string =>
 export const groupPaint = (shapeStyle = ''): string =>
   ` fill="var(--_a)"${declaresFill(shapeStyle) ? '' : ' fill-opacity="0.5"'} stroke="var(--_b)"${shapeStyle}`;
 
-/** The box of a group, given by its middle and size. */
-export const drawGroupBox = (
-  {
-    x,
-    y,
-    w,
-    h,
-  }: { readonly x: number; readonly y: number; readonly w: number; readonly h: number },
-  shapeStyle = '',
-): string => drawBox(x - w / 2, y - h / 2, w, h, withRoundedCorners(groupPaint(shapeStyle)));
+/** The box of a group. */
+export const drawGroupBox = ({ x, y, w, h }: Readonly<Box>, shapeStyle = ''): string =>
+  drawBox(x - w / 2, y - h / 2, w, h, withRoundedCorners(groupPaint(shapeStyle)));

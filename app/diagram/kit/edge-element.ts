@@ -1,9 +1,8 @@
 import { escapeSourceText, escapeXml } from '../engine/svg-text';
 import { edgeCasing } from '../layout/casings';
-import { edgeInkInGroup } from '../layout/group-ink';
+import { edgeInkInGroup, type FilledBox } from '../layout/group-ink';
 import { arrowHead } from '../layout/markers';
 import type { MarkedPath } from '../layout/records';
-import type { FilledBox } from './filled-box';
 import { emptyStyle, type CompiledStyle } from './style-compiler';
 
 /** An edge as it is written: its path, and markers that are drawn already. */

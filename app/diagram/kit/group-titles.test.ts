@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest';
 
 import { fallbackMeasurer } from '../engine/measuring';
-import { expandGenerics } from './generics';
 import { drawGroupTitle, indexRouteXs, placeGroupTitle, titleHitsEdge } from './group-titles';
 import { layoutLabel } from './label-layout';
 
@@ -39,17 +38,4 @@ it('gives titles a halo in the colour of their depth', () => {
   expect(title(0)).toMatch(
     /^<g class="dravik-cluster-title" data-id="id"><text fill="none".+<text fill="red"/,
   );
-});
-
-it.each([
-  ['List~int~', 'List<int>'],
-  ['List~List~int~~', 'List<List<int>>'],
-  ['Map~K,V~ a, List~int~', 'Map<K,V> a, List<int>'],
-  ['a~b', 'a~b'],
-  ['~T~', '<T>'],
-  ['~~T~', '~<T>'],
-  ['a~b,c~d,e~f', 'a<b,c>d,e~f'],
-  [',~a~', ',<a>'],
-])('reads the generics of %j', (text, expanded) => {
-  expect(expandGenerics(text)).toBe(expanded);
 });

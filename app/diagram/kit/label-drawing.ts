@@ -10,7 +10,7 @@ const italic = ' font-style="italic"';
 const monospace = ' font-family="var(--_fm)"';
 
 /** How far below the middle of a line its baseline lies, as a share of the font size. */
-const baselineShift = 0.35;
+export const baselineShift = 0.35;
 const iconScale = 1.1;
 
 /** The font attributes of a run, each with a blank before it. */

@@ -1,5 +1,11 @@
 import { escapeXml, svgNum } from '../engine/svg-text';
-import { addFontAttrs, commonLabelStyle, drawLabel, fontAttrs } from './label-drawing';
+import {
+  addFontAttrs,
+  baselineShift,
+  commonLabelStyle,
+  drawLabel,
+  fontAttrs,
+} from './label-drawing';
 import { labelLine } from './label-lines';
 import { isText, type LabelLayout, type LabelRun } from './label-types';
 
@@ -22,7 +28,7 @@ export function drawLeftLabel(layout: LabelLayout, x: number, y: number, attrs: 
       }
       const text = line.map(drawRun).join('');
       if (!text) return '';
-      const place = ` x="${svgNum(x)}" y="${svgNum(middle + size * 0.35)}"`;
+      const place = ` x="${svgNum(x)}" y="${svgNum(middle + size * baselineShift)}"`;
       return `<text${textAttrs}${place} text-anchor="start" xml:space="preserve">${text}</text>`;
     })
     .join('');

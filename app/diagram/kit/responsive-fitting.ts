@@ -15,9 +15,6 @@ interface Sized {
 /** The width that the drawing should fit into; Infinity when the host sets none. */
 const widthLimit = ({ maxWidth = 0 }: RenderOptions) => (maxWidth > 0 ? maxWidth : Infinity);
 
-export const isHorizontalDir = (direction: string | undefined): boolean =>
-  direction === 'LR' || direction === 'RL';
-
 /** Builds a second, narrower form when the first is too wide, and keeps it when it really is narrower. */
 export function pickNarrowLayout<Result extends Sized>(
   options: RenderOptions,

@@ -1,5 +1,6 @@
 import type { Box, Route, Side } from '../layout/records';
 import { shapeInset } from './shape-catalogue';
+import { isUpright } from './shape-geometry';
 
 /** A point this close to a side lies on it. */
 const sideTolerance = 0.5;
@@ -22,11 +23,9 @@ export function clipToShape(
 ): void {
   const side = box.isGroup ? -1 : boxSide(route, index, box);
   if (side === -1) return;
-  const isUpright = side === 1 || side === 3;
-  const along = isUpright ? index + 1 : index;
-  const across = isUpright ? index : index + 1;
-  const offset = (route[along] ?? 0) - (isUpright ? box.y : box.x);
-  const spare = (isUpright ? box.w - w : box.h - h) / 2;
+  const [along, across] = isUpright(side) ? [index + 1, index] : [index, index + 1];
+  const offset = (route[along] ?? 0) - (isUpright(side) ? box.y : box.x);
+  const spare = (isUpright(side) ? box.w - w : box.h - h) / 2;
   const distance = shapeInset(shape, w, h, side, offset) + spare;
   const inward = side === 0 || side === 3 ? distance : -distance;
   route[across] = (route[across] ?? 0) + inward;

@@ -1,4 +1,5 @@
 import { svgNum } from '../engine/svg-text';
+import type { Side } from '../layout/records';
 import { drawBox } from './box-drawing';
 import type { ShapeEntry, ShapeSize } from './shape-types';
 import { withRoundedCorners } from './style-attributes';
@@ -44,7 +45,8 @@ export function ellipticInset(offset: number, half: number, depth: number): numb
   return depth * (1 - Math.sqrt(1 - share * share));
 }
 
-export const isUpright = (side: number): boolean => side === 1 || side === 3;
+/** Whether it is the left or the right side. */
+export const isUpright = (side: Side): boolean => side === 1 || side === 3;
 
 export const circularInset: Inset = (w, h, side, offset) =>
   isUpright(side) ? ellipticInset(offset, h / 2, w / 2) : ellipticInset(offset, w / 2, h / 2);

@@ -1,5 +1,6 @@
 import type { Box, CompoundEdge, Route, Side } from '../layout/records';
 import { boxSide } from './shape-ends';
+import { isUpright } from './shape-geometry';
 
 /** An end of an edge on a side of its node. */
 export interface SideEnd {
@@ -45,7 +46,7 @@ export function endsBySide(
 }
 
 /** Which coordinate of a route's point runs along that side: its x (0) or its y (1). */
-export const alongSide = (side: Side): 0 | 1 => (side === 1 || side === 3 ? 1 : 0);
+export const alongSide = (side: Side): 0 | 1 => (isUpright(side) ? 1 : 0);
 
 /** Puts the ends of a side `step` apart, in the middle of the side. */
 export function spreadEnds({ side, ends }: NodeSideEnds, box: Readonly<Box>, step: number): void {

@@ -6,8 +6,8 @@ import { enclosingGroup } from './group-ink';
 import { clearCrossedGroupDirs } from './nesting';
 import { randomGraph } from './random-graph';
 import type { RandomGraph } from './random-graph';
-import { newCompoundNode } from './records';
-import type { Box, CompoundEdge, CompoundNode, LayoutOptions, LayoutSize } from './records';
+import { newCompoundEdge, newCompoundNode } from './records';
+import type { Box, CompoundNode, LayoutOptions, LayoutSize } from './records';
 import { pointsOf } from './route-points';
 import type { Point } from './route-points';
 
@@ -162,16 +162,7 @@ const group = (parent = -1): CompoundNode => ({
   minW: 30,
 });
 
-const edge = (src: number, dst: number): CompoundEdge => ({
-  src,
-  dst,
-  minlen: 1,
-  labelW: 30,
-  labelH: 20,
-  route: [],
-  labelX: 0,
-  labelY: 0,
-});
+const edge = (src: number, dst: number) => newCompoundEdge(src, dst, 1, 30, 20);
 
 test('groups that lie in each other or in nothing are taken apart', () => {
   const nodes = [
@@ -205,20 +196,4 @@ test('edges that cross too many borders end at the outermost groups', () => {
   const edges = Array.from({ length: 201 }, () => edge(200, 201));
   compoundLayout(nodes, edges, 'TB', options);
   expect([edges[199]?.src, edges[200]?.src]).toEqual([200, 0]);
-});
-
-test('a group follows the direction around it when an edge crosses its border', () => {
-  const nodes = [
-    group(),
-    group(0),
-    group(),
-    newCompoundNode(50, 30, 1),
-    newCompoundNode(50, 30, 0),
-  ];
-  for (const node of nodes) if (node.isGroup) node.dir = 'LR';
-  clearCrossedGroupDirs(nodes, [
-    [3, 4],
-    [3, -1],
-  ]);
-  expect(nodes.map(({ dir }) => dir)).toEqual(['LR', undefined, 'LR', undefined, undefined]);
 });

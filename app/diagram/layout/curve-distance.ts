@@ -1,4 +1,4 @@
-import { curveFactor } from './edge-path';
+import { curveFactor, curveShares } from './edge-path';
 import type { Jog } from './jogs';
 import type { Point } from './route-points';
 
@@ -17,12 +17,8 @@ export function curvesComeClose(one: Jog, other: Jog, gap: number, distance: num
 function curveOf({ from, to }: Jog, height: number): readonly Point[] {
   const lean = curveFactor(to - from, height);
   return Array.from({ length: pieces + 1 }, (_, at) => {
-    const t = at / pieces;
-    const rest = 1 - t;
-    return {
-      x: from + (to - from) * t * t * (3 - 2 * t),
-      y: height * (3 * lean * t * rest * rest + 3 * (1 - lean) * t * t * rest + t * t * t),
-    };
+    const { across, along } = curveShares(lean, at / pieces);
+    return { x: from + (to - from) * across, y: height * along };
   });
 }
 

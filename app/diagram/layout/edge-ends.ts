@@ -2,7 +2,7 @@ import { byOtherEnd } from './coordinates';
 import type { LayerGraph, LayerNode, NodeSide, PieceEnd } from './layer-graph';
 
 /** The distance that ends keep on one side of a node, where there is room. */
-const wantedStep = 16;
+export const wantedStep = 16;
 /** Below this step, ends of one kind move together. */
 const leastStep = 8;
 const mostPasses = 6;

@@ -69,6 +69,18 @@ export const gapBehind = (inset: number): number => (inset > 0 ? inset + markerR
 export const curveFactor = (cross: number, main: number): number =>
   Math.max(0.25, Math.min(0.5, (4 * Math.abs(main)) / (Math.abs(cross) || 1)));
 
+/** How far a curved piece has come across the flow and along it, as shares of its lengths there; `t` runs from 0 to 1. */
+export function curveShares(
+  lean: number,
+  t: number,
+): { readonly across: number; readonly along: number } {
+  const rest = 1 - t;
+  return {
+    across: t * t * (3 - 2 * t),
+    along: 3 * lean * t * rest * rest + 3 * (1 - lean) * t * t * rest + t * t * t,
+  };
+}
+
 function readPoints(route: Route, curve: string | undefined): RoutePoint[] {
   const points = pointsOf(route);
   if (!curve?.startsWith('step')) return points;

@@ -7,7 +7,7 @@ import { NodeKind } from './records';
 import type { LayoutEdge, LayoutNode } from './records';
 
 /** Neighbours that stand out less than this are out of the way of a curve. */
-const mostOverhang = 8;
+export const mostOverhang = 8;
 
 /** What the edges' lines need to know of the drawing. */
 export interface Ground {

@@ -1,8 +1,8 @@
 import type { Item, Levels, Port } from './group-levels';
 import { layeredLayout } from './layered-layout';
-import { exitSide, isHorizontal } from './level-input';
+import { exitSide } from './level-input';
 import type { OrderWishes } from './level-input';
-import { newLayoutEdge, newLayoutNode } from './records';
+import { isHorizontalDir, newLayoutEdge, newLayoutNode } from './records';
 import type { CompoundEdge, Direction, LayoutEdge, LayoutOptions } from './records';
 
 /** The common order of all nodes, seen without the borders between them. */
@@ -31,7 +31,7 @@ export function flatOrder(
   const groupPlaces = new Map(groups.map((item, place) => [item, place]));
   const groupOf = ({ level }: Item) => (level.group && groupPlaces.get(level.group)) ?? -1;
 
-  const isSideways = isHorizontal(direction);
+  const isSideways = isHorizontalDir(direction);
   const nodes = leaves.map(({ node: { w, h } }) =>
     isSideways ? newLayoutNode(h, w) : newLayoutNode(w, h),
   );

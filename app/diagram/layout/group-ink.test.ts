@@ -1,10 +1,8 @@
 import { describe, expect, test } from 'vitest';
 
 import { inkOnDark } from '../engine/colours';
-import { casingFor } from './casings';
 import { edgePath } from './edge-path';
 import { edgeInkInGroup, enclosingGroup, recolorMarkers } from './group-ink';
-import { flattenPath, pathTokens } from './path-points';
 
 const navy = ' style="fill:navy;"';
 const outer = { box: [0, 0, 400, 400], shape: ' style="fill:white;"' } as const;
@@ -30,25 +28,4 @@ describe('an edge', () => {
   test('shows its hollow markers in the fill of the group', () => {
     expect(recolorMarkers('<path fill="var(--_bg)"/>', inner)).toBe('<path fill="navy"/>');
   });
-});
-
-test('arcs are read as points on their circle', () => {
-  const points = flattenPath(pathTokens('M10,0A10,10 0 0 1 0,10')).flat();
-  expect(points).toHaveLength(9);
-  for (const { x, y } of points) expect(Math.hypot(x, y)).toBeCloseTo(10);
-  expect(points.at(-1)?.y).toBeCloseTo(10);
-});
-
-test.each([
-  ['', false, '<path d="M0,0"/>'],
-  ['', true, '<g stroke-width="6.5"><path d="M0,0"/></g>'],
-  [' style="stroke-width:2px;"', false, '<g stroke-width="6"><path d="M0,0"/></g>'],
-  [
-    ' style="stroke-width:0.2em;opacity:0.5;"',
-    false,
-    '<g style="stroke-width:calc(0.2em + 4px);opacity:0.5;"><path d="M0,0"/></g>',
-  ],
-  [' style="stroke:none;"', false, ''],
-])('the casing of an edge with "%s" (thick: %s)', (style, thick, casing) => {
-  expect(casingFor('M0,0', '', style, thick)).toBe(casing);
 });

@@ -1,13 +1,18 @@
 import { contrastInk, fillOf } from '../engine/colours';
-import type { FilledBox } from '../kit/filled-box';
 import { flattenPath, pathTokens } from './path-points';
 import type { Point } from './route-points';
 
 /** An edge that runs along a border within this distance doesn't enter the group. */
 const borderWidth = 0.5;
 
-/** Left, top, right and bottom. */
-type Bounds = readonly [number, number, number, number];
+type Bounds = readonly [left: number, top: number, right: number, bottom: number];
+
+/** The filled part of a group: edges inside it take an ink that reads on its fill. */
+export interface FilledBox {
+  readonly box: Bounds;
+  /** The `style` attribute of the fill, as `compileStyles` writes it. */
+  readonly shape: string;
+}
 
 /**
  * The smallest filled group that holds the whole edge; '' when the edge crosses the border of one; nothing when it enters

@@ -7,7 +7,7 @@ import { straightenPassages, straightenPastLabels } from './passages';
 import { orderRanks } from './rank-order';
 import { spaceRanks } from './rank-spacing';
 import type { Band } from './rank-spacing';
-import { assignRanks, breakCycles } from './ranks';
+import { assignRanks, breakCycles, rankScale } from './ranks';
 import { NodeKind } from './records';
 import type { LayoutEdge, LayoutNode, LayoutOptions, LayoutSize } from './records';
 import { alignPortNodes, nudgeLoneEnds, snapVertical, straightenChains } from './straightening';
@@ -34,7 +34,7 @@ export function layeredLayout(
     return { width: first.w, height: first.h };
   }
 
-  const scale = edges.some(({ labelW }) => labelW > 0) || hasParallels(edges) ? 2 : 1;
+  const scale = rankScale(edges);
   breakCycles(nodes, edges);
   assignRanks(nodes, edges, scale);
   const spreads =
@@ -112,13 +112,6 @@ function stackNodes(bands: readonly Band[], hugsEdges: boolean): number {
   }
   const last = bands.at(-1);
   return last ? last.top + last.height : 0;
-}
-
-function hasParallels(edges: readonly LayoutEdge[]): boolean {
-  const pairs = new Set(
-    edges.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`),
-  );
-  return pairs.size < edges.length;
 }
 
 function writeOffsets(chains: readonly Chain[]) {

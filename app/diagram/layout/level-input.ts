@@ -1,6 +1,6 @@
 import type { Item, Level, Port } from './group-levels';
 import { breakCycles } from './ranks';
-import { NodeKind, newLayoutEdge, newLayoutNode } from './records';
+import { NodeKind, isHorizontalDir, newLayoutEdge, newLayoutNode } from './records';
 import type { Direction, LayoutEdge, LayoutNode, Side } from './records';
 
 /** Where items and ports want to stand across the flow; NaN for no wish. */
@@ -19,9 +19,6 @@ export interface LevelInput {
 
 const entrySides = { TB: 0, RL: 1, BT: 2, LR: 3 } as const;
 const exitSides = { TB: 2, RL: 3, BT: 0, LR: 1 } as const;
-
-export const isHorizontal = (direction: Direction): boolean =>
-  direction === 'LR' || direction === 'RL';
 
 /** The side of a box where the flow leaves it. */
 export const exitSide = (direction: Direction): Side => exitSides[direction];
@@ -52,7 +49,7 @@ export function choosePortSides(levels: readonly Level[]): void {
 /** The graph of a level whose groups have their sizes. */
 export function levelInput(level: Level, wishes: OrderWishes | undefined): LevelInput {
   const { items, ports, direction } = level;
-  const isSideways = isHorizontal(direction);
+  const isSideways = isHorizontalDir(direction);
   const places = placesOf(items);
   const nodes = items.map((item) => {
     const { w, h, isGroup, padX, span } = item.node;

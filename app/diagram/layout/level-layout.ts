@@ -1,7 +1,8 @@
 import type { Level, Port } from './group-levels';
 import { layeredLayout } from './layered-layout';
-import { isFlowSide, isHorizontal, levelInput } from './level-input';
+import { isFlowSide, levelInput } from './level-input';
 import type { LevelInput, OrderWishes } from './level-input';
+import { isHorizontalDir } from './records';
 import type { LayoutEdge, LayoutOptions, LayoutSize, Route } from './records';
 
 interface Layout extends LevelInput {
@@ -106,7 +107,7 @@ interface Frame {
 const noPadding = { padX: 0, padTop: 0, padBottom: 0, minW: 0 };
 
 function frameOf({ direction, group }: Level, { width: across, height: along }: LayoutSize): Frame {
-  const isSideways = isHorizontal(direction);
+  const isSideways = isHorizontalDir(direction);
   const [contentWidth, contentHeight] = isSideways ? [along, across] : [across, along];
   const { padX, padTop, padBottom, minW } = group?.node ?? noPadding;
   const width = Math.max(contentWidth + 2 * padX, minW);

@@ -1,5 +1,6 @@
 import { svgNum } from '../engine/svg-text';
 import { gapBehind } from './edge-path';
+import { markerLine, markerPath, type MarkerPoint } from './marker-geometry';
 import type { Side } from './records';
 
 /** The length of a triangle. */
@@ -28,13 +29,12 @@ export function arrowHead(
   fill: string,
   stroke = 'none',
 ): string {
-  const at = (behind: number, aside: number) =>
-    `${svgNum(x - dx * behind - dy * aside)},${svgNum(y - dy * behind + dx * aside)}`;
+  const line = (...points: readonly MarkerPoint[]) => markerLine(x, y, dx, dy, points);
   const paint = ` fill="${fill}" stroke="${stroke}"`;
   switch (kind) {
     case 'arrow_point': {
-      const base = `L${at(arrowLength, arrowHalfWidth)}L${at(arrowLength, -arrowHalfWidth)}`;
-      return `<path class="dravik-marker" d="M${at(0, 0)}${base}Z"${paint}/>`;
+      const outline = line([0, 0], [arrowLength, arrowHalfWidth], [arrowLength, -arrowHalfWidth]);
+      return markerPath(`${outline}Z`, paint);
     }
     case 'arrow_circle': {
       const middle = `cx="${svgNum(x - dx * middleBehind)}" cy="${svgNum(y - dy * middleBehind)}"`;
@@ -43,10 +43,10 @@ export function arrowHead(
     case 'arrow_cross': {
       const front = middleBehind - circleRadius;
       const back = middleBehind + circleRadius;
-      const strokes =
-        `M${at(back, -circleRadius)}L${at(front, circleRadius)}` +
-        `M${at(back, circleRadius)}L${at(front, -circleRadius)}`;
-      return `<path class="dravik-marker" d="${strokes}"/>`;
+      return markerPath(
+        line([back, -circleRadius], [front, circleRadius]) +
+          line([back, circleRadius], [front, -circleRadius]),
+      );
     }
     default:
       return '';

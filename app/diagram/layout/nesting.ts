@@ -1,4 +1,3 @@
-import { cutParentCycles } from '../kit/group-members';
 import type { CompoundNode, Direction } from './records';
 
 interface Nested {
@@ -13,6 +12,20 @@ export function repairParents(nodes: readonly Nested[]): void {
     if (node.parent === index || !nodes[node.parent]?.isGroup) node.parent = -1;
   }
   cutParentCycles(nodes);
+}
+
+/** Takes one group out of every circle of groups that lie in each other, so that each node has an outermost one. */
+export function cutParentCycles(nodes: readonly { parent: number }[]): void {
+  const metBy = new Map<number, number>();
+  for (const start of nodes.keys()) {
+    let at = start;
+    while (at >= 0 && !metBy.has(at)) {
+      metBy.set(at, start);
+      at = nodes[at]?.parent ?? -1;
+    }
+    const node = nodes[at];
+    if (node && metBy.get(at) === start) node.parent = -1;
+  }
 }
 
 /**

@@ -1,5 +1,6 @@
 import type { Level, Port } from './group-levels';
-import { exitSide, isHorizontal } from './level-input';
+import { exitSide } from './level-input';
+import { isHorizontalDir } from './records';
 import { isSame, pointsOf } from './route-points';
 
 /** An edge that strays less than this still runs straight. */
@@ -10,7 +11,7 @@ const sameCourse = 0.5;
  * whether they stand in another order now.
  */
 export function hintPorts({ direction, ports, x, y }: Level): boolean {
-  const isSideways = isHorizontal(direction);
+  const isSideways = isHorizontalDir(direction);
   const along = (port: Port) => (isSideways ? port.y : port.x);
   const leaving = ports.filter(({ side }) => side === exitSide(direction));
   for (const port of leaving) {

@@ -1,4 +1,4 @@
-import { newCompoundNode } from './records';
+import { newCompoundEdge, newCompoundNode } from './records';
 import type { CompoundEdge, CompoundNode, Direction } from './records';
 import { seededRandom } from './seeded-random';
 
@@ -34,12 +34,12 @@ export function randomGraph(seed: number, size: number, edgeCount = size * 1.5):
   }
 
   const hasLabels = chance(0.7);
-  const edges = Array.from({ length: edgeCount }, (): CompoundEdge => {
+  const edges = Array.from({ length: edgeCount }, () => {
     const src = pick(size);
     const dst = chance(0.95) ? Math.min(size - 1, src + 1 + pick(6)) : pick(size);
     const labelW = hasLabels && chance(0.25) ? 30 + pick(80) : 0;
     const minlen = chance(0.1) ? 2 : 1;
-    return { src, dst, minlen, labelW, labelH: labelW && 25, route: [], labelX: 0, labelY: 0 };
+    return newCompoundEdge(src, dst, minlen, labelW, labelW && 25);
   });
   return { nodes, edges, direction: directions[pick(4)] ?? 'TB' };
 }

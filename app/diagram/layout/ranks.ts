@@ -39,6 +39,14 @@ export function breakCycles(nodes: readonly LayoutNode[], edges: readonly Layout
   }
 }
 
+/** The scale for `assignRanks`: labels, and edges that join the same two nodes, need ranks in between. */
+export function rankScale(edges: readonly LayoutEdge[]): 1 | 2 {
+  const pairs = new Set(
+    edges.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`),
+  );
+  return pairs.size < edges.length || edges.some(({ labelW }) => labelW > 0) ? 2 : 1;
+}
+
 /** A node while ranks are sought, with the edges as they run in the drawing. */
 interface Ranked {
   readonly node: LayoutNode;

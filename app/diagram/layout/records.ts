@@ -5,6 +5,9 @@ export type Direction = 'TB' | 'BT' | 'LR' | 'RL';
 export const normalizeDirection = (text: string | undefined): Direction =>
   text === 'BT' || text === 'LR' || text === 'RL' ? text : 'TB';
 
+export const isHorizontalDir = (direction: string | undefined): boolean =>
+  direction === 'LR' || direction === 'RL';
+
 /** A rectangle by its centre and size. */
 export interface Box {
   x: number;
@@ -168,6 +171,14 @@ export const newCompoundNode = (w: number, h: number, parent = -1): CompoundNode
   x: 0,
   y: 0,
 });
+
+export const newCompoundEdge = (
+  src: number,
+  dst: number,
+  minlen = 1,
+  labelW = 0,
+  labelH = 0,
+): CompoundEdge => ({ src, dst, minlen, labelW, labelH, route: [], labelX: 0, labelY: 0 });
 
 /** A drawn edge, and where and in which direction its markers stand. */
 export interface MarkedPath {

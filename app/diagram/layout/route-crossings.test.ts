@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { newCompoundNode } from './records';
+import { newCompoundEdge, newCompoundNode } from './records';
 import type { CompoundEdge, Route } from './records';
 import { countRouteCrossings } from './route-crossings';
 
@@ -13,14 +13,8 @@ const corners = [
 const nodes = corners.map(([x, y]) => ({ ...newCompoundNode(40, 20), x, y }));
 
 const edge = (src: number, dst: number, route: Route): CompoundEdge => ({
-  src,
-  dst,
-  minlen: 1,
-  labelW: 0,
-  labelH: 0,
+  ...newCompoundEdge(src, dst),
   route,
-  labelX: 0,
-  labelY: 0,
 });
 
 const falling = edge(0, 3, [0, 10, 0, 200, 190, 0]);

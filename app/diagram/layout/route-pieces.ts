@@ -1,4 +1,4 @@
-import { curveFactor } from './edge-path';
+import { curveFactor, curveShares } from './edge-path';
 import type { LayoutOptions } from './records';
 import { goesOn, isAligned, roundedCorner } from './route-points';
 import type { Point, RoundedCorner, RoutePoint } from './route-points';
@@ -63,10 +63,7 @@ function curveTo(from: RoutePoint, to: RoutePoint): readonly Point[] {
   const dy = to.y - from.y;
   const lean = to.axis === 0 ? curveFactor(dx, dy) : curveFactor(dy, dx);
   return Array.from({ length: curvePieces }, (_, at) => {
-    const t = (at + 1) / curvePieces;
-    const rest = 1 - t;
-    const across = t * t * (3 - 2 * t);
-    const along = 3 * lean * t * rest * rest + 3 * (1 - lean) * t * t * rest + t * t * t;
+    const { across, along } = curveShares(lean, (at + 1) / curvePieces);
     const [shareX, shareY] = to.axis === 0 ? [across, along] : [along, across];
     return { x: from.x + dx * shareX, y: from.y + dy * shareY };
   });

@@ -1,9 +1,9 @@
 import type { IconHook } from '../../engine/type-module';
 import { drawArrowEdge } from '../../kit/edge-element';
-import type { FilledBox } from '../../kit/filled-box';
+import { drawEdgeLabel } from '../../kit/edge-label';
 import { boxSide, clipToShape } from '../../kit/shape-ends';
-import { drawEdgeLabel } from '../../layout/edge-label';
 import { edgePath } from '../../layout/edge-path';
+import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset, markerGaps } from '../../layout/markers';
 import type { MarkedPath } from '../../layout/records';
 import { selfLoopPath } from '../../layout/self-loop';

@@ -5,10 +5,9 @@ import type { DiagramLink, Drawing, IconHook, RenderOptions } from '../../engine
 import { layoutTitle } from '../../kit/diagram-titles';
 import { frameDrawing, layer } from '../../kit/drawing-frame';
 import { edgesLayerAttrs } from '../../kit/edge-element';
-import type { FilledBox } from '../../kit/filled-box';
 import { indexRouteXs, type RouteXs } from '../../kit/group-titles';
+import { rememberLabels } from '../../kit/remembered-labels';
 import {
-  isHorizontalDir,
   labelWrapWidth,
   pickAutoDirection,
   pickNarrowLayout,
@@ -18,8 +17,10 @@ import { wrapSvgDocument } from '../../kit/svg-document';
 import { textOr } from '../../kit/type-settings';
 import { wrapCasings } from '../../layout/casings';
 import { compoundLayout, translateLayout } from '../../layout/compound-layout';
+import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset } from '../../layout/markers';
 import {
+  isHorizontalDir,
   normalizeDirection,
   type CompoundEdge,
   type CompoundNode,
@@ -30,7 +31,6 @@ import {
 import { borderCrossings } from './border-crossings';
 import { drawEdges } from './draw-edges';
 import { drawGroup, drawVertex } from './draw-nodes';
-import { rememberLabels } from '../../kit/remembered-labels';
 import { toLayoutModel, type FlowLayoutModel } from './layout-model';
 import type { FlowchartModel } from './model';
 import {

@@ -1,5 +1,5 @@
-import { cutParentCycles } from '../../kit/group-members';
 import { classDeclarations, StyleCopies } from '../../kit/style-classes';
+import { cutParentCycles } from '../../layout/nesting';
 import type { FlowchartModel } from './model';
 import type { FlowchartEdge, FlowchartSubgraph, FlowchartVertex } from './records';
 

@@ -1,6 +1,8 @@
 import type { DataValue } from '../../engine/config';
 import type { Arrow } from './links';
 
+// What statements say about a flowchart's parts, and what the model keeps of them.
+
 export type LabelType = 'text' | 'string' | 'markdown';
 
 /** A text as the grammar reads it: bare, quoted, or quoted as Markdown. */

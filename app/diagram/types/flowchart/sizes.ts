@@ -2,20 +2,22 @@ import type { DataMap } from '../../engine/config';
 import { StyleBits } from '../../engine/text-style';
 import type { RenderOptions } from '../../engine/type-module';
 import { emptyLabel, type LabelLayout } from '../../kit/label-types';
-import { isHorizontalDir, labelWrapWidth, unwrappedWidth } from '../../kit/responsive-fitting';
+import type { LabelMaker } from '../../kit/remembered-labels';
+import { labelWrapWidth, unwrappedWidth } from '../../kit/responsive-fitting';
 import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shape-catalogue';
 import { canonicalShape } from '../../kit/shape-names';
 import { compileStyles, type CompiledStyle } from '../../kit/style-compiler';
 import { aboveZero, numberUpTo, numberWithin } from '../../kit/type-settings';
 import { clearCrossedGroupDirs, flowFinder } from '../../layout/nesting';
 import {
+  isHorizontalDir,
+  newCompoundEdge,
   newCompoundNode,
   normalizeDirection,
   type CompoundEdge,
   type CompoundNode,
   type Direction,
 } from '../../layout/records';
-import type { LabelMaker } from '../../kit/remembered-labels';
 import type { FlowEdge, FlowLayoutModel, FlowNode } from './layout-model';
 
 /** What one build of a drawing follows. */
@@ -182,7 +184,7 @@ export function measureEdges(
     const labelH = label.height > 0 ? label.height + 4 : 0;
     if (src === dst && start.isSideways) start.box.h += 2 * (loopGap + (labelH && labelH + 4));
     else if (src === dst) start.box.w += 2 * (loopGap + labelW);
-    const box = { src, dst, minlen: edge.minlen, labelW, labelH, route: [], labelX: 0, labelY: 0 };
+    const box = newCompoundEdge(src, dst, edge.minlen, labelW, labelH);
     drawings.push({ edge, style: compileStyles(edge.declarations), label, box });
   }
   return drawings;

@@ -4,6 +4,9 @@ import type { LinkText } from './dialect';
 import { commentPattern, type FlowLexer, type Sign } from './flow-lexer';
 import { token } from './tokens';
 
+// The modes in which the lexer reads the texts of nodes and links. All may hold quoted texts, and end with their
+// closing signs.
+
 const nodeTextClosers: readonly Sign[] = [
   ['])', token.STADIUMEND],
   [']]', token.SUBROUTINEEND],

@@ -6,7 +6,7 @@ import type { Drawing, RenderOptions } from '../../engine/type-module';
 import { boxAttrs } from '../../kit/box-drawing';
 import { layoutTitle } from '../../kit/diagram-titles';
 import { frameDrawing, layer, type DrawingFrame } from '../../kit/drawing-frame';
-import { drawLabel } from '../../kit/label-drawing';
+import { baselineShift, drawLabel } from '../../kit/label-drawing';
 import { labelWrapWidth, shrinkToMaxWidth } from '../../kit/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/svg-document';
 import { seriesColor } from '../../kit/theme-variables';
@@ -113,7 +113,7 @@ function point(angle: number, radius: number): string {
 }
 
 const drawPercentage = ({ index, percentage, label, isOutside }: PieSlice, labelSize: number) =>
-  `<text x="${svgNum(label.x)}" y="${svgNum(label.y + 0.35 * labelSize)}"` +
+  `<text x="${svgNum(label.x)}" y="${svgNum(label.y + labelSize * baselineShift)}"` +
   `${isOutside ? '' : seriesInkAttr(index)}>${percentage}</text>`;
 
 function drawLegendEntry(entry: LegendEntry, index: number, dx: number, dy: number): string {

@@ -1,9 +1,6 @@
-import { settledPlaces } from '../../layout/edge-ends';
+import { settledPlaces, wantedStep } from '../../layout/edge-ends';
 import type { LaneItem, LaneLink } from './lane-graph';
 import type { Chain, Spot } from './spots';
-
-/** The distance that ends keep on one side of an item, where there is room. */
-const wantedStep = 16;
 
 /** An edge as it looks from one of its ends. */
 interface End {

@@ -1,5 +1,5 @@
 import type { Box, CompoundEdge, LayoutSize, Route } from '../../layout/records';
-import type { Point } from '../../layout/route-points';
+import { stepsBetween, type Point } from '../../layout/route-points';
 import { turnedPoint } from './columns';
 import type { Lane, LaneGraph, LaneLink } from './lane-graph';
 import { Obstacles } from './obstacles';
@@ -131,7 +131,7 @@ function withCornerPoints(points: readonly Point[]): readonly Point[] {
     if (!next) continue;
     const startsAtCorner = at > 0;
     const endsAtCorner = at < points.length - 2;
-    const length = Math.abs(next.x - point.x) + Math.abs(next.y - point.y);
+    const length = stepsBetween(point, next);
     const cornerCount = Number(startsAtCorner) + Number(endsAtCorner);
     if (length <= cornerCount * cornerLength + 1) continue;
     const step = {

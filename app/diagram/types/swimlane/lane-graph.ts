@@ -1,4 +1,4 @@
-import { assignRanks, breakCycles } from '../../layout/ranks';
+import { assignRanks, breakCycles, rankScale } from '../../layout/ranks';
 import {
   newLayoutEdge,
   newLayoutNode,
@@ -150,14 +150,10 @@ function rankItems(
   areRows: boolean,
 ): Pick<LaneGraph, 'links' | 'scale'> {
   const places = new Map(items.map((item, place) => [item, place]));
-  const lines = edges.map(({ edge, tail, head }) =>
-    newLayoutEdge(places.get(tail) ?? 0, places.get(head) ?? 0, edge.minlen),
+  const lines = edges.map(({ edge: { minlen, labelW, labelH }, tail, head }) =>
+    newLayoutEdge(places.get(tail) ?? 0, places.get(head) ?? 0, minlen, labelW, labelH),
   );
-  const pairs = new Set(
-    lines.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`),
-  );
-  const hasLabels = edges.some(({ edge }) => edge.labelW > 0);
-  const scale = hasLabels || pairs.size < lines.length ? 2 : 1;
+  const scale = rankScale(lines);
   const nodes = items.map(({ w, h }) => newLayoutNode(w, h));
   breakCycles(nodes, lines);
   assignRanks(nodes, lines, scale);

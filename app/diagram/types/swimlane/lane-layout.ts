@@ -1,10 +1,10 @@
-import { isHorizontalDir } from '../../kit/responsive-fitting';
-import type {
-  CompoundEdge,
-  CompoundNode,
-  Direction,
-  LayoutOptions,
-  LayoutSize,
+import {
+  isHorizontalDir,
+  type CompoundEdge,
+  type CompoundNode,
+  type Direction,
+  type LayoutOptions,
+  type LayoutSize,
 } from '../../layout/records';
 import { placeEnds } from './chain-ends';
 import { turnedBox, turnedPoint } from './columns';

@@ -1,11 +1,9 @@
+import { mostOverhang } from '../../layout/edge-routes';
 import type { Box } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
 import type { InnerGroup, StraightEdge } from './lane-graph';
 import type { RankBand } from './rank-bands';
 import type { Chain, Spot } from './spots';
-
-/** Neighbours that stand out less than this are out of the way of a curve. */
-const mostOverhang = 8;
 
 /** Turns a place among columns into one in the drawing. */
 export type Placing = (x: number, y: number) => Point;
