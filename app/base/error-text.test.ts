@@ -4,7 +4,10 @@ import { bridgeErrorText, errorText, isFileChanged } from './error-text';
 
 it.each([
   [new Error('FILE_CHANGED: a.md'), '그사이 다른 곳에서 파일이 바뀌었어요. 다시 시도해 주세요.'],
-  [new DOMException('The quota…', 'QuotaExceededError'), '저장할 자리가 남지 않았습니다.'],
+  [
+    new DOMException('The quota…', 'QuotaExceededError'),
+    '저장 공간이 모자랍니다. 공간을 비운 뒤 다시 시도해 주세요.',
+  ],
   [new DOMException('Something else', 'UnknownError'), 'Something else'],
   [new Error('이름이 비었어요'), '이름이 비었어요'],
   ['글', '글'],

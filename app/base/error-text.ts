@@ -19,12 +19,15 @@ export const isRefusedName = (error: unknown): boolean =>
 
 /** What browsers tell in English, by the name of the failure. */
 const browserFailures: ReadonlyMap<string, string> = new Map([
-  ['NotAllowedError', '브라우저가 허락하지 않았습니다.'],
+  ['NotAllowedError', '브라우저가 허용하지 않았습니다. 권한을 허용한 뒤 다시 시도해 주세요.'],
   ['NotFoundError', '찾을 수 없습니다. 옮겼거나 지웠을 수 있습니다.'],
   ['NotReadableError', '읽을 수 없습니다. 다른 프로그램이 쓰고 있을 수 있습니다.'],
-  ['NoModificationAllowedError', '다른 프로그램이 쓰고 있어 고칠 수 없습니다.'],
-  ['TypeMismatchError', '파일이 있을 자리에 폴더가 있거나, 폴더가 있을 자리에 파일이 있습니다.'],
-  ['QuotaExceededError', '저장할 자리가 남지 않았습니다.'],
+  [
+    'NoModificationAllowedError',
+    '다른 프로그램이 쓰고 있어 고칠 수 없습니다. 그 프로그램을 닫고 다시 시도해 주세요.',
+  ],
+  ['TypeMismatchError', '파일과 폴더의 이름이 겹칩니다. 한쪽 이름을 바꿔 주세요.'],
+  ['QuotaExceededError', '저장 공간이 모자랍니다. 공간을 비운 뒤 다시 시도해 주세요.'],
 ]);
 
 /** What a failure says to the user. */

@@ -5,7 +5,7 @@ import type { NativePort, VeskMobile } from './phone-door';
 type Input = Readonly<Record<string, unknown>>;
 
 const cancelled = '선택을 취소했습니다.';
-const unreadable = '기기가 파일을 알아볼 수 없게 주었습니다.';
+const unreadable = '기기가 보낸 파일을 읽을 수 없습니다. 다시 시도해 주세요.';
 const unknownRequest = '지원하지 않는 보관함 요청입니다.';
 
 /** What the user answers may take them some minutes. */

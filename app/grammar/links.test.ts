@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { isLinkTo, linkedScroll, resolveWikiLink, wikiTargets } from './links';
+import { linkedScroll, resolveWikiLink, wikiTargets } from './links';
 
 it('finds link targets without headings and aliases', () => {
   const body =
@@ -29,10 +29,9 @@ it.each([
   expect(resolveWikiLink(target, files)).toBe(path);
 });
 
-it('counts a link with folders only for the scroll in those folders', () => {
-  expect(isLinkTo('a/글', 'x/a/글.md')).toBe(true);
-  expect(isLinkTo('a/글', 'x/b/글.md')).toBe(false);
-  expect(isLinkTo('a/글', 'x/da/글.md')).toBe(false);
+it('takes a link with folders only to the scroll in those folders', () => {
+  expect(resolveWikiLink('a/글', ['x/b/글.md', 'da/글.md'])).toBeNull();
+  expect(resolveWikiLink('a/글', ['da/글.md', 'x/a/글.md'])).toBe('x/a/글.md');
 });
 
 it.each([

@@ -22,7 +22,7 @@ export function wikiTargets(body: string): string[] {
  * Whether a link's target is the name of the scroll, alone or with folders before it. Names are
  * compared in one Unicode form, since some systems take Hangul apart.
  */
-export function isLinkTo(target: string, path: string): boolean {
+function isLinkTo(target: string, path: string): boolean {
   const name = nameOf(target);
   const full = nameOf(path);
   return name !== '' && (full === name || full.endsWith(`/${name}`));

@@ -75,7 +75,7 @@ function tell<Arguments extends readonly unknown[]>(
     try {
       listener(...args);
     } catch (error) {
-      console.error('[vesk] 볼트의 변화를 듣다 넘어졌습니다', error);
+      console.error('[vesk] 볼트가 바뀐 것을 알리지 못했습니다', error);
     }
   }
 }

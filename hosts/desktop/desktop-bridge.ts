@@ -33,7 +33,7 @@ export function makeDesktopBridge({ close, open }: DesktopBridgeOptions): Bridge
         tellWindows();
       });
       tellWindows();
-    } else throw new Error('이 Vesk 프로그램이 모르는 요청입니다.');
+    } else throw new Error('지원하지 않는 요청입니다.');
     return undefined;
   };
 }

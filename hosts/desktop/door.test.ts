@@ -109,7 +109,7 @@ test('a connected page gets answers, bytes as bytes, and failures', async () => 
   expect([...((await send({}, bytes)).bytes ?? [])]).toEqual([...bytes]);
   expect((await send({}, new Uint8Array())).bytes?.length).toBe(0);
   expect((await send({ operation: 'fail' })).message.error).toBe('FILE_CHANGED: 글.md');
-  expect((await send({ bridge: 'constructor' })).message.error).toContain('모르는 요청');
+  expect((await send({ bridge: 'constructor' })).message.error).toContain('지원하지 않는 요청');
   socket.close();
 });
 

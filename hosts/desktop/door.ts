@@ -135,7 +135,7 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
 
 const foreign =
   '이 주소로는 Vesk를 열 수 없습니다. Vesk가 켜질 때 알려 준 주소를 그대로 열어 주세요.';
-const outdated = '이 창은 Vesk가 지난번에 켜졌을 때의 것입니다. 닫고 Vesk를 다시 열어 주세요.';
+const outdated = '지난번에 켠 Vesk의 창입니다. 이 창을 닫고 Vesk를 다시 열어 주세요.';
 
 function addressOf(request: IncomingMessage): URL {
   try {
@@ -215,7 +215,7 @@ function welcome(
     try {
       const name = String(bridge);
       const ask = Object.hasOwn(bridges, name) ? bridges[name] : undefined;
-      if (!ask) throw new Error('이 Vesk 프로그램이 모르는 요청입니다.');
+      if (!ask) throw new Error('지원하지 않는 요청입니다.');
       const fields = typeof input === 'object' && input !== null ? input : {};
       const result = await ask(String(operation), { ...fields, ...(bytes && { bytes }) }, page);
       if (result instanceof Uint8Array) send({ id }, result);

@@ -31,7 +31,7 @@ export async function askForFolder(): Promise<string | null> {
     if (answer !== undefined) return answer.replace(/\r?\n$/, '') || null;
   }
   throw new Error(
-    '이 컴퓨터에는 폴더를 고르는 창이 없습니다. VESK_FOLDER에 폴더를 적고 다시 켜 주세요.',
+    '이 컴퓨터에는 폴더를 고르는 창이 없습니다. VESK_FOLDER에 폴더 경로를 적고 Vesk를 다시 켜 주세요.',
   );
 }
 

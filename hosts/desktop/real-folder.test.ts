@@ -131,9 +131,9 @@ test('a folder moves in one step, and never onto one that holds something', asyn
 
 test('a folder that is gone is no empty vault', async () => {
   await rename(root, join(around, 'moved'));
-  await expect(vault.list()).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
-  await expect(vault.read('글.md')).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
-  await expect(RealFolder.open(root)).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+  await expect(vault.list()).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
+  await expect(vault.read('글.md')).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
+  await expect(RealFolder.open(root)).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
 });
 
 test('changes by other programs are told, the own ones are not', async () => {

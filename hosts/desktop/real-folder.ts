@@ -252,7 +252,7 @@ async function orChanged(path: string, change: Promise<void>): Promise<void> {
 
 async function expectFolder(place: string): Promise<void> {
   const found = await stat(place).catch(() => null);
-  if (!found?.isDirectory()) throw new Error(`보관함 폴더를 찾을 수 없습니다: ${place}`);
+  if (!found?.isDirectory()) throw new Error(`볼트 폴더를 찾을 수 없습니다: ${place}`);
 }
 
 function isWithin(folder: string, place: string): boolean {

@@ -58,7 +58,7 @@ test('a last folder that is gone is told, not forgotten', async () => {
   const { key } = Object(await ask('pick'));
   await ask('remember', { key, name: '글' });
   await rename(join(home, '글'), join(home, '옮긴 글'));
-  await expect(start()('restore')).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+  await expect(start()('restore')).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
   expect(await start()('recent')).toHaveLength(1);
 });
 
@@ -97,7 +97,7 @@ test('failures are sentences for the user', async () => {
   await expect(ask('write', { key, path: '링크/b.md', bytes, expected: null })).rejects.toThrow(
     '파일이나 폴더를 찾을 수 없습니다: 링크/b.md',
   );
-  await expect(ask('read', { key, path: 'a.md/b.md' })).rejects.toThrow('폴더가 있을 자리에');
+  await expect(ask('read', { key, path: 'a.md/b.md' })).rejects.toThrow('이름이 겹칩니다');
   await expect(ask('constructor', { key })).rejects.toThrow('지원하지 않는 보관함 요청입니다.');
   await expect(ask('read', { key })).rejects.toThrow('path');
 });

@@ -122,7 +122,7 @@ export function makeVaultBridge({
       if (Object.hasOwn(choosing, operation)) return await choosing[operation]?.(input);
       if (!Object.hasOwn(working, operation)) throw new Error('지원하지 않는 보관함 요청입니다.');
       const vault = open.get(text(input, 'key'));
-      if (!vault) throw new Error('이 보관함은 열려 있지 않습니다. 다시 열어 주세요.');
+      if (!vault) throw new Error('이 볼트는 열려 있지 않습니다. 다시 열어 주세요.');
       return await working[operation]?.(vault, input, page);
     } catch (error) {
       throw inUsersWords(error, typeof input.path === 'string' ? input.path : '');
@@ -132,7 +132,7 @@ export function makeVaultBridge({
 
 function text(input: Input, name: string): string {
   const value = input[name];
-  if (typeof value !== 'string') throw new Error(`보관함 요청에 ${name} 값이 없습니다.`);
+  if (typeof value !== 'string') throw new Error(`볼트 요청에 ${name} 값이 없습니다.`);
   return value;
 }
 
@@ -142,9 +142,9 @@ const hash = (input: Input): string | null =>
 const systemFailures: readonly (readonly [codes: readonly string[], text: string])[] = [
   [['ENOENT'], '파일이나 폴더를 찾을 수 없습니다'],
   [['EACCES', 'EPERM', 'EROFS'], '이 파일을 읽거나 고칠 권한이 없습니다'],
-  [['ENOSPC', 'EDQUOT'], '디스크에 남은 자리가 없습니다'],
+  [['ENOSPC', 'EDQUOT'], '디스크 공간이 모자랍니다'],
   [['ENAMETOOLONG'], '이름이 너무 깁니다'],
-  [['EISDIR', 'ENOTDIR'], '파일이 있을 자리에 폴더가 있거나, 폴더가 있을 자리에 파일이 있습니다'],
+  [['EISDIR', 'ENOTDIR'], '파일과 폴더의 이름이 겹칩니다'],
 ];
 
 /** The system's failures are English and name places outside the vault. */

@@ -89,7 +89,7 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
   };
   const move = async (key: unknown, folder: string): Promise<unknown> => {
     const vault = (await known.all()).find((entry) => entry.key === key);
-    if (!vault) throw new Error('이 보관함은 열려 있지 않습니다. 다시 열어 주세요.');
+    if (!vault) throw new Error('이 볼트는 열려 있지 않습니다. 다시 열어 주세요.');
     await ask('unwatch', { key, token: key });
     const path = join(folder, vault.name);
     await mkdir(folder, { recursive: true });

@@ -52,7 +52,7 @@ test('answers of the wrong kind are failures, not empty vaults', async () => {
   request.mockResolvedValue({ 'a.md': 5, 'b.md': 'soon', __proto__: null });
   expect([...((await vault.stat?.(['a.md', 'b.md'])) ?? [])]).toEqual([['a.md', 5]]);
   for (const answer of [null, 'k', { key: 1, name: '' }]) {
-    expect(() => makeBridgeVault(answer)).toThrow('알아볼 수 없게');
+    expect(() => makeBridgeVault(answer)).toThrow('볼트 정보를 읽을 수 없습니다');
   }
 });
 

@@ -10,7 +10,7 @@ type Input = Readonly<Record<string, unknown>>;
 /** Asks the shell that keeps the folders. Its failures come without what its bridge puts before them. */
 export async function askShell(operation: string, input?: Input): Promise<unknown> {
   const bridge = vaultBridge();
-  if (!bridge) throw new Error('이 창에서는 기기의 폴더에 닿을 수 없습니다.');
+  if (!bridge) throw new Error('이 창에서는 기기의 폴더를 쓸 수 없습니다.');
   try {
     return await bridge.request(operation, input);
   } catch (error) {
@@ -23,7 +23,7 @@ const isRecord = (value: unknown): value is Input => typeof value === 'object' &
 /** A vault on the disk of a computer or phone, from the record with which the shell answered. */
 export function makeBridgeVault(record: unknown): Vault {
   if (!isRecord(record) || typeof record.key !== 'string' || typeof record.name !== 'string') {
-    throw new Error('기기가 보관함을 알아볼 수 없게 답했습니다.');
+    throw new Error('기기가 보낸 볼트 정보를 읽을 수 없습니다. 다시 열어 주세요.');
   }
   const { key, name } = record;
   const ask = (operation: string, input?: Input) => askShell(operation, { ...input, key });
@@ -39,7 +39,7 @@ export function makeBridgeVault(record: unknown): Vault {
     isEmpty: async () => (await ask('empty')) === true,
     async list() {
       const files = await ask('list');
-      if (!Array.isArray(files)) throw new Error('기기가 파일 목록을 주지 않았습니다.');
+      if (!Array.isArray(files)) throw new Error('기기에서 파일 목록을 받지 못했습니다.');
       return files.filter((path) => typeof path === 'string');
     },
     async hasUnlisted(folder) {
@@ -51,7 +51,7 @@ export function makeBridgeVault(record: unknown): Vault {
       const bytes = await ask('read', { path });
       if (bytes instanceof Uint8Array) return bytes;
       if (bytes == null) return null;
-      throw new Error(`기기가 파일을 알아볼 수 없게 주었습니다: ${path}`);
+      throw new Error(`기기가 보낸 파일을 읽을 수 없습니다: ${path}`);
     },
     async write(path, bytes, expected) {
       checkVaultPath(path);

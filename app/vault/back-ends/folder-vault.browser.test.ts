@@ -138,7 +138,7 @@ test('only folders without any file are cleared away', async () => {
 test('a folder that is gone is no empty vault', async () => {
   const vault = await makeFolderVault(folder);
   await storage.removeEntry('보관함');
-  await expect(vault.list()).rejects.toThrow('보관함 폴더를 찾을 수 없습니다');
+  await expect(vault.list()).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
 });
 
 test("an account's vault has a place of its own in the browser", async () => {

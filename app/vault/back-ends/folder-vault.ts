@@ -49,7 +49,7 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
     async list() {
       // A folder that vanished is no empty vault.
       if (!(await orNothing(root.keys().next()))) {
-        throw new Error('보관함 폴더를 찾을 수 없습니다. 옮겼거나 지웠다면 다시 선택해 주세요.');
+        throw new Error('볼트 폴더를 찾을 수 없습니다. 옮겼거나 지웠다면 다시 선택해 주세요.');
       }
       return listVaultFiles(root, readFolder);
     },

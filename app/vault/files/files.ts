@@ -49,7 +49,7 @@ export async function writeVaultText(
 ): Promise<string> {
   if (expected !== null && damagedContents.has(expected)) {
     throw new Error(
-      'UTF-8로 적힌 파일이 아니라서 고칠 수 없어요. 원래 글자가 깨지지 않게 그대로 둡니다.',
+      'UTF-8로 적힌 파일이 아니라서 고칠 수 없어요. 원래 글자가 깨지지 않게 그대로 뒀어요.',
     );
   }
   if (expected === null) checkRoom(path);

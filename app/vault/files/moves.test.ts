@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
 
@@ -71,6 +71,22 @@ test('after a failure, what moved is told and what did not begin stays', async (
   expect(listed()).toContain('29.md');
   await expect(moveFile('nothing.md', 'a.md')).rejects.toThrow('파일이 없습니다: nothing.md');
   await expect(moveFile('12.md', 'moved/10.md')).rejects.toThrow();
+});
+
+test('the name that a file has between two spellings does not stay in the list', async () => {
+  await open(['a.md'], (operation, path) => {
+    if (operation === 'write' && path === 'A.md') void relistVault();
+  });
+  await moveFile('a.md', 'A.md');
+  await vi.waitFor(() => expect(listed()).toEqual(['A.md']));
+});
+
+test('a copy that can’t be removed either is shown', async () => {
+  await open(['a.md'], (operation) => {
+    if (operation === 'remove') throw new Error('지우지 못했습니다');
+  });
+  await expect(moveFile('a.md', 'b.md')).rejects.toThrow('지우지 못했습니다');
+  await vi.waitFor(() => expect(listed()).toEqual(['a.md', 'b.md']));
 });
 
 test.each<[string, (vault: MemoryVault) => void, readonly string[] | Error]>([

@@ -7,7 +7,7 @@ import { freePath, pathsBelow, splitExtension } from '~/grammar/vault-paths';
 import type { Vault } from '../back-ends/back-end';
 import { runBeforeChange, tellAppChange, tellRenames, type Renames } from '../changes';
 import { openSession, vaultState, type VaultSession } from '../session';
-import { changeFileList } from './file-list';
+import { changeFileList, relistVault } from './file-list';
 import { moveFileTimes } from './file-times';
 
 type Move = readonly [from: string, to: string];
@@ -44,6 +44,10 @@ async function moveAndTell(
   });
   await tidyUp?.();
   applyRenames(session, done);
+  // A move that broke off may have left a copy, and one under way may have been listed meanwhile.
+  if (failures.length > 0 || moves.some(([from, to]) => isSameToSomeSystems(from, to))) {
+    relistVault(session).catch(() => undefined);
+  }
   if (failures.length > 0) throw failures[0];
 }
 

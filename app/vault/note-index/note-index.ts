@@ -1,6 +1,5 @@
 import { byCodeUnit } from '~/base/sorting';
 import { createStore } from '~/base/store';
-import { isLinkTo } from '~/grammar/links';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
 import { fileNameOf } from '~/grammar/vault-paths';
 
@@ -29,13 +28,9 @@ const linking = new Map<string, Set<string>>();
 
 const plainName = (path: string): string => fileNameOf(path).replace(/\.md$/i, '').normalize();
 
-/** The scrolls that link to this one, sorted by path. */
-export function backlinksOf(path: string): string[] {
-  const isLinked = (target: string) => isLinkTo(target, path);
-  return [...(linking.get(plainName(path)) ?? [])]
-    .filter((other) => other !== path && entries.get(other)?.targets.some(isLinked))
-    .sort(byCodeUnit);
-}
+/** The scrolls with a link to this one's name, whatever folders the link names, sorted by path. */
+export const backlinksOf = (path: string): string[] =>
+  [...(linking.get(plainName(path)) ?? [])].filter((other) => other !== path).sort(byCodeUnit);
 
 function forgetLinks(path: string): void {
   for (const name of entries.get(path)?.targets.map(plainName) ?? []) {

@@ -104,6 +104,9 @@ describe('folders', () => {
     expect(listEmptyFolders()).toEqual(['Area', 'Archive', '새 폴더', 'Area/Journal']);
     await deleteFolder('Area');
     expect(listEmptyFolders()).toEqual(['Archive', '새 폴더']);
+    // The vault's own folders are there whatever moves.
+    expect(await moveFolderInto('Project', '새 폴더')).toBe('새 폴더/Project');
+    expect(listEmptyFolders()).toEqual(['Archive', 'Project', 'Area']);
   });
 
   test('they move with all that they hold, into one of the same name too', async () => {

@@ -146,6 +146,8 @@ const docsBelow = (folder: string): readonly string[] => [
 async function moveFolder(session: VaultSession, from: string, to: string): Promise<void> {
   checkFolder(to);
   const inNewPlace = (path: string) => movedPath(path, from, to);
+  // The vault's own folders come back empty once their files have gone, and don't go along.
+  const emptyBelow = new Set(listEmptyFolders().filter((path) => isWithin(path, from)));
   const docs = docsBelow(from);
   if (docs.length > 0) {
     const moveByFiles = () =>
@@ -164,7 +166,9 @@ async function moveFolder(session: VaultSession, from: string, to: string): Prom
     };
     await moveDocs(docs, move, session);
   }
-  changeEmptyFolders(session, (folders) => [...new Set(folders.map(inNewPlace))]);
+  changeEmptyFolders(session, (folders) => [
+    ...new Set(folders.map((path) => (emptyBelow.has(path) ? inNewPlace(path) : path))),
+  ]);
   if (session.isOpen) moveInOrder(from, to);
 }
 

@@ -63,11 +63,12 @@ async function recordFirstChanges(
     });
   };
   const { working: shown } = versionsStore.get();
+  const wasAhead = workingFile.isAhead;
   const working = await record(scrolls.filter((path) => !shown.has(path)));
   // Another window may have recorded a version of which this one hasn't heard.
   const recorded = scrolls.filter((path) => shown.has(path) && !working.has(path));
   if (recorded.length > 0) await record(recorded);
-  if (found.size > 0) showVersions(session, { error: null });
+  if (found.size > 0 || wasAhead) showVersions(session, { error: null });
 }
 
 /** The hash of what a scroll holds, '' when there is none. Its content will be there for good. */

@@ -8,9 +8,12 @@ import type { VaultSession } from '../session';
 import { storeBlob } from './blobs';
 import { formerPath, renamedFile, versionsStore } from './version-log';
 
+/** The moves that are being written down. */
+const noting = new WeakMap<VaultSession, Promise<unknown>>();
+
 /** Remembers under which path the last version has the scrolls that moved. */
 export async function followMoves(renames: Renames, session: VaultSession): Promise<void> {
-  await renamedFile.change(session, (renamed) => {
+  const noted = renamedFile.change(session, (renamed) => {
     const moves = [...renames].map(([from, to]) => [from, to, renamed.get(from) ?? from] as const);
     if (!moves.some(([, , first]) => isIndexable(first))) return renamed;
     const next = new Map(renamed);
@@ -18,6 +21,11 @@ export async function followMoves(renames: Renames, session: VaultSession): Prom
     for (const [, to, first] of moves) if (isIndexable(to) && to !== first) next.set(to, first);
     return next;
   });
+  // What can't be written now goes with the next move.
+  noting.set(
+    session,
+    noted.catch(() => undefined),
+  );
   await keepMovedTexts([...renames.values()], session);
 }
 
@@ -29,6 +37,8 @@ export async function keepMovedTexts(
   paths: readonly string[],
   session: VaultSession,
 ): Promise<void> {
+  // What moved a moment ago may be about to move again, or to the trash.
+  await noting.get(session);
   const { working } = versionsStore.get();
   const moved = paths.filter((path) => {
     const hash = working.get(formerPath(path) ?? '');

@@ -14,6 +14,8 @@ interface Content<Value> {
   /** The file holds something that can't be read, and that somebody may want back. */
   readonly broken: boolean;
   readonly value: Value;
+  /** The file doesn't hold the value yet, since it could not be written. */
+  readonly isAhead?: boolean;
 }
 
 const mostAttempts = 5;
@@ -28,13 +30,20 @@ export class VersionFile<Value> {
 
   /**
    * `parse` gets an object or, for a missing or unreadable file, an empty one. `changed` hears of
-   * each new value, in the order in which the file had them.
+   * each new value, in the order in which the file had them. With `keepsUnwritten`, a change that
+   * can't be written fails, but counts all the same and goes into the file with the next one.
    */
   constructor(
     readonly path: string,
     readonly parse: (json: JsonObject) => Value,
     readonly changed: (value: Value, session: VaultSession) => void,
+    readonly options: { readonly keepsUnwritten?: boolean } = {},
   ) {}
+
+  /** A change still waits to be written. */
+  get isAhead(): boolean {
+    return this.#last?.isAhead === true;
+  }
 
   /** What the file holds now. The value stays the same object until the file changes. */
   read(session: VaultSession): Promise<Value> {
@@ -45,26 +54,38 @@ export class VersionFile<Value> {
   change(session: VaultSession, change: (value: Value) => Value): Promise<Value> {
     return this.#inOrder(session.key, async () => {
       for (let attempt = 1; ; attempt++) {
-        const { hash, broken, value } = await this.#look(session);
+        const { hash, broken, value, isAhead } = await this.#look(session);
         const next = change(value);
-        if (next === value) return value;
-        if (broken) await keepBroken(this.path, session);
+        if (next === value && !isAhead) return value;
         try {
+          if (broken) await keepBroken(this.path, session);
           const bytes = encodeUtf8(JSON.stringify(next, mapToObject, 1));
           const written = await writeVaultBytes(this.path, bytes, hash, session);
           this.#keep({ session, hash: written, broken: false, value: next });
           return next;
         } catch (error) {
-          if (!isFileChanged(error) || attempt === mostAttempts) throw error;
+          if (isFileChanged(error) && attempt < mostAttempts) continue;
+          if (this.options.keepsUnwritten) {
+            this.#keep({ session, hash, broken, value: next, isAhead: true });
+          }
+          throw error;
         }
       }
     });
   }
 
   async #look(session: VaultSession): Promise<Content<Value>> {
-    const bytes = await readVaultBytes(this.path, session);
+    const last = this.#last?.session === session ? this.#last : null;
+    let bytes: Uint8Array | null;
+    try {
+      bytes = await readVaultBytes(this.path, session);
+    } catch (error) {
+      // Should somebody have changed it since, the next write finds that out.
+      if (last && session.isOpen) return last;
+      throw error;
+    }
     const hash = bytes && (await sha256Hex(bytes));
-    if (this.#last?.session === session && this.#last.hash === hash) return this.#last;
+    if (last && last.hash === hash) return last;
     const json = bytes ? parseObject(bytes) : {};
     return this.#keep({ session, hash, broken: json === null, value: this.parse(json ?? {}) });
   }

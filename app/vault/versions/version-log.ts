@@ -71,16 +71,21 @@ export const logFile = new VersionFile(
   ({ versions: log }, session) => showVersions(session, { log }),
 );
 
+/** Once a scroll is changed or moved, nobody can tell any more what it was before. */
+const keepsUnwritten = { keepsUnwritten: true } as const;
+
 export const workingFile = new VersionFile(
   '.vesk/versions/working.json',
   parseTexts,
   (working, session) => showVersions(session, { working }),
+  keepsUnwritten,
 );
 
 export const renamedFile = new VersionFile(
   '.vesk/versions/renamed.json',
   parseTexts,
   (renamed, session) => showVersions(session, { renamed }),
+  keepsUnwritten,
 );
 
 /** Reads again what the history holds. What can't be read stays as it was. */

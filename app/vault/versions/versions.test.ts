@@ -81,6 +81,17 @@ const makeVault = (
   before?: MemoryVaultOptions['before'],
 ) => makeMemoryVault({ key: `memory:${Math.random()}`, files, before });
 
+/** The vault of a shell, which moves folders in one step. */
+const withFolderMoves = (vault: MemoryVault): MemoryVault => ({
+  ...vault,
+  async moveDir(from, to) {
+    for (const path of vault.paths().filter((other) => other.startsWith(`${from}/`))) {
+      vault.outside(to + path.slice(from.length), vault.text(path) ?? '');
+      vault.outside(path, null);
+    }
+  },
+});
+
 // Each window loads all modules anew.
 describe('the history', { timeout: 30_000 }, () => {
   test('what changed is listed, recorded and brought back', async () => {
@@ -176,15 +187,7 @@ describe('the history', { timeout: 30_000 }, () => {
     const vault = makeVault({ 'A/a.md': '하나', 'A/b.md': '비' }, async (operation, path) => {
       if (closed && operation === 'write' && path.includes('/blobs/')) await new Promise(() => {});
     });
-    const moving: MemoryVault = {
-      ...vault,
-      async moveDir(from, to) {
-        for (const path of vault.paths().filter((other) => other.startsWith(`${from}/`))) {
-          vault.outside(to + path.slice(from.length), vault.text(path) ?? '');
-          vault.outside(path, null);
-        }
-      },
-    };
+    const moving = withFolderMoves(vault);
     const window = await openWindow(moving);
     await window.workingChanges();
     await window.renameFolder('A', 'B');
@@ -198,6 +201,19 @@ describe('the history', { timeout: 30_000 }, () => {
       'renamed A/a.md → B/a.md +1 -0',
       'renamed A/b.md → B/b.md +0 -0',
     ]);
+  });
+
+  test('what a folder held comes back, also when it was deleted right after it moved', async () => {
+    const vault = makeVault({ 'A/a.md': '하나' }, async (operation, path) => {
+      const isSlow = operation === 'write' && path.endsWith('renamed.json');
+      if (isSlow) await new Promise((resolve) => setTimeout(resolve, 50));
+    });
+    const window = await openWindow(withFolderMoves(vault));
+    await window.workingChanges();
+    await window.renameFolder('A', 'B');
+    await window.deleteFolder('B');
+    for (const change of await window.workingChanges()) await window.discardChange(change);
+    expect(vault.text('A/a.md')).toBe('하나');
   });
 
   test('two windows write one history', async () => {
@@ -251,6 +267,21 @@ describe('the history', { timeout: 30_000 }, () => {
     meanwhile = () => window.write('a.md', '둘\n셋');
     await window.commitVersion('');
     expect(await window.list()).toEqual(['modified a.md +1 -0']);
+  });
+
+  test('what a scroll held first counts, even when it could not be written down then', async () => {
+    let full = true;
+    const vault = makeVault({ 'a.md': '하나' }, async (operation, path) => {
+      if (full && operation === 'write' && path.endsWith('working.json')) throw new Error('가득');
+    });
+    const window = await openWindow(vault);
+    await window.write('a.md', '둘');
+    expect(window.versions.get().error).toBe('가득');
+    full = false;
+    await window.write('a.md', '셋');
+    expect(window.versions.get().error).toBeNull();
+    const next = await openWindow(vault);
+    expect(await next.versionTexts('a.md')).toEqual(['고치기 전: 하나']);
   });
 
   test('a failing vault is told of and loses nothing', async () => {

@@ -125,6 +125,6 @@ export async function discardChange(
 ): Promise<void> {
   if (kind === 'added') return trashScroll(path);
   if (oldPath === undefined) return restoreVersion(path, from, session);
-  await moveScroll(path, oldPath, '처음 자리에 다른 스크롤이 있어요');
+  await moveScroll(path, oldPath, '원래 자리에 다른 스크롤이 있어요');
   if (to !== from) await restoreVersion(oldPath, from, session);
 }
