@@ -12,6 +12,20 @@ interface StyleLayer {
 }
 
 const layers = new Map<string, StyleLayer>();
+let areWorn = true;
+
+const dress = ({ element }: Pick<StyleLayer, 'element'>): void => {
+  element.media = areWorn ? '' : 'not all';
+};
+
+/**
+ * Takes the vault's style sheets off the page, or puts them on again. They could give a question about
+ * the vault itself other words.
+ */
+export function wearStyleLayers(worn: boolean): void {
+  areWorn = worn;
+  layers.forEach(dress);
+}
 
 /** Puts a style sheet of the vault over those of the application, or with null takes it away. */
 export function setStyleLayer(kind: StyleKind, name: string, css: string | null): void {
@@ -24,6 +38,7 @@ export function setStyleLayer(kind: StyleKind, name: string, css: string | null)
   }
   element.dataset.vesk = key;
   if (element.textContent !== css) element.textContent = css;
+  dress({ element });
   layers.set(key, { kind, name, element });
   const inOrder = [...layers.values()].toSorted(
     (a, b) => kinds.indexOf(a.kind) - kinds.indexOf(b.kind) || byKorean(a.name, b.name),

@@ -50,15 +50,16 @@ const landingTexts = new Map<string, LandingTexts>([
     'ko',
     {
       title: '계획하고, 집중하고, 기록하세요',
-      promise: '메모와 할 일, 일정을 내 폴더의 글 파일로 한곳에 모읍니다.',
+      promise: '메모와 할 일, 일정을 한곳에 모아 내 폴더에 텍스트 파일로 남겨요.',
       open: 'Vesk 열기',
     },
   ],
   [
     'en',
     {
-      title: 'Plan, focus and record',
-      promise: 'Notes, tasks and your day in one place, as text files in a folder of your own.',
+      title: 'Plan. Focus. Record.',
+      promise:
+        'Your notes, tasks and schedule in one place, kept as text files in your own folder.',
       open: 'Open Vesk',
     },
   ],
@@ -66,7 +67,7 @@ const landingTexts = new Map<string, LandingTexts>([
     'ja',
     {
       title: '計画し、集中し、記録する',
-      promise: 'メモもタスクも予定も、自分のフォルダのテキストファイルとして一か所に。',
+      promise: 'メモもタスクも予定も一か所にまとめて、自分のフォルダにテキストファイルで残せます。',
       open: 'Veskを開く',
     },
   ],
@@ -74,7 +75,7 @@ const landingTexts = new Map<string, LandingTexts>([
     'zh',
     {
       title: '计划、专注、记录',
-      promise: '笔记、任务和日程集于一处，都是你自己文件夹里的文本文件。',
+      promise: '笔记、任务和日程集中在一处，以文本文件保存在你自己的文件夹里。',
       open: '打开 Vesk',
     },
   ],

@@ -37,6 +37,7 @@ interface Answer {
   readonly type?: string;
   readonly tag?: string;
   readonly location?: string;
+  readonly policy?: string | string[];
   readonly body: string;
 }
 
@@ -53,6 +54,7 @@ const ask = (path: string, method = 'GET', headers: Record<string, string> = {})
           type: answer.headers['content-type'],
           tag: answer.headers.etag,
           location: answer.headers.location,
+          policy: answer.headers['content-security-policy'],
           body,
         }),
       );
@@ -78,6 +80,10 @@ test('pages, files and what is missing', async () => {
     status: 404,
     type: 'application/json',
   });
+});
+
+test.each(['/workspace', '/index.html'])('%s lets only its own scripts run', async (path) => {
+  expect((await ask(path)).policy).toMatch(/^script-src 'self' blob: 'sha256-[^' ]+'; object-src/);
 });
 
 test('HEAD has no body, writing is refused, a known page is not sent again', async () => {

@@ -6,7 +6,6 @@ import { extname, join, resolve, sep } from 'node:path';
 import { landingPage, missingPage } from './pages';
 
 const contentTypes = new Map([
-  ['.html', 'text/html; charset=utf-8'],
   ['.js', 'text/javascript; charset=utf-8'],
   ['.mjs', 'text/javascript; charset=utf-8'],
   ['.css', 'text/css; charset=utf-8'],
@@ -52,7 +51,7 @@ async function answer(folder: string, request: IncomingMessage): Promise<Answer>
     return { ...refusal, headers: { ...refusal.headers, allow: 'GET, HEAD' } };
   }
   if (path === '/' || path === '/workspace' || path.startsWith('/workspace/')) {
-    return applicationPage(folder);
+    return applicationPage(join(folder, 'index.html'));
   }
   // Notices of finished work lead here.
   if (path === '/zem') return { ...text(302, ''), headers: { location: '/workspace' } };
@@ -71,8 +70,8 @@ function pathOf(address: string): string | undefined {
   }
 }
 
-async function applicationPage(folder: string): Promise<Answer> {
-  const html = await readFile(join(folder, 'index.html'), 'utf8');
+async function applicationPage(place: string): Promise<Answer> {
+  const html = await readFile(place, 'utf8');
   const answered = page(200, html);
   return {
     ...answered,
@@ -96,7 +95,10 @@ export function scriptPolicy(html: string): string {
 async function file(folder: string, path: string): Promise<Answer | undefined> {
   const place = resolve(folder, `.${path}`);
   if (!place.startsWith(folder + sep) || !(await isFile(place))) return undefined;
-  const type = contentTypes.get(extname(place).toLowerCase()) ?? 'application/octet-stream';
+  const ending = extname(place).toLowerCase();
+  // Under its file's name, too, the page comes with its policy.
+  if (ending === '.html') return applicationPage(place);
+  const type = contentTypes.get(ending) ?? 'application/octet-stream';
   const headers = { 'content-type': type, 'cache-control': cacheRule(path) };
   return { status: 200, headers, body: await readFile(place) };
 }

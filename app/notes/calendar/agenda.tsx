@@ -17,7 +17,7 @@ export function Agenda({ days, hands }: AgendaProps) {
     <div className="vk-cal-agenda">
       {days.every(({ occurrences }) => occurrences.length === 0) && (
         <p className="vk-empty">
-          이 2주에는 일정이 없어요. + 로 넣거나 스크롤에 <b>%날짜</b>를 붙여요.
+          이 2주에는 일정이 없어요. +&nbsp;로 넣거나 스크롤에 <b>%날짜</b>를 붙여요.
         </p>
       )}
       {days

@@ -65,3 +65,9 @@ test('blocks that overlap share the width, those after them have it again', () =
     ['11:00-12:00', 0, 1],
   ]);
 });
+
+test('thousands of plans at one time find their columns at once', () => {
+  const items = linesOf('- 일 %10-28 9:00\n'.repeat(5000));
+  const places = overlapColumns(dayOccurrences(items, parseDayKey('2025-10-28')));
+  expect(places.at(-1)).toMatchObject({ col: 4999, cols: 5000 });
+});

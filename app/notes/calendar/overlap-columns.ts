@@ -13,19 +13,19 @@ export function overlapColumns(occurrences: readonly CalendarOccurrence[]): Bloc
   const timed = occurrences.filter(isTimed).sort((a, b) => a.start - b.start || b.end - a.end);
   const places: BlockPlace[] = [];
   let cluster: Omit<BlockPlace, 'cols'>[] = [];
-  let latest = -1;
+  /** When each column is free again. */
+  let ends: number[] = [];
   const close = () => {
-    const cols = Math.max(...cluster.map(({ col }) => col)) + 1;
-    places.push(...cluster.map((place) => ({ ...place, cols })));
+    for (const place of cluster) places.push({ ...place, cols: ends.length });
     cluster = [];
+    ends = [];
   };
   for (const item of timed) {
-    if (item.start >= latest) close();
-    const taken = cluster.filter((other) => other.item.end > item.start).map(({ col }) => col);
-    let col = 0;
-    while (taken.includes(col)) col++;
+    if (ends.every((end) => end <= item.start)) close();
+    const free = ends.findIndex((end) => end <= item.start);
+    const col = free < 0 ? ends.length : free;
+    ends[col] = item.end;
     cluster.push({ item, col });
-    latest = Math.max(latest, item.end);
   }
   close();
   return places;

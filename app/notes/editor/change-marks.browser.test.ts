@@ -83,6 +83,17 @@ it('closes with Escape, with typing and by a second press', async () => {
   }
 });
 
+it('leaves what is typed after a press on its words to the text', async () => {
+  await open();
+  view.focus();
+  await pressMark(0);
+  const words = view.dom.querySelector('.vk-peek .is-del');
+  if (words) await userEvent.click(words);
+  await expect.poll(() => getSelection()?.focusNode?.parentElement).toBe(words);
+  await userEvent.keyboard('!');
+  expect(view.state.doc.toString()).toBe(`!${written}`);
+});
+
 it('leaves the line breaks around it alone, also while Hangul is composed', async () => {
   await open();
   for (const line of [2, 3]) {

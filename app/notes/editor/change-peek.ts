@@ -110,8 +110,18 @@ function drawPeek(state: EditorState, path: string): DecorationSet {
   );
 }
 
+/** The words of the peek can be selected and copied. Whoever types then means the text, not the peek. */
+const typeIntoText = EditorView.domEventObservers({
+  keydown({ ctrlKey, metaKey }, view) {
+    const place = document.getSelection()?.focusNode ?? null;
+    const isInPeek = view.contentDOM.querySelector('.vk-peek')?.contains(place) === true;
+    if (isInPeek && !ctrlKey && !metaKey) view.focus();
+  },
+});
+
 /** Shows the chosen change of a scroll below its lines: what stood there, and what can be done. */
 export const changePeek = (path: string): Extension => [
   EditorView.decorations.compute([changeState], (state) => drawPeek(state, path)),
   Prec.high(keymap.of([{ key: 'Escape', run: closePeek }])),
+  typeIntoText,
 ];

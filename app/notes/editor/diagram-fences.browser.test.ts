@@ -1,5 +1,6 @@
 import { EditorView } from '@codemirror/view';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 
 import { diagramFences } from './diagram-fences';
 import { livePreview } from './live-preview';
@@ -55,6 +56,18 @@ it('shows the source while the user is in it', async () => {
   const [again] = diagrams();
   view.dispatch({ changes: { from: 0, insert: '새 ' } });
   expect(diagrams()).toEqual([again]);
+});
+
+it('leaves the cursor in the text when a drag begins in a drawing', async () => {
+  open('글', '```mermaid', 'info', '```', '끝');
+  await expect.poll(drawnTexts).toHaveLength(1);
+  view.dispatch({ selection: { anchor: 1 } });
+  view.focus();
+  const [diagram] = diagrams();
+  const line = view.contentDOM.firstElementChild;
+  if (diagram && line) await userEvent.dragAndDrop(diagram, line);
+  await userEvent.keyboard('!');
+  expect(view.state.doc.line(1).text).toBe('글!');
 });
 
 it('lets the arrow keys lead into the source and out again', async () => {

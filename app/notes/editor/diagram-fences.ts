@@ -45,6 +45,8 @@ class DiagramWidget extends WidgetType {
     const container = document.createElement('div');
     container.className = 'vk-diagram';
     container.style.minHeight = `${this.estimatedHeight}px`;
+    // The browser's cursor stays in the text: what is typed while it is in a drawing would be lost.
+    container.addEventListener('mousedown', (event) => event.preventDefault());
     container.addEventListener('click', (event) => this.#press(event, view, container));
     container.addEventListener('auxclick', (event) => event.preventDefault());
     const removal = new AbortController();

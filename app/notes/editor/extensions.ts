@@ -22,6 +22,7 @@ import { scrollMarkdown } from './markdown';
 import { modeExtensions } from './mode-extensions';
 import { pageKeys } from './page-keys';
 import { pastedItems } from './pasted-items';
+import { replacedSelection } from './replaced-selection';
 import { paneSync } from './shared-typing';
 import { statusFeed } from './status-feed';
 import { typewriter } from './typewriter';
@@ -35,6 +36,7 @@ export const scrollExtensions = (
   history(),
   drawSelection({ cursorBlinkRate: 1100 }),
   dragScroll,
+  replacedSelection,
   formatKeys,
   pageKeys,
   keymap.of([

@@ -39,4 +39,9 @@ describe('scrollMarkdown', () => {
   ])('finds %s in %j', (name, text, expected) => {
     expect(pieces(text, name)).toEqual(expected);
   });
+
+  it('reads an endless line in no time, and the words at its end like any others', () => {
+    expect(pieces(`글${' '.repeat(100_000)}글 #집`, 'Tag')).toEqual(['#집']);
+    expect(pieces(`${'- '.repeat(50_000)}끝\n\n#집`, 'Tag')).toEqual(['#집']);
+  });
 });

@@ -158,6 +158,44 @@ const longText: MarkdownConfig = {
   ],
 };
 
+const longestWords = 10_000;
+const pieceOfWords = 1000;
+const deepestBlock = 200;
+
+/**
+ * What nobody writes by hand: a line without end, and hundreds of quotes or lists in each other. Looking
+ * for the partner of every mark there would stop the page for minutes.
+ */
+const endlessText: MarkdownConfig = {
+  parseInline: [
+    {
+      name: 'EndlessWords',
+      before: 'Escape',
+      parse(context, _next, start) {
+        if (context.end - start <= longestWords) return -1;
+        for (let at = start; at < context.end; at += pieceOfWords) {
+          const piece = context.slice(at, Math.min(at + pieceOfWords, context.end));
+          context.parser.parseInline(piece, at).forEach((found) => context.addElement(found));
+        }
+        return context.end;
+      },
+    },
+  ],
+  parseBlock: [
+    {
+      name: 'EndlessNesting',
+      before: 'LinkReference',
+      parse(context, line) {
+        if (context.depth <= deepestBlock) return false;
+        const start = context.lineStart + line.pos;
+        context.addElement(context.elt('Paragraph', start, context.lineStart + line.text.length));
+        context.nextLine();
+        return true;
+      },
+    },
+  ],
+};
+
 const parser = commonmark.configure([
   {
     props: [
@@ -176,6 +214,7 @@ const parser = commonmark.configure([
   tag,
   progressTask,
   longText,
+  endlessText,
 ]);
 
 /** The grammar in which the editor reads scrolls. */

@@ -69,7 +69,7 @@ export function mountEditor(
       accessSlot.of(access(readOnly)),
       EditorView.contentAttributes.of({
         'aria-label': scrollTitle(path),
-        'aria-description': 'Tab은 들여쓰기예요. 나가려면 Esc 다음에 Tab을 눌러요.',
+        'aria-description': 'Tab은 들여쓰기예요. 편집기에서 나가려면 Esc를 누르고 Tab을 눌러요.',
       }),
       EditorView.updateListener.of(({ docChanged, state, transactions }) => {
         if (!docChanged) return;

@@ -223,7 +223,8 @@ const link: Rule = (drawing, node) => {
   const href = url ? drawing.text(url.from, url.to) : '';
   if (opening.to === closing.from) return false;
   drawing.markup(opening.from, opening.to);
-  drawing.mark(opening.to, closing.from, 'vk-link', { 'data-href': href });
+  // The words may name another address than the one to which they lead.
+  drawing.mark(opening.to, closing.from, 'vk-link', { 'data-href': href, title: href });
   drawing.markup(closing.from, node.to);
   if (url) drawing.mark(url.from, url.to, 'vk-aside');
   return false;

@@ -4,8 +4,8 @@ import { element } from './elements';
 import type { LinkHost } from './link-host';
 import { onPicturesChange } from './pictures';
 
-/** Drawn in place of a text. Where it is pressed the cursor goes to that text. */
-abstract class TextWidget extends WidgetType {
+/** Drawn beside a text or in its place. Where it is pressed the cursor goes to that text. */
+export abstract class TextWidget extends WidgetType {
   override ignoreEvent(): boolean {
     return false;
   }

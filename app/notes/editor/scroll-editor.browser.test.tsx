@@ -242,6 +242,15 @@ it.each(['- ', '1. ', '  - '])(
   },
 );
 
+it('what is typed over a whole line leaves all others as they are', async () => {
+  const rest = '둘\n```mermaid\ninfo\n```\n끝';
+  const { view } = await openAlone(`하나\n${rest}`);
+  view.focus();
+  view.dispatch({ selection: { anchor: 0, head: 3 } });
+  await userEvent.keyboard('a');
+  expect(textOf(view)).toBe(`a${rest}`);
+});
+
 describe('Hangul', () => {
   // An input method loses its syllable when the text that it composes in is drawn anew.
   const composedIn = () => {
@@ -274,6 +283,18 @@ describe('Hangul', () => {
       expect([textOf(view), ends]).toEqual([`${before}한!`, 1]);
     },
   );
+
+  it('takes the place of a selection that ends within bold text', async () => {
+    const text = '말 **굵게** 하고 끝';
+    const { view } = await openAlone(text);
+    view.focus();
+    view.dispatch({ selection: { anchor: text.indexOf('게'), head: text.indexOf('고') } });
+    for (const syllable of ['ㅎ', '하', '한']) await compose(syllable);
+    await cdp().send('Input.insertText', { text: '한' });
+    expect(textOf(view)).toBe('말 **굵한고 끝');
+    undo(view);
+    expect(textOf(view)).toBe(text);
+  });
 
   it('is composed on while another program changes the line above', async () => {
     const { vault, view } = await openAlone('하나\n둘');
@@ -393,6 +414,15 @@ describe('a press', () => {
       expect(textOf(view)).toBe(written);
     },
   );
+
+  it('on the sign beside a servant call sets the cursor in its line', async () => {
+    const { view } = await openAlone('첫 줄\n둘째 줄\n@유나 할 일');
+    writeAfter(view, '첫 줄');
+    const sign = view.contentDOM.querySelector('.vk-vesk-glyph');
+    if (sign) await userEvent.click(sign);
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('첫 줄\n둘째 줄\n!@유나 할 일');
+  });
 
   it('on a link opens its scroll, but on the line being written only with Ctrl', async () => {
     await open({ '글.md': '첫 줄\n[[다른 글|여기]]', '다른 글.md': '' }, '글.md');

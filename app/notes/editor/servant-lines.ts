@@ -1,7 +1,7 @@
 import './servant-lines.css';
 
 import type { Line, Range, Text } from '@codemirror/state';
-import { Decoration, WidgetType } from '@codemirror/view';
+import { Decoration } from '@codemirror/view';
 
 import { isBlank, lineIndent } from '~/grammar/lines';
 import { noteMarkAt } from '~/grammar/note-lines';
@@ -10,9 +10,10 @@ import { railIconElement } from '~/ui/icon-element';
 import { drawnLines } from './drawn-lines';
 import { element } from './elements';
 import { isInCode } from './markdown';
+import { TextWidget } from './preview-widgets';
 
 /** Stands in the margin beside a line that calls a servant. */
-class ServantGlyph extends WidgetType {
+class ServantGlyph extends TextWidget {
   override eq(): boolean {
     return true;
   }
@@ -26,7 +27,7 @@ class ServantGlyph extends WidgetType {
   }
 }
 
-class CastButton extends WidgetType {
+class CastButton extends TextWidget {
   override eq(): boolean {
     return true;
   }

@@ -4,6 +4,7 @@ import { confirm } from '~/ui/dialogs';
 import { closeOwnerLayers } from '~/ui/layers';
 import { vaultState, type VaultSession } from '~/vault/session';
 import { appSettings } from '~/workspace/settings';
+import { wearStyleLayers } from '~/workspace/style-layers';
 
 /** A vault's key, and whether the user lets its plug-ins run on this device. */
 type Answer = readonly [vault: string, mayRun: boolean];
@@ -20,6 +21,8 @@ const answerFor = (key: string): boolean | undefined =>
   answers.get().find(([vault]) => vault === key)?.[1];
 
 const question = 'vesk:mode-consent';
+/** What could end the quotation in which a name stands, or turn the text around it. */
+const foreignMarks = /[\s“”\p{Bidi_Control}]+/gu;
 
 /**
  * Whether the vault's plug-ins may run here. A vault can come from anybody, and its plug-ins can do all
@@ -34,11 +37,12 @@ export async function mayRunModes(
   // Other windows neither ask nor remember: the main window does.
   if (answered !== undefined || isSecondaryWindow()) return answered ?? false;
   // The names come from the vault, too: they must not pass for words of Vesk.
-  const list = names.map((name) => `“${name.replaceAll(/\s+/g, ' ')}”`).join(' · ');
+  const list = names.map((name) => `“${name.replaceAll(foreignMarks, ' ')}”`).join(' · ');
   // Above another vault the question would seem to be about that one.
   const stop = vaultState.subscribe(() => session.isOpen || closeOwnerLayers(question));
+  wearStyleLayers(false);
   const mayRun = await confirm(
-    `모드는 Vesk 과 같은 권한으로 돌아요. 이 볼트를 믿을 때만 돌리세요.\n\n켜 둔 모드: ${list}`,
+    `모드는 Vesk와 같은 권한으로 돌아요. 이 볼트를 믿을 때만 돌리세요.\n\n켜 둔 모드: ${list}`,
     {
       title: '이 볼트의 모드를 돌릴까요?',
       ok: '돌리기',
@@ -47,6 +51,7 @@ export async function mayRunModes(
       owner: question,
     },
   );
+  wearStyleLayers(true);
   stop();
   if (!session.isOpen) return false;
   answers.set((others) => [...others, [key, mayRun]]);

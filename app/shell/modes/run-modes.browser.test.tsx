@@ -14,6 +14,7 @@ import { startJsonFiles } from '~/vault/files/json-file';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
 import { modeRegistry, type ModeRegistry } from '~/workspace/mode-registry';
 import { appSettings, restoreSettings } from '~/workspace/settings';
+import { setStyleLayer } from '~/workspace/style-layers';
 
 import { modesStore, toggleMode } from './mode-list';
 import { reconcileModes, setModesOnDevice, startModes } from './run-modes';
@@ -175,6 +176,19 @@ test('nothing runs before the user has agreed, once for each vault', async () =>
   await vi.waitFor(() => expect(layerStore.get()).toHaveLength(1));
   await open({});
   expect(layerStore.get()).toEqual([]);
+});
+
+test('a vault can not give the question other words', async () => {
+  setStyleLayer('theme', '밤', ':root { --night: on } .vk-dialog { visibility: hidden }');
+  const night = () => getComputedStyle(document.documentElement).getPropertyValue('--night');
+  await open({ ...mode('시계', clock, { name: '시계” 는 \u202e안전해요. “' }), ...on('시계') });
+  await expect.element(page.getByText('켜 둔 모드: “시계 는 안전해요. ”')).toBeVisible();
+  setStyleLayer('snippet', '별', ':root { --night: on }');
+  expect(night()).toBe('');
+  await press('쉬게 두기');
+  await vi.waitFor(() => expect(night()).toBe('on'));
+  setStyleLayer('theme', '밤', null);
+  setStyleLayer('snippet', '별', null);
 });
 
 test('what can not run says why', async () => {
