@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { expect, test } from './set-up/journey';
-import { openVault, treeItem } from './set-up/workspace';
+import { editor, openVault, treeItem } from './set-up/workspace';
 
 /** Each pane with its tabs and its place on the screen. */
 const arrangement = (page: Page) =>
@@ -44,4 +44,21 @@ test('panes are split, filled and sized, and lie the same after loading again', 
   await page.reload();
   await expect(panes).toHaveCount(3);
   expect(await arrangement(page)).toEqual(before);
+});
+
+test('closing a tab with the middle button pastes nothing into the scroll that is written', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  for (const name of ['가', '나']) await folder.write(`${name}.md`, `${name}의 글`);
+  await openVault(page, vesk, folder);
+  for (const name of ['가', '나']) await treeItem(page, name).click({ modifiers: ['Control'] });
+  await expect(editor(page)).toHaveText('나의 글');
+  await editor(page).click();
+  for (const key of ['Home', 'Shift+End', 'End']) await page.keyboard.press(key);
+  await page.getByRole('tab', { name: '가' }).click({ button: 'middle' });
+  await expect(page.getByRole('tab', { name: '가' })).toHaveCount(0);
+  await page.keyboard.type('.');
+  await expect(editor(page)).toHaveText('나의 글.');
 });

@@ -36,7 +36,7 @@ export function bootMainWindow(root: HTMLElement): void {
   startVaultAdditions();
   startPhoneDownload();
   startShellServices().catch((error: unknown) =>
-    appLog('warn', '화면', `기기와 이어지지 못했다 — ${errorText(error)}`),
+    appLog('warn', '화면', `기기와 연결하지 못했다 — ${errorText(error)}`),
   );
   void restoreLastVault();
 }

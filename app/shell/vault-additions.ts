@@ -28,7 +28,7 @@ export function startVaultAdditions(): void {
       start().then(stop, (error: unknown) => {
         // The next change of the files tries again.
         isStarting = false;
-        appLog('warn', '모드', `볼트가 가져온 것을 준비하지 못했다 — ${errorText(error)}`);
+        appLog('warn', '모드', `볼트에 딸린 모양과 모드를 준비하지 못했다 — ${errorText(error)}`);
       });
     });
   }

@@ -15,6 +15,10 @@ export function relativeTime(then: number, now: number): string {
   return `${Math.floor(days / 365)}년 전`;
 }
 
+/** The same moment in full, such as "2026년 11월 4일 09:05". */
+export const fullTime = (time: number): string =>
+  new Date(time).toLocaleString('ko', { dateStyle: 'long', timeStyle: 'short', hourCycle: 'h23' });
+
 /** For screens that show such words: the current time, told anew every minute. */
 export function useMinuteNow(): number {
   const [now, setNow] = useState(Date.now);

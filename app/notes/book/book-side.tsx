@@ -181,7 +181,7 @@ export function QuestBookSidebar() {
         )}
         {mode === 'tree' && ready && !naming && projects.length === 0 && (
           <p className="vk-empty vk-side-note">
-            + 로 프로젝트를 만들면 Project/이름/이름.md 가 생겨요. 하위 폴더가 타입이에요.
+            +&nbsp;로 프로젝트를 만들면 Project/이름/이름.md&nbsp;가 생겨요. 하위 폴더가 타입이에요.
           </p>
         )}
       </div>

@@ -66,7 +66,7 @@ export function QuestTree(props: QuestTreeProps) {
 }
 
 const archiveHint =
-  '보관한 것이 없어요. 끝낸 퀘스트는 오른쪽 끝 단추로, 프로젝트는 프로젝트 화면의 ⋯ 에서 보관해요.';
+  '보관한 것이 없어요. 끝낸 퀘스트는 오른쪽 끝 단추로, 프로젝트는 프로젝트 화면의 ⋯\u00a0에서 보관해요.';
 const searchHint = '찾는 퀘스트가 없어요.';
 
 interface TreeRowProps extends QuestTreeProps {

@@ -134,12 +134,13 @@ const projectHint = '이 프로젝트에는 아직 퀘스트가 없어요. 위 �
 /** What is said where a view has nothing to show. */
 const hints: Readonly<Record<BookView, ReactNode>> = {
   today: '오늘 할 일이 없어요.',
-  upcoming: '앞으로 이레 안에 날짜가 잡힌 퀘스트가 없어요.',
-  all: '열린 퀘스트가 없어요.',
+  upcoming: '앞으로 7일 안에 할 퀘스트가 없어요.',
+  all: '남은 퀘스트가 없어요.',
   done: '아직 끝낸 퀘스트가 없어요.',
   inbox: (
     <>
-      프로젝트 없이 적은 퀘스트가 여기 모여요. 줄에 <b>#프로젝트</b> 를 붙이면 그 프로젝트로 가요.
+      프로젝트 없이 적은 퀘스트가 여기 모여요. 줄에 <b>#프로젝트</b>&nbsp;를 붙이면 그 프로젝트로
+      가요.
     </>
   ),
   archive: (
@@ -152,12 +153,12 @@ const hints: Readonly<Record<BookView, ReactNode>> = {
 const EmptyBook = () => (
   <div className="vk-empty">
     <p>
-      위 칸에 적거나, 스크롤에서 <b>!</b> 로 퀘스트를 등록하면 여기에 모여요.
+      위 칸에 적거나, 스크롤에서 <b>!</b>&nbsp;로 퀘스트를 등록하면 여기에 모여요.
     </p>
     <pre>- [ ] 보스 패턴 짜기 #게임/던전 %10-28 14:00 !높음</pre>
     <p>
-      <b>#프로젝트/타입</b> 으로 묶고, <b>%</b> 로 날짜(%10-28 · %매일), <b>!높음</b> 으로 중요도를
-      붙여요.
+      <b>#프로젝트/타입</b>&nbsp;으로 묶고, <b>%</b>&nbsp;로 날짜(%10-28 · %매일), <b>!높음</b>
+      &nbsp;으로 중요도를 붙여요.
     </p>
   </div>
 );

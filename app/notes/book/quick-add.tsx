@@ -25,23 +25,21 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
   const field = useRef<HTMLInputElement>(null);
   const [text, setText] = useState('');
   const [type, setType] = useState<string | null>(null);
-  const [busy, setBusy] = useState(false);
   const [feedback, setFeedback] = useState(nothing);
   const label = `${where} · 퀘스트 추가`;
 
   const add = async () => {
-    if (busy || text.trim() === '') return;
-    setBusy(true);
+    if (text.trim() === '') return;
+    // Who writes a list goes on at once: the next quest must not wait for this one's file.
+    setText('');
     try {
       const tag = project ? [project.name, type].filter((part) => part !== null).join('/') : null;
       const path = await addQuest(text, { tag, date }, projects);
-      setText('');
       setFeedback({ text: `${scrollTitle(path)} 의 할 일에 적었어요`, failed: false });
     } catch (error) {
+      setText((next) => (next === '' ? text : `${text} ${next}`));
       setFeedback({ text: errorText(error), failed: true });
     }
-    setBusy(false);
-    field.current?.focus();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposing(event.nativeEvent)) return;
@@ -62,8 +60,6 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
         placeholder={feedback.failed || !feedback.text ? `${label}  (#프로젝트 %날짜 !높음)` : ''}
         enterKeyHint="done"
         autoComplete="off"
-        // Not disabled: the focus stays, and on a phone the keyboard.
-        readOnly={busy}
         value={text}
         onChange={(event) => {
           setText(event.currentTarget.value);
@@ -89,7 +85,7 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
           ))}
         </RadioGroup>
       )}
-      {feedback.text && (
+      {(feedback.failed || text === '') && feedback.text && (
         <p
           className={feedback.failed ? 'vk-error' : 'vk-quick-done'}
           role={feedback.failed ? 'alert' : 'status'}

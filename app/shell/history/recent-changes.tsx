@@ -4,7 +4,7 @@ import { errorText } from '~/base/error-text';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { LineField } from '~/ui/line-field';
 import { LongList } from '~/ui/long-list';
-import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
 import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
 import { vaultState } from '~/vault/session';
 import { commitVersion } from '~/vault/versions/commit';
@@ -109,11 +109,7 @@ function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
     <header>
       <h3>변경 사항</h3>
       {lines && <LineCounts counts={lines} />}
-      {last && (
-        <small title={new Date(last.at).toLocaleString('ko')}>
-          기록 {relativeTime(last.at, now)}
-        </small>
-      )}
+      {last && <small title={fullTime(last.at)}>기록 {relativeTime(last.at, now)}</small>}
     </header>
   );
 }
@@ -176,9 +172,7 @@ function OpenedRow({ path, active }: { readonly path: string; readonly active: b
       onClick={() => openFromSide(() => openScroll(path))}
     >
       <span>{scrollTitle(path)}</span>
-      {time !== undefined && (
-        <small title={new Date(time).toLocaleString('ko')}>{relativeTime(time, now)}</small>
-      )}
+      {time !== undefined && <small title={fullTime(time)}>{relativeTime(time, now)}</small>}
     </button>
   );
 }

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 
 import { LongList } from '~/ui/long-list';
-import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
 import { versionsStore } from '~/vault/versions/version-log';
 import { versionsOf, type VersionRow } from '~/vault/versions/version-texts';
 import { activeDocStore } from '~/workspace/active-scroll';
@@ -38,7 +38,7 @@ export function VersionList({ rows, chosen, onChoose }: VersionListProps) {
           aria-current={row.id === chosen || undefined}
           disabled={row.hash === ''}
           tabIndex={tabIndex}
-          title={new Date(row.at).toLocaleString('ko')}
+          title={fullTime(row.at)}
           onClick={() => onChoose(row)}
         >
           <span>{row.hash === '' ? `${row.label} (없던 파일)` : row.label}</span>

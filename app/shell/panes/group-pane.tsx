@@ -68,7 +68,7 @@ interface PaneBodyProps {
 function PaneBody({ active, group, focused, views, dock }: PaneBodyProps) {
   if (active === null) {
     if (!dock) return <ScrollHome />;
-    return <p className="vk-empty vk-dock-empty">탭을 여기로 끌어 오거나 + 로 꽂으세요.</p>;
+    return <p className="vk-empty vk-dock-empty">탭을 여기로 끌어 오거나 +&nbsp;로 꽂으세요.</p>;
   }
   if (!isFileTab(active)) return views.body(active, dock);
   return (

@@ -32,7 +32,7 @@ export function SplitHandle({ axis, index, siblings, apply }: SplitHandleProps) 
       className={`vk-split is-${axis}`}
       aria-label={label}
       aria-valuenow={Math.round((100 * before) / (before + after))}
-      title={`${label} — 두 번 누르면 똑같이`}
+      title={`끌어서 ${label} 조절 · 두 번 누르면 똑같이`}
       onDoubleClick={() => apply(siblings.map(() => 1))}
     />
   );

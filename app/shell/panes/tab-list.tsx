@@ -129,6 +129,10 @@ function Tab({ elementId, tab, groupId, isActive, dock, views, onMenu }: TabProp
         // The middle button closes; without this it would first begin to scroll.
         if (event.button === 1) event.preventDefault();
       }}
+      onMouseUp={(event) => {
+        // On some systems it would paste what is selected into the scroll that has the focus.
+        if (event.button === 1) event.preventDefault();
+      }}
       onAuxClick={({ button }) => {
         if (button === 1) close();
       }}

@@ -12,8 +12,7 @@ export function startPhoneDownload(): () => void {
       ({ startPhonePanes }) => {
         stop = startPhonePanes();
       },
-      (error: unknown) =>
-        appLog('warn', '화면', `좁은 화면을 준비하지 못했다 — ${errorText(error)}`),
+      (error: unknown) => appLog('warn', '화면', `폰 화면을 준비하지 못했다 — ${errorText(error)}`),
     );
   };
   const stopFollowing = onPhoneLayout(follow);

@@ -33,7 +33,7 @@ export function AppearanceCards() {
           )}
         </RadioGroup>
         <p>
-          볼트의 <code>.vesk/themes/이름/theme.css</code> 가 여기 보여요. 밝게 · 어둡게는 레일
+          볼트의 <code>.vesk/themes/이름/theme.css</code>&nbsp;가 여기 보여요. 밝게 · 어둡게는 레일
           단추로.
         </p>
       </SettingsCard>
@@ -47,8 +47,8 @@ export function AppearanceCards() {
           />
         ))}
         <p>
-          {snippetsHere.length === 0 && '아직 없어요. '}볼트의 <code>.vesk/snippets/이름.css</code>{' '}
-          를 켜고 끌 수 있어요. 고치면 바로 바뀌어요.
+          {snippetsHere.length === 0 && '아직 없어요. '}볼트의 <code>.vesk/snippets/이름.css</code>
+          &nbsp;를 켜고 끌 수 있어요. 고치면 바로 바뀌어요.
         </p>
       </SettingsCard>
     </>

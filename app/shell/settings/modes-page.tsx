@@ -30,8 +30,8 @@ export function ModesPage() {
           <ModeRow key={entry.folder} entry={entry} runsHere={runsHere} />
         ))}
         <p>
-          {list.length === 0 && '아직 없어요. '}볼트의 <code>.vesk/modes/이름/</code> 에{' '}
-          <code>manifest.json</code> 과 <code>main.js</code> 를 두면 여기 보여요.{' '}
+          {list.length === 0 && '아직 없어요. '}볼트의 <code>.vesk/modes/이름/</code>&nbsp;에{' '}
+          <code>manifest.json</code>&nbsp;과 <code>main.js</code>&nbsp;를 두면 여기 보여요.{' '}
           <button
             type="button"
             className="vk-mode-reload"

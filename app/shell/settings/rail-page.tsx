@@ -33,7 +33,7 @@ export function RailPage() {
           기본으로
         </button>
       </div>
-      <p>끌어서 순서를 바꿔요(폰은 길게 눌러서). 꺼 둔 단계도 Ctrl K 로 갈 수 있어요.</p>
+      <p>끌어서 순서를 바꿔요(폰은 길게 눌러서). 꺼 둔 단계도 Ctrl&nbsp;K&nbsp;로 갈 수 있어요.</p>
     </SettingsCard>
   );
 }

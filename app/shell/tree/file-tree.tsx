@@ -124,6 +124,10 @@ export function FileTree({ active }: { readonly active: string | null }) {
           // Otherwise the browser begins to scroll with the pointer.
           if (event.button === 1) event.preventDefault();
         }}
+        onMouseUp={(event) => {
+          // Nor may it paste what is selected into the scroll that has the focus.
+          if (event.button === 1) event.preventDefault();
+        }}
         onAuxClick={onAuxClick}
         onContextMenu={onContextMenu}
         onKeyDown={onKeyDown}
