@@ -5,6 +5,9 @@ import { shellStore } from '~/workspace/shell-state';
 import { useTabLayout } from '~/workspace/tabs';
 import { treeState } from '~/workspace/tree-state';
 
+/** The user's last act: who clicks needs no ring that shows where the keys are. */
+let usesPointer = false;
+
 /**
  * Gives the keys to the focused pane: to its scroll, or else to its tab. Not on a phone, where the keyboard
  * would cover half of what the user came to read.
@@ -18,7 +21,7 @@ export function focusPane(): void {
     find('.vk-editor [contenteditable="true"]') ??
     find('[role="tab"][tabindex="0"]') ??
     find('.vk-home button');
-  place?.focus({ preventScroll: true });
+  place?.focus({ preventScroll: true, focusVisible: usesPointer ? false : undefined });
 }
 
 /** Whether the keys reach nothing: what had the focus is gone, folded away or of no use any more. */
@@ -40,6 +43,17 @@ export function KeptFocus(): null {
   const layout = useTabLayout();
   const shell = shellStore.use();
   const isFirst = useRef(true);
+  useEffect(() => {
+    const note = ({ type }: Event) => {
+      usesPointer = type === 'pointerdown';
+    };
+    window.addEventListener('keydown', note, { capture: true });
+    window.addEventListener('pointerdown', note, { capture: true });
+    return () => {
+      window.removeEventListener('keydown', note, { capture: true });
+      window.removeEventListener('pointerdown', note, { capture: true });
+    };
+  }, []);
   useEffect(() => {
     // After a renaming the list of scrolls says where the keys belong.
     const isRenaming = treeState.get().renaming !== null;
