@@ -12,7 +12,7 @@ function replaceSelection(view: EditorView, text: string): void {
   if (!handlers.some((handle) => handle(view, from, to, text, write))) view.dispatch(write());
 }
 
-/** What the browser is about to write; null for what the kit does by itself. */
+/** What the browser is about to put in the selection's place; null for what the kit does by itself. */
 const writtenText = ({ inputType, data }: InputEvent): string | null =>
   inputType === 'insertText' ? data : inputType.startsWith('deleteContent') ? '' : null;
 
@@ -29,12 +29,10 @@ const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
  */
 export const replacedSelection: Extension = [
   EditorView.domEventObservers({
-    compositionstart(_event, view) {
-      const { doc, selection } = view.state;
-      const { from, to } = selection.main;
-      // The browser takes away whole lines without harm, and writes at the wrong place in one that was just emptied.
-      const isPart = from > doc.lineAt(from).from || to < doc.lineAt(to).to;
-      if (isPart && isReplaceable(view)) replaceSelection(view, '');
+    keydown({ keyCode, code, isComposing, ctrlKey, altKey, metaKey }, view) {
+      // A letter for the input method. Once that composes, the browser counts on the page as it was.
+      const isLetter = keyCode === 229 && code.startsWith('Key') && !(ctrlKey || altKey || metaKey);
+      if (isLetter && !isComposing && isReplaceable(view)) replaceSelection(view, '');
     },
   }),
   EditorView.domEventHandlers({

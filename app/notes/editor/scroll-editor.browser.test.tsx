@@ -289,6 +289,9 @@ describe('Hangul', () => {
     const { view } = await openAlone(text);
     view.focus();
     view.dispatch({ selection: { anchor: text.indexOf('게'), head: text.indexOf('고') } });
+    // The input method takes the key.
+    const key = { type: 'rawKeyDown', code: 'KeyG', windowsVirtualKeyCode: 229 } as const;
+    await cdp().send('Input.dispatchKeyEvent', key);
     for (const syllable of ['ㅎ', '하', '한']) await compose(syllable);
     await cdp().send('Input.insertText', { text: '한' });
     expect(textOf(view)).toBe('말 **굵한고 끝');
