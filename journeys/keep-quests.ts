@@ -45,6 +45,18 @@ test('a quest is added, finished, put away, deleted and brought back; its scroll
   await expect(quest(page, '기획')).toBeVisible();
 });
 
+test('a list of quests is written without a pause', async ({ page, vesk }) => {
+  const folder = vesk.makeFolder('할 일');
+  await folder.write('Inbox.md', '');
+  await openVault(page, vesk, folder);
+  await openBook(page);
+  await book(page).getByRole('textbox').click();
+  await page.keyboard.type('우유\n빵\n달걀\n');
+  await expect
+    .poll(() => folder.read('Inbox.md'))
+    .toMatch(/우유.*\n- \[ \] 빵.*\n- \[ \] 달걀.*\n$/);
+});
+
 test('the second of two equal quests leads to the second line', async ({ page, vesk }) => {
   const folder = vesk.makeFolder('할 일');
   await folder.write('두 번.md', '---\n상태: 진행\n---\n- [ ] 물 주기\n글\n- [ ] 물 주기\n');

@@ -73,3 +73,21 @@ test('an account’s vault moves to where the phone’s other apps see it, once 
   await expect(editor(page)).toHaveText('첫 문장.');
   await expect(offer).toBeHidden();
 });
+
+test('the last words before the app ends are there when it opens again', async ({ phone }) => {
+  const { page } = phone;
+  const folder = phone.makeFolder('내 볼트');
+  await folder.write('일기.md', '첫 문장.\n');
+  await folder.choose();
+  await page.goto('/workspace');
+  await page.getByRole('button', { name: '폴더 열기' }).click();
+  await page.getByRole('button', { name: '왼쪽 사이드바' }).click();
+  await treeItem(page, '일기').click();
+  await editor(page).click({ position: { x: 40, y: 10 } });
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.insertText('새 ');
+  await page.reload();
+  await page.getByRole('button', { name: '켜기' }).click();
+  await expect(editor(page)).toHaveText('새 첫 문장.');
+  await expect.poll(() => folder.read('일기.md')).toBe('새 첫 문장.\n');
+});

@@ -131,11 +131,11 @@ async function writeOnce(buffer: DocBuffer): Promise<boolean> {
     return true;
   }
   const raw = withLineEndsOf(earlierRaw, text);
+  await noteUnanswered(buffer, raw, bom);
   try {
     buffer.file = { hash: await writeFile(buffer, raw, { hash, bom }), text, raw, bom };
   } catch (error) {
     if (isFileChanged(error)) return false;
-    buffer.unanswered.add(await sha256Hex(encodeUtf8(withMark(raw, bom))));
     throw error;
   }
   buffer.unanswered.clear();
@@ -143,6 +143,11 @@ async function writeOnce(buffer: DocBuffer): Promise<boolean> {
   buffer.dirty = textOf(buffer) !== text;
   countSaves(Date.now());
   return true;
+}
+
+/** Notes a text that may be in the file, though no answer said so: then nobody else wrote there. */
+export async function noteUnanswered(buffer: DocBuffer, text: string, bom: boolean): Promise<void> {
+  buffer.unanswered.add(await sha256Hex(encodeUtf8(withMark(text, bom))));
 }
 
 /** Writes the whole file over the version that was read, and returns the new hash. */

@@ -47,6 +47,18 @@ test('what a page could not save any more is saved by the next one', async () =>
   expect(unsavedDocs()).toEqual([]);
 });
 
+test('what the page wrote after all is not joined with itself', async () => {
+  const { vault, mend } = await typeLast();
+  endPage();
+  vault.outside('a.md', '하나와 더\n둘\n셋\n');
+  mend();
+  beginPage(vault);
+  await openDoc('a.md');
+  editDoc('a.md', '하나와 더 많이\n둘\n셋\n');
+  await expect.poll(() => vault.text('a.md')).toContain('많이');
+  expect(vault.text('a.md')).toBe('하나와 더 많이\n둘\n셋\n');
+});
+
 test('what was given up when the vault was left does not come back', async () => {
   const { vault } = await typeLast();
   endSession();

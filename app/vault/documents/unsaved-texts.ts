@@ -1,4 +1,3 @@
-import { vaultBridge } from '~/base/desktop-door';
 import { onPageHide } from '~/base/page-life';
 
 import { currentSession, vaultState, type VaultSession } from '../session';
@@ -10,22 +9,23 @@ import {
   saveState,
   type FileContent,
 } from './document-buffers';
-import { saveSoon, textOf } from './document-saving';
-import { withLineFeeds } from './line-ends';
+import { noteUnanswered, saveSoon, textOf } from './document-saving';
+import { withLineEndsOf, withLineFeeds } from './line-ends';
 
 /** What was typed and not saved, and what was last known of the file. */
 interface UnsavedText extends Omit<FileContent, 'text'> {
   readonly path: string;
   readonly typed: string;
+  /** Hashes of texts that were on their way to the file. */
+  readonly unanswered: readonly string[];
 }
 
 /**
- * A browser ends a page before its last save can reach the disk. What was typed in that last second
- * stays in the browser, and the next page that opens the vault goes on with it.
+ * A page ends before its last save can reach the disk: a shell finishes what it was sent, but a save
+ * begins with questions that nobody hears the answers to. What was typed in that last second stays in
+ * the browser, and the next page that opens the vault goes on with it.
  */
 export function startUnsavedTexts(): () => void {
-  // Shells finish what a page has sent them.
-  if (vaultBridge()) return () => undefined;
   let followed: VaultSession | null = null;
   let isKept = false;
 
@@ -60,15 +60,19 @@ const unsavedTexts = (session: VaultSession): readonly UnsavedText[] =>
     .filter((buffer) => buffer.dirty)
     .map((buffer) => {
       const { hash, raw, bom } = buffer.file ?? noFile;
-      return { path: buffer.path, typed: textOf(buffer), hash, raw, bom };
+      const unanswered = [...buffer.unanswered];
+      return { path: buffer.path, typed: textOf(buffer), hash, raw, bom, unanswered };
     });
 
 /** Goes on where the page before stopped, as if the user had just typed it. False when it left nothing. */
 function takeUp(session: VaultSession): boolean {
   const texts = readRecord(session);
-  for (const { path, typed, hash, raw, bom } of texts) {
+  for (const { path, typed, hash, raw, bom, unanswered } of texts) {
     const buffer = bufferFor(session, path);
     adopt(buffer, { hash, text: withLineFeeds(raw), raw, bom }, typed, false);
+    // The page before may have written it after all, or what was typed until shortly before.
+    for (const sent of unanswered) buffer.unanswered.add(sent);
+    void noteUnanswered(buffer, withLineEndsOf(raw, typed), bom);
     saveSoon(buffer);
   }
   return texts.length > 0;
@@ -95,11 +99,18 @@ function readRecord(session: VaultSession): readonly UnsavedText[] {
 }
 
 function isUnsavedText(value: unknown): value is UnsavedText {
-  const { path, typed, hash, raw, bom }: { readonly [Field in keyof UnsavedText]?: unknown } =
-    Object(value);
+  const {
+    path,
+    typed,
+    hash,
+    raw,
+    bom,
+    unanswered,
+  }: { readonly [Field in keyof UnsavedText]?: unknown } = Object(value);
   return (
     [path, typed, raw].every((field) => typeof field === 'string') &&
     (hash === null || typeof hash === 'string') &&
-    typeof bom === 'boolean'
+    typeof bom === 'boolean' &&
+    Array.isArray(unanswered)
   );
 }
