@@ -17,9 +17,7 @@ test('the phone keeps long scrolls, rings for plans and shows them in its widget
   const long = 'a'.repeat(99).concat('\n').repeat(655); // 36 bytes less than one piece
   await folder.write('일정.md', `- 회의 %${day(1)} 9:00\n`);
   await folder.write('긴 글.md', long);
-  await folder.choose();
-  await page.goto('/workspace');
-  await page.getByRole('button', { name: '폴더 열기' }).click();
+  await phone.openVault(folder);
   await expect.poll(() => alarms.length).toBe(1);
   expect(alarms[0]).toMatchObject({ alarms: [{ title: '회의', text: '09:00' }] });
   expect(widgets).toHaveLength(1);
@@ -78,9 +76,7 @@ test('the last words before the app ends are there when it opens again', async (
   const { page } = phone;
   const folder = phone.makeFolder('내 볼트');
   await folder.write('일기.md', '첫 문장.\n');
-  await folder.choose();
-  await page.goto('/workspace');
-  await page.getByRole('button', { name: '폴더 열기' }).click();
+  await phone.openVault(folder);
   await page.getByRole('button', { name: '왼쪽 사이드바' }).click();
   await treeItem(page, '일기').click();
   await editor(page).click({ position: { x: 40, y: 10 } });

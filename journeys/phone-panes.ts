@@ -7,9 +7,7 @@ test('on a phone, fingers and the back button lead from pane to pane', async ({ 
   const folder = phone.makeFolder('내 볼트');
   await folder.write('일기.md', '첫 문장.\n');
   await folder.write('편지.md', '- [/] 답장\n');
-  await folder.choose();
-  await page.goto('/workspace');
-  await page.getByRole('button', { name: '폴더 열기' }).click();
+  await phone.openVault(folder);
 
   const list = page.getByRole('tree', { name: '폴더' });
   const rightSide = page.getByRole('complementary', { name: '오른쪽 사이드바' });
@@ -66,9 +64,7 @@ test('a new scroll gets its name in the list, and is then written', async ({ pho
   const { page } = phone;
   const folder = phone.makeFolder('내 볼트');
   await folder.write('일기.md', '첫 문장.\n');
-  await folder.choose();
-  await page.goto('/workspace');
-  await page.getByRole('button', { name: '폴더 열기' }).click();
+  await phone.openVault(folder);
   await page.getByTitle('새 스크롤', { exact: true }).click();
   await expect(page.getByRole('textbox', { name: '이름' })).toBeFocused();
   await page.keyboard.type('봄 소풍');

@@ -63,6 +63,8 @@ export interface PhoneApp {
   pressBack(): Promise<void>;
   /** Sends the app to the background, and brings it back. */
   leaveAndReturn(): Promise<void>;
+  /** Starts the app and lets the user pick the folder as their vault. */
+  openVault(folder: Folder): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -109,6 +111,11 @@ async function startPhoneApp(browser: Browser): Promise<PhoneApp> {
     shell,
     asked,
     makeFolder: (name) => diskFolder(home, name, choice),
+    async openVault(folder) {
+      await folder.choose();
+      await page.goto('/workspace');
+      await page.getByRole('button', { name: '폴더 열기' }).click();
+    },
     async pressBack() {
       if (!(await page.evaluate(() => globalThis.veskBack?.()))) await page.goBack();
     },
