@@ -7,7 +7,7 @@ import { errorText } from '~/base/error-text';
 import { phoneShell } from '~/base/phone-door';
 import { startBackButton } from '~/ui/back-button';
 import { CrashScreen } from '~/ui/crash-screen';
-import { installSoundClickHook } from '~/ui/sounds/click-sounds';
+import { installSoundClickHook } from '~/sound/click-sounds';
 import { startVault } from '~/vault/start-vault';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
 import { startWorkspace } from '~/workspace/start-workspace';

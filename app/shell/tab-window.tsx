@@ -12,14 +12,14 @@ import { currentSession, vaultState } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { startWorkspace } from '~/workspace/start-workspace';
-import { mainGroups } from '~/workspace/tab-layout';
+import { mainGroups } from '~/workspace/tabs/tab-layout';
 import {
   currentLayout,
   openScroll,
   singleTabLayout,
   tabLayoutStore,
   useFocusedTabs,
-} from '~/workspace/tabs';
+} from '~/workspace/tabs/tabs';
 
 import { listenToKeys, runTabShortcut } from './frame/shortcuts';
 import { HistoryDialog } from './history/history-dialog';

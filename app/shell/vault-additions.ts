@@ -6,7 +6,7 @@ import { vaultState } from '~/vault/session';
 const additions = [
   {
     files: /^\.vesk\/(appearance\.json$|themes\/|snippets\/)/,
-    start: async () => (await import('~/workspace/appearance')).startAppearance(),
+    start: async () => (await import('~/workspace/look/appearance')).startAppearance(),
   },
   {
     files: /^\.vesk\/modes\/[^/]+\/manifest\.json$/,

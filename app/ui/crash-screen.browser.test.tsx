@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 
 import { CrashScreen } from './crash-screen';
 import { lazyScreen } from './lazy-screen';
-import { clearPage, drawPage } from './test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 
 afterEach(() => {
   vi.restoreAllMocks();

@@ -8,7 +8,7 @@ import { confirm, prompt } from './dialogs';
 import { LayerHost } from './layer-host';
 import { closeLayer, layerStore, modal, pick } from './layers';
 import { dismissNotice, noticeStore } from './notices';
-import { clearPage, drawPage } from './test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 
 beforeEach(() => {
   drawPage(

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
 import { LineField } from './line-field';
-import { clearPage, drawPage } from './test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 
 const submitted = vi.fn((text: string) => {
   if (text.includes('/')) throw new Error('이름에 / 는 쓸 수 없어요');

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { pickZone, startListDrag, type DropZone } from './list-drag';
-import { clearPage, drawPage } from './test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 
 const dropped = vi.fn();
 const rested = vi.fn();

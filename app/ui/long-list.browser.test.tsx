@@ -3,7 +3,7 @@ import { afterEach, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 
 import { LongList, type LongListHandle } from './long-list';
-import { clearPage, drawPage } from './test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 
 const names = Array.from({ length: 50_000 }, (_, index) => `스크롤 ${index}`);
 const keyOf = (name: string) => name;

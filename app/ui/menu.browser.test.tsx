@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 
 import { Menu, type MenuItem } from './menu';
 import { dismissNotice, noticeStore } from './notices';
-import { clearPage, drawPage } from './test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 
 const rename = vi.fn(() => document.activeElement?.textContent);
 const trash = vi.fn(async () => {

@@ -1,7 +1,7 @@
 import { toDayKey } from '~/grammar/days';
 import { journalDate, journalPath } from '~/grammar/places';
 
-import { openScroll } from './tabs';
+import { openScroll } from './tabs/tabs';
 
 /** Opens the journal of a date, which may have no file yet, in the given group or the focused one. */
 export const openJournal = (date: Date, group?: string): void =>

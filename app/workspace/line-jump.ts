@@ -1,5 +1,5 @@
-import { allGroups, focusedGroup } from './tab-layout';
-import { currentLayout, openScroll } from './tabs';
+import { allGroups, focusedGroup } from './tabs/tab-layout';
+import { currentLayout, openScroll } from './tabs/tabs';
 
 export interface LineJump {
   /** Counted from 0. With `raw` among all lines of the file, front matter included. */

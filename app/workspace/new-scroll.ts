@@ -1,6 +1,6 @@
 import { createFolder, createScroll } from '~/vault/scrolls/scroll-actions';
 
-import { openScroll } from './tabs';
+import { openScroll } from './tabs/tabs';
 import { renameInTree } from './tree-state';
 
 /** Makes an empty scroll, opens it in a new tab and lets the user name it in the tree. */

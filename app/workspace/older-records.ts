@@ -1,6 +1,6 @@
 import { editorPrefs, restoreEditorPrefs, type EditorPrefs } from './editor-prefs';
 import { isModuleId, type ModuleId } from './modules';
-import { restoreLayouts, tabLayoutStore } from './tabs';
+import { restoreLayouts, tabLayoutStore } from './tabs/tabs';
 
 /** Takes over, once, what versions of Vesk before this one remembered on this device. */
 export function takeOverOlderRecords(): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { editorPrefDefaults, editorPrefs, restoreEditorPrefs, setEditorPref } from './editor-prefs';
-import { fontStack } from './fonts';
+import { fontStack } from './look/fonts';
 import { visibleRail } from './rail-order';
 import { restoreSettings } from './settings';
 import { restoreShell } from './shell-state';

@@ -7,9 +7,9 @@ import { beginSession, endSession } from '~/vault/session';
 
 import { shellStore, togglePanel } from './shell-state';
 import { openModule, startDock, switchStage, toggleStageSide } from './stage-switch';
-import { moduleTabId } from './tab-ids';
-import { focusedGroup, mainGroups } from './tab-layout';
-import { closeTab, currentLayout, openTab, splitTab, tabLayoutStore } from './tabs';
+import { moduleTabId } from './tabs/tab-ids';
+import { focusedGroup, mainGroups } from './tabs/tab-layout';
+import { closeTab, currentLayout, openTab, splitTab, tabLayoutStore } from './tabs/tabs';
 
 const clock = 'mode:clock/main';
 const initial = shellStore.get();

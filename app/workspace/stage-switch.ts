@@ -5,8 +5,8 @@ import { defaultDockModules, isModuleId, type ModuleId } from './modules';
 import { olderDock } from './older-records';
 import { shellStore, toggleLeftSide } from './shell-state';
 import type { StageId } from './stages';
-import { isFileTab, moduleTabId, parseTabId, stageTabId } from './tab-ids';
-import { focusedGroup, mainGroups } from './tab-layout';
+import { isFileTab, moduleTabId, parseTabId, stageTabId } from './tabs/tab-ids';
+import { focusedGroup, mainGroups } from './tabs/tab-layout';
 import {
   activateTab,
   closeTabEverywhere,
@@ -15,7 +15,7 @@ import {
   openTab,
   setupDock,
   tabLayoutStore,
-} from './tabs';
+} from './tabs/tabs';
 
 /** Goes to a stage: shows its tab, or for the scrolls the one that the user was at last. */
 export function switchStage(stage: StageId): void {

@@ -1,12 +1,12 @@
-import { startActiveScroll } from './active-scroll';
+import { startActiveScroll } from './tabs/active-scroll';
 import { startFailureNotices } from './failure-notices';
 import { startLeaveQuestion } from './leave-vault';
 import { startNowPlaying } from './now-playing';
 import { takeOverOlderRecords } from './older-records';
 import { startOtherWindows } from './other-windows';
-import { startPageLook } from './page-look';
+import { startPageLook } from './look/page-look';
 import { startDock } from './stage-switch';
-import { startTabDocuments } from './tab-documents';
+import { startTabDocuments } from './tabs/tab-documents';
 
 /** Starts what works behind the workspace's screens. Comes after `startVault`, before a vault opens. */
 export function startWorkspace(): () => void {

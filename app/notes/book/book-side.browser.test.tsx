@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, type Locator } from 'vitest/browser';
 
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';

@@ -4,7 +4,7 @@ import { errorText } from '~/base/error-text';
 import { archivedStatus, type ProjectInfo } from '~/grammar/projects';
 import { Icon } from '~/ui/icon';
 import { Menu } from '~/ui/menu';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 import { activeStatus, setProjectState } from '../quests/project-writers';
 import { questBookView } from './book-view';

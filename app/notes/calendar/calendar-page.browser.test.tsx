@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';
-import { currentLayout, tabLayoutStore } from '~/workspace/tabs';
+import { currentLayout, tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { calendarView, openCalendarDay } from './calendar-choice';
 import { CalendarPage } from './calendar-page';

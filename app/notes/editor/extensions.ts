@@ -3,7 +3,7 @@ import type { Extension } from '@codemirror/state';
 import { drawSelection, EditorView, keymap } from '@codemirror/view';
 
 import { saveDoc, type DocView } from '~/vault/documents/documents';
-import { focusGroup } from '~/workspace/tabs';
+import { focusGroup } from '~/workspace/tabs/tabs';
 
 import { changeMarks } from './change-marks';
 import { symbolCompletion } from './completion';

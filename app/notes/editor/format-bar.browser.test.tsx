@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view';
 import { afterEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { editorPrefDefaults, editorPrefs } from '~/workspace/editor-prefs';
 
 import { FormatBar } from './format-bar';

@@ -2,7 +2,7 @@ import { linkedScroll } from '~/grammar/links';
 import { notice } from '~/ui/notices';
 import { createDoc } from '~/vault/documents/documents';
 import { vaultState, type VaultSession } from '~/vault/session';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 import { imageUrl } from './pictures';
 

@@ -5,10 +5,10 @@ import { EditorView } from '@codemirror/view';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { editDoc, onDocReplaced, saveDoc, type DocView } from '~/vault/documents/documents';
-import { activeDocStore } from '~/workspace/active-scroll';
+import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { answersLineJump, type LineJumpRequest, takeLineJump } from '~/workspace/line-jump';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout } from '~/workspace/tabs';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout } from '~/workspace/tabs/tabs';
 
 import { scrollExtensions } from './extensions';
 import { jumpToLine, showLine } from './jump-to-line';

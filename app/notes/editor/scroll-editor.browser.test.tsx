@@ -14,8 +14,8 @@ import { writeVaultText } from '~/vault/files/files';
 import { beginSession, endSession } from '~/vault/session';
 import { openScrollAtLine } from '~/workspace/line-jump';
 import { registerModeEntry } from '~/workspace/mode-registry';
-import { allGroups, focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout, openScroll, splitTab, tabLayoutStore } from '~/workspace/tabs';
+import { allGroups, focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout, openScroll, splitTab, tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { ScrollEditor } from './scroll-editor';
 

@@ -10,7 +10,7 @@ import {
   saveDoc,
   startDocuments,
 } from '~/vault/documents/documents';
-import { pass, stopTime, wait } from '~/vault/documents/storm-weather';
+import { pass, stopTime, wait } from '~/vault/storm/storm-weather';
 import { showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 

@@ -8,8 +8,8 @@ import { moduleInfo } from '~/workspace/modules';
 import { phonePaneStore } from '~/workspace/phone-panes';
 import { shellStore, togglePanel } from '~/workspace/shell-state';
 import { stageById } from '~/workspace/stages';
-import { parseTabId } from '~/workspace/tab-ids';
-import { useFocusedTabs } from '~/workspace/tabs';
+import { parseTabId } from '~/workspace/tabs/tab-ids';
+import { useFocusedTabs } from '~/workspace/tabs/tabs';
 
 import { pressLeftToggle, pressRightToggle } from './side-toggles';
 

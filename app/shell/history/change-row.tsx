@@ -5,7 +5,7 @@ import { Icon } from '~/ui/icon';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
 import { openHistoryDialog } from '~/workspace/history-request';
 import { openFromSide } from '~/workspace/phone-panes';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 import { LineCounts } from './line-counts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { editDoc, openDoc, saveDoc } from '~/vault/documents/documents';
 import { closeVault, openVault } from '~/vault/opening/open-vault';

@@ -15,7 +15,7 @@ import {
   type WorkingChange,
 } from '~/vault/versions/working-changes';
 import { openFromSide } from '~/workspace/phone-panes';
-import { openScroll, useFocusedTabs } from '~/workspace/tabs';
+import { openScroll, useFocusedTabs } from '~/workspace/tabs/tabs';
 
 import { focusPane } from '../panes/pane-focus';
 import { sumCounts, useCounts, useWorkingChanges } from './change-list';

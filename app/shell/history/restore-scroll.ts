@@ -1,8 +1,8 @@
 import { storeHolds } from '~/base/patience';
 import { vaultState } from '~/vault/session';
 import { restoreVersion } from '~/vault/versions/version-texts';
-import { activeDocStore } from '~/workspace/active-scroll';
-import { openScroll } from '~/workspace/tabs';
+import { activeDocStore } from '~/workspace/tabs/active-scroll';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 /** For how long an editor is waited for. */
 const patience = 1_000;

@@ -4,7 +4,7 @@ import { LongList } from '~/ui/long-list';
 import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
 import { versionsStore } from '~/vault/versions/version-log';
 import { versionsOf, type VersionRow } from '~/vault/versions/version-texts';
-import { activeDocStore } from '~/workspace/active-scroll';
+import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { openHistoryDialog } from '~/workspace/history-request';
 
 /** For screens: a scroll's versions, newest first. */

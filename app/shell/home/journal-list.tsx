@@ -7,7 +7,7 @@ import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
 import { openFromSide } from '~/workspace/phone-panes';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 import { journalDays, questCounts } from './journal-days';
 

@@ -12,7 +12,7 @@ import { indexEntries, noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
 import { newScroll } from '~/workspace/new-scroll';
-import { openScroll, useFocusedTabs } from '~/workspace/tabs';
+import { openScroll, useFocusedTabs } from '~/workspace/tabs/tabs';
 
 import { journalDays, questCounts } from './journal-days';
 import { recentScrolls } from './recent-scrolls';

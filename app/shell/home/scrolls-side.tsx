@@ -4,7 +4,7 @@ import { expectedScreen } from '~/ui/lazy-screen';
 import { SidePanel, type ScopeTab, type SideAction } from '~/ui/side-panel';
 import { trashScroll } from '~/vault/scrolls/scroll-actions';
 import { newFolderInTree, newScroll } from '~/workspace/new-scroll';
-import { useFocusedTabs } from '~/workspace/tabs';
+import { useFocusedTabs } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 import { FileTree } from '../tree/file-tree';

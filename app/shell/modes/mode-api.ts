@@ -13,7 +13,7 @@ import { onAppChange, onExternalChange } from '~/vault/changes';
 import { readVaultText, writeVaultBytes, writeVaultText } from '~/vault/files/files';
 import { encodeJson } from '~/vault/files/json-file';
 import { vaultState } from '~/vault/session';
-import { activeDocStore, type ActiveScroll } from '~/workspace/active-scroll';
+import { activeDocStore, type ActiveScroll } from '~/workspace/tabs/active-scroll';
 import {
   registerModeEntry,
   type ModeCommand,
@@ -24,7 +24,7 @@ import {
 } from '~/workspace/mode-registry';
 import { nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
 import { openModule, switchStage } from '~/workspace/stage-switch';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 import type { ModeRun } from './mode-run';
 

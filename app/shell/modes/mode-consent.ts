@@ -4,7 +4,7 @@ import { confirm } from '~/ui/dialogs';
 import { closeOwnerLayers } from '~/ui/layers';
 import { vaultState, type VaultSession } from '~/vault/session';
 import { appSettings } from '~/workspace/settings';
-import { wearStyleLayers } from '~/workspace/style-layers';
+import { wearStyleLayers } from '~/workspace/look/style-layers';
 
 /** A vault's key, and whether the user lets its plug-ins run on this device. */
 type Answer = readonly [vault: string, mayRun: boolean];

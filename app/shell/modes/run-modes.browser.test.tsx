@@ -7,14 +7,14 @@ import { modeExtensions } from '~/notes/editor/mode-extensions';
 import { LayerHost } from '~/ui/layer-host';
 import { layerStore } from '~/ui/layers';
 import { noticeStore } from '~/ui/notices';
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { onLeaving } from '~/vault/changes';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
 import { modeRegistry, type ModeRegistry } from '~/workspace/mode-registry';
 import { appSettings, restoreSettings } from '~/workspace/settings';
-import { setStyleLayer } from '~/workspace/style-layers';
+import { setStyleLayer } from '~/workspace/look/style-layers';
 
 import { modesStore, toggleMode } from './mode-list';
 import { reconcileModes, setModesOnDevice, startModes } from './run-modes';

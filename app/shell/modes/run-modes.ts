@@ -10,7 +10,7 @@ import { relistVault } from '~/vault/files/file-list';
 import { currentSession, openSession, vaultState, type VaultSession } from '~/vault/session';
 import { dropModeEntries } from '~/workspace/mode-registry';
 import { appSettings } from '~/workspace/settings';
-import { setStyleLayer } from '~/workspace/style-layers';
+import { setStyleLayer } from '~/workspace/look/style-layers';
 
 import { forgetRefusal, mayRunModes } from './mode-consent';
 import {

@@ -5,11 +5,11 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { LongList } from '~/ui/long-list';
 import { backlinksOf, noteIndexState } from '~/vault/note-index/note-index';
-import { activeDocStore } from '~/workspace/active-scroll';
+import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { openScrollAtLine } from '~/workspace/line-jump';
 import { openFromSide } from '~/workspace/phone-panes';
-import { allGroups } from '~/workspace/tab-layout';
-import { currentLayout, openScroll } from '~/workspace/tabs';
+import { allGroups } from '~/workspace/tabs/tab-layout';
+import { currentLayout, openScroll } from '~/workspace/tabs/tabs';
 
 import { FileVersions } from '../history/version-list';
 

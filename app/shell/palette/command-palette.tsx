@@ -9,7 +9,7 @@ import { RailIcon } from '~/ui/icon';
 import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
 import { openFromSide } from '~/workspace/phone-panes';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 
 import { inScrollStage, paletteItems, type PaletteItem } from './commands';
 

@@ -18,9 +18,9 @@ import { openFromSide } from '~/workspace/phone-panes';
 import { shellStore, togglePanel, toggleTheme } from '~/workspace/shell-state';
 import { openModule, switchStage } from '~/workspace/stage-switch';
 import { stageAvailable, stageList } from '~/workspace/stages';
-import { isFileTab } from '~/workspace/tab-ids';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout } from '~/workspace/tabs';
+import { isFileTab } from '~/workspace/tabs/tab-ids';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout } from '~/workspace/tabs/tabs';
 
 import { pressLeftToggle, pressRightToggle } from '../frame/side-toggles';
 import { ModuleIcon } from '../pages/module-icon';

@@ -1,6 +1,6 @@
-import { isFileTab } from '~/workspace/tab-ids';
-import type { TabGroup } from '~/workspace/tab-layout';
-import { focusGroup } from '~/workspace/tabs';
+import { isFileTab } from '~/workspace/tabs/tab-ids';
+import type { TabGroup } from '~/workspace/tabs/tab-layout';
+import { focusGroup } from '~/workspace/tabs/tabs';
 
 import { ScrollHome } from '../home/scroll-home';
 import { SplitDropZone } from './drop-zone';

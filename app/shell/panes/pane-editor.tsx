@@ -1,8 +1,8 @@
 import { whenIdle } from '~/base/page-life';
 import { lazyScreen } from '~/ui/lazy-screen';
-import { isFileTab } from '~/workspace/tab-ids';
-import { mainGroups } from '~/workspace/tab-layout';
-import { tabLayoutStore } from '~/workspace/tabs';
+import { isFileTab } from '~/workspace/tabs/tab-ids';
+import { mainGroups } from '~/workspace/tabs/tab-layout';
+import { tabLayoutStore } from '~/workspace/tabs/tabs';
 
 /** The scroll editor, a download of its own. */
 export const PaneEditor = lazyScreen(() =>

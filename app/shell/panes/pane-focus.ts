@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 
 import { isPhoneLayout } from '~/ui/phone-width';
 import { shellStore } from '~/workspace/shell-state';
-import { useTabLayout } from '~/workspace/tabs';
+import { useTabLayout } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 /** The user's last act: who clicks needs no ring that shows where the keys are. */

@@ -5,8 +5,8 @@ import { noticeStore } from '~/ui/notices';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { beginSession, endSession } from '~/vault/session';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { canOpenTabWindow, openTabWindow } from './tab-actions';
 

@@ -2,9 +2,9 @@ import { desktopShell } from '~/base/desktop-door';
 import { errorText } from '~/base/error-text';
 import { notice } from '~/ui/notices';
 import { saveDoc, saveState } from '~/vault/documents/documents';
-import { isFileTab } from '~/workspace/tab-ids';
-import { focusedGroup, type SplitSide } from '~/workspace/tab-layout';
-import { closeTab, currentLayout, splitTab } from '~/workspace/tabs';
+import { isFileTab } from '~/workspace/tabs/tab-ids';
+import { focusedGroup, type SplitSide } from '~/workspace/tabs/tab-layout';
+import { closeTab, currentLayout, splitTab } from '~/workspace/tabs/tabs';
 
 /** Closes the active tab of the focused group; false when it has none. */
 export function closeActiveTab(): boolean {

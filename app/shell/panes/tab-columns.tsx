@@ -1,8 +1,8 @@
 import { Fragment, useMemo } from 'react';
 
 import type { ModeView } from '~/workspace/mode-registry';
-import { focusedGroup, mainGroups, type TabColumn } from '~/workspace/tab-layout';
-import { resizeColumns, resizeGroups, useTabLayout } from '~/workspace/tabs';
+import { focusedGroup, mainGroups, type TabColumn } from '~/workspace/tabs/tab-layout';
+import { resizeColumns, resizeGroups, useTabLayout } from '~/workspace/tabs/tabs';
 
 import { GroupPane } from './group-pane';
 import { KeptFocus } from './pane-focus';

@@ -1,8 +1,8 @@
 import { useState, type DragEvent } from 'react';
 
-import { endTabDrag, isTabDrag, readTabDrag, type TabDrag } from '~/workspace/tab-drag';
-import type { SplitSide } from '~/workspace/tab-layout';
-import { moveTab, moveTabToNewGroup, openTab, splitTab } from '~/workspace/tabs';
+import { endTabDrag, isTabDrag, readTabDrag, type TabDrag } from '~/workspace/tabs/tab-drag';
+import type { SplitSide } from '~/workspace/tabs/tab-layout';
+import { moveTab, moveTabToNewGroup, openTab, splitTab } from '~/workspace/tabs/tabs';
 
 /** Into the pane itself, or into a new one on that side of it. */
 export type DropSide = 'here' | SplitSide;

@@ -8,9 +8,9 @@ import type { ModeView } from '~/workspace/mode-registry';
 import { isModuleId, moduleInfo, sideModules } from '~/workspace/modules';
 import { openModule } from '~/workspace/stage-switch';
 import { stageById } from '~/workspace/stages';
-import { moduleTabId, parseTabId } from '~/workspace/tab-ids';
-import { allGroups } from '~/workspace/tab-layout';
-import { currentLayout } from '~/workspace/tabs';
+import { moduleTabId, parseTabId } from '~/workspace/tabs/tab-ids';
+import { allGroups } from '~/workspace/tabs/tab-layout';
+import { currentLayout } from '~/workspace/tabs/tabs';
 
 import { ModuleIcon } from '../pages/module-icon';
 import { ModuleView } from '../pages/module-pages';

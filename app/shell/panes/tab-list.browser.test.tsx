@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { closeActiveTab } from './tab-actions';
 import { TabColumns } from './tab-columns';

@@ -4,10 +4,10 @@ import { flushSync } from 'react-dom';
 import { holdFocus } from '~/ui/hold-focus';
 import { Icon, RailIcon } from '~/ui/icon';
 import type { PointerPlace } from '~/ui/pointer-follow';
-import { endTabDrag, startTabDrag } from '~/workspace/tab-drag';
-import { isFileTab } from '~/workspace/tab-ids';
-import type { TabGroup } from '~/workspace/tab-layout';
-import { activateTab, closeTab } from '~/workspace/tabs';
+import { endTabDrag, startTabDrag } from '~/workspace/tabs/tab-drag';
+import { isFileTab } from '~/workspace/tabs/tab-ids';
+import type { TabGroup } from '~/workspace/tabs/tab-layout';
+import { activateTab, closeTab } from '~/workspace/tabs/tabs';
 
 import { focusPane } from './pane-focus';
 import type { TabAdapter } from './tab-faces';

@@ -5,8 +5,8 @@ import { Menu, type MenuItem } from '~/ui/menu';
 import type { PointerPlace } from '~/ui/pointer-follow';
 import { runAction } from '~/ui/run-action';
 import { newScroll } from '~/workspace/new-scroll';
-import { allGroups, type TabGroup } from '~/workspace/tab-layout';
-import { closeTab, focusGroup, splitTab, useTabLayout } from '~/workspace/tabs';
+import { allGroups, type TabGroup } from '~/workspace/tabs/tab-layout';
+import { closeTab, focusGroup, splitTab, useTabLayout } from '~/workspace/tabs/tabs';
 
 import { canOpenTabWindow, openTabWindow } from './tab-actions';
 import { useTabDrop } from './tab-drop';

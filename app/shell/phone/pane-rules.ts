@@ -9,8 +9,8 @@ import {
 } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { switchStage } from '~/workspace/stage-switch';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout, tabLayoutStore } from '~/workspace/tabs';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout, tabLayoutStore } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 import { followSwipes } from './pane-swipe';

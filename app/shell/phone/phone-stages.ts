@@ -3,9 +3,9 @@ import { showPhonePane } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { switchStage } from '~/workspace/stage-switch';
 import type { StageId } from '~/workspace/stages';
-import { isFileTab, stageTabId } from '~/workspace/tab-ids';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { currentLayout } from '~/workspace/tabs';
+import { isFileTab, stageTabId } from '~/workspace/tabs/tab-ids';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout } from '~/workspace/tabs/tabs';
 
 let asksForList = false;
 

@@ -10,7 +10,7 @@ import {
   snippetNames,
   themeNames,
   toggleSnippet,
-} from '~/workspace/appearance';
+} from '~/workspace/look/appearance';
 
 import './appearance-cards.css';
 

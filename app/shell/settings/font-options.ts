@@ -1,4 +1,4 @@
-import { fontCompanions } from '~/workspace/fonts';
+import { fontCompanions } from '~/workspace/look/fonts';
 
 export interface FontOption {
   readonly family: string;

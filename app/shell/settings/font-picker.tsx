@@ -5,8 +5,8 @@ import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
 import { LongList } from '~/ui/long-list';
 import { SettingRow } from '~/ui/settings-rows';
-import { fontCompanions, fontStack, type FontSlot } from '~/workspace/fonts';
-import { listLocalFonts } from '~/workspace/local-fonts';
+import { fontCompanions, fontStack, type FontSlot } from '~/workspace/look/fonts';
+import { listLocalFonts } from '~/workspace/look/local-fonts';
 import { appSettings } from '~/workspace/settings';
 
 import { familyForEnter, fontOptions, type FontOption } from './font-options';

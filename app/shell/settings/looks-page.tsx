@@ -1,6 +1,6 @@
 import { Radio, RadioGroup } from '~/ui/radio-group';
 import { SettingRow, SettingsCard } from '~/ui/settings-rows';
-import { uiSound, useSound } from '~/ui/sounds/ui-sound';
+import { uiSound, useSound } from '~/sound/ui-sound';
 import { appSettings, type Accent, type PaneStyle } from '~/workspace/settings';
 
 import { AppearanceCards } from './appearance-cards';

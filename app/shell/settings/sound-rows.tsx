@@ -1,7 +1,7 @@
 import { Picker } from '~/ui/picker';
 import { SettingRow, SettingSwitch } from '~/ui/settings-rows';
-import { soundPackChoices } from '~/ui/sounds/packs';
-import { uiSound, useSound } from '~/ui/sounds/ui-sound';
+import { soundPackChoices } from '~/sound/packs';
+import { uiSound, useSound } from '~/sound/ui-sound';
 
 export const SoundSwitch = () => (
   <SettingSwitch

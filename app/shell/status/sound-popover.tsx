@@ -1,6 +1,6 @@
 import { SettingRow } from '~/ui/settings-rows';
 import { Slider } from '~/ui/slider';
-import { uiSound, useSound } from '~/ui/sounds/ui-sound';
+import { uiSound, useSound } from '~/sound/ui-sound';
 
 import { SoundPackRow, SoundSwitch } from '../settings/sound-rows';
 

@@ -1,5 +1,5 @@
 import { lazyScreen } from '~/ui/lazy-screen';
-import { uiSound, useSound } from '~/ui/sounds/ui-sound';
+import { uiSound, useSound } from '~/sound/ui-sound';
 
 import { RailTag } from './rail-tag';
 

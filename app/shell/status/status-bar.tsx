@@ -2,13 +2,13 @@ import { fileNameOf } from '~/grammar/vault-paths';
 import { ModeSlot } from '~/ui/mode-slot';
 import { saveState } from '~/vault/documents/documents';
 import { vaultState } from '~/vault/session';
-import { activeDocStore } from '~/workspace/active-scroll';
+import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { editorStatus, type EditorStatus } from '~/workspace/editor-status';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { shellStore } from '~/workspace/shell-state';
 import { stageById } from '~/workspace/stages';
-import { focusedGroup } from '~/workspace/tab-layout';
-import { useTabLayout } from '~/workspace/tabs';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { useTabLayout } from '~/workspace/tabs/tabs';
 
 import { NowPlayingSegment } from './now-playing-segment';
 

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
-import { clearPage, drawPage } from '~/ui/test-page';
+import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { relistVault, showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
-import { startTabDocuments } from '~/workspace/tab-documents';
-import { tabLayoutStore, useFocusedTabs } from '~/workspace/tabs';
+import { startTabDocuments } from '~/workspace/tabs/tab-documents';
+import { tabLayoutStore, useFocusedTabs } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 import { FileTree } from './file-tree';

@@ -18,7 +18,7 @@ import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { scrollOrderStore } from '~/vault/scrolls/scroll-order';
 import { vaultState } from '~/vault/session';
 import { openFromSide } from '~/workspace/phone-panes';
-import { openScroll } from '~/workspace/tabs';
+import { openScroll } from '~/workspace/tabs/tabs';
 import { renameInTree, treeState } from '~/workspace/tree-state';
 
 import { focusPane } from '../panes/pane-focus';

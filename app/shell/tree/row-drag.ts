@@ -1,7 +1,7 @@
 import { useRef, type DragEvent } from 'react';
 
 import { pickZone, preferBefore, type DropTarget } from '~/ui/list-drag';
-import { endTabDrag, startTabDrag } from '~/workspace/tab-drag';
+import { endTabDrag, startTabDrag } from '~/workspace/tabs/tab-drag';
 
 import { dropZones, type TreeItem } from './tree-model';
 

@@ -1,5 +1,5 @@
-import { svgNum } from '../engine/svg-text';
-import type { Box } from '../layout/records';
+import { svgNum } from '../../engine/svg-text';
+import type { Box } from '../../layout/records';
 import { declaresFill, withRoundedCorners } from './style-attributes';
 
 /** The place and size of a rectangle as attributes. */

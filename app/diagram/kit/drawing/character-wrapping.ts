@@ -1,4 +1,4 @@
-import type { TextMeasurer } from '../engine/text-style';
+import type { TextMeasurer } from '../../engine/text-style';
 import { fitMathLineHeights, labelOfLines } from './label-lines';
 import { isText, type LabelLayout, type LabelRun } from './label-types';
 

@@ -1,6 +1,6 @@
-import { withoutMath } from '../engine/render-hooks';
-import { svgNum } from '../engine/svg-text';
-import { StyleBits, type TextMeasurer } from '../engine/text-style';
+import { withoutMath } from '../../engine/render-hooks';
+import { svgNum } from '../../engine/svg-text';
+import { StyleBits, type TextMeasurer } from '../../engine/text-style';
 import { drawLabel } from './label-drawing';
 import { layoutLabel } from './label-layout';
 import type { LabelLayout } from './label-types';

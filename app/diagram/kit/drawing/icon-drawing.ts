@@ -1,5 +1,5 @@
-import { escapeSourceText } from '../engine/svg-text';
-import type { IconHook } from '../engine/type-module';
+import { escapeSourceText } from '../../engine/svg-text';
+import type { IconHook } from '../../engine/type-module';
 import { boxAttrs } from './box-drawing';
 
 /** An icon of the host's in a square; an empty one where the host has none of that name. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { StyleBits } from '../engine/text-style';
+import { StyleBits } from '../../engine/text-style';
 import { drawLabel } from './label-drawing';
 import type { LabelLayout, LabelRun } from './label-types';
 

@@ -1,6 +1,6 @@
-import { escapeXml, svgNum } from '../engine/svg-text';
-import { StyleBits } from '../engine/text-style';
-import type { IconHook, MathDrawing } from '../engine/type-module';
+import { escapeXml, svgNum } from '../../engine/svg-text';
+import { StyleBits } from '../../engine/text-style';
+import type { IconHook, MathDrawing } from '../../engine/type-module';
 import { boxAttrs } from './box-drawing';
 import { iconSvg } from './icon-drawing';
 import { isText, type LabelLayout, type LabelRun } from './label-types';

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 
-import { fallbackMeasurer } from '../engine/measuring';
-import { withIcons, withMath } from '../engine/render-hooks';
-import { StyleBits } from '../engine/text-style';
+import { fallbackMeasurer } from '../../engine/measuring';
+import { withIcons, withMath } from '../../engine/render-hooks';
+import { StyleBits } from '../../engine/text-style';
 import { fitMathLineHeights, labelLine, lineMidY } from './label-lines';
 import { layoutLabel } from './label-layout';
 import type { LabelLayout } from './label-types';

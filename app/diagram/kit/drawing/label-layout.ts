@@ -1,7 +1,7 @@
-import { decodeEntities } from '../engine/entities';
-import { iconMarkup, mathEnabled, renderMath } from '../engine/render-hooks';
-import type { StyleBits, TextMeasurer } from '../engine/text-style';
-import type { MathDrawing } from '../engine/type-module';
+import { decodeEntities } from '../../engine/entities';
+import { iconMarkup, mathEnabled, renderMath } from '../../engine/render-hooks';
+import type { StyleBits, TextMeasurer } from '../../engine/text-style';
+import type { MathDrawing } from '../../engine/type-module';
 import { fitMathLineHeights, labelOfLines } from './label-lines';
 import { LabelMarkup } from './label-markup';
 import { emptyLabel, isText, type LabelLayout, type LabelRun } from './label-types';

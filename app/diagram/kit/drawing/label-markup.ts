@@ -1,5 +1,5 @@
-import { isSpaceCode, isWordCode } from '../engine/character-tests';
-import { StyleBits } from '../engine/text-style';
+import { isSpaceCode, isWordCode } from '../../engine/character-tests';
+import { StyleBits } from '../../engine/text-style';
 import { allowedTags, tagStyles } from './label-tags';
 
 /** A stretch of a label's text in one style; entities and icons aren't read yet. */

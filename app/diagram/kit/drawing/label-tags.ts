@@ -1,4 +1,4 @@
-import { StyleBits } from '../engine/text-style';
+import { StyleBits } from '../../engine/text-style';
 
 const bits = (names: string, bit: StyleBits): [string, StyleBits][] =>
   names.split(' ').map((name) => [name, bit]);

@@ -1,5 +1,5 @@
-import type { StyleBits } from '../engine/text-style';
-import type { MathDrawing } from '../engine/type-module';
+import type { StyleBits } from '../../engine/text-style';
+import type { MathDrawing } from '../../engine/type-module';
 
 /** A piece of a label's line in one style. An icon or a formula has an empty text. */
 export interface LabelRun {

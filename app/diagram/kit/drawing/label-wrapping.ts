@@ -1,4 +1,4 @@
-import type { TextMeasurer } from '../engine/text-style';
+import type { TextMeasurer } from '../../engine/text-style';
 import { isText, type LabelRun } from './label-types';
 
 const cjk = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uff60';

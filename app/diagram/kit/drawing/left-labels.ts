@@ -1,4 +1,4 @@
-import { escapeXml, svgNum } from '../engine/svg-text';
+import { escapeXml, svgNum } from '../../engine/svg-text';
 import {
   addFontAttrs,
   baselineShift,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 
-import { fallbackMeasurer } from '../engine/measuring';
-import type { TextMeasurer } from '../engine/text-style';
+import { fallbackMeasurer } from '../../engine/measuring';
+import type { TextMeasurer } from '../../engine/text-style';
 import { rewrapByChars } from './character-wrapping';
 import { placeTitleAbove } from './diagram-titles';
 import { layoutLabel } from './label-layout';

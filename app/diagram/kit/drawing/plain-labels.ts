@@ -1,5 +1,5 @@
-import { entityPlaceholders } from '../engine/entities';
-import type { StyleBits, TextMeasurer } from '../engine/text-style';
+import { entityPlaceholders } from '../../engine/entities';
+import type { StyleBits, TextMeasurer } from '../../engine/text-style';
 import { layoutLabel, lineBreaks } from './label-layout';
 import type { LabelLayout } from './label-types';
 

@@ -1,5 +1,5 @@
-import { isSpaceCode } from '../engine/character-tests';
-import type { StyleBits, TextMeasurer } from '../engine/text-style';
+import { isSpaceCode } from '../../engine/character-tests';
+import type { StyleBits, TextMeasurer } from '../../engine/text-style';
 import { labelOfLines } from './label-lines';
 import type { LabelLayout } from './label-types';
 

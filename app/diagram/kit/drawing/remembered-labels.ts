@@ -1,4 +1,4 @@
-import type { StyleBits, TextMeasurer } from '../engine/text-style';
+import type { StyleBits, TextMeasurer } from '../../engine/text-style';
 import { layoutLabel } from './label-layout';
 import type { LabelLayout } from './label-types';
 

@@ -1,4 +1,4 @@
-import type { RenderOptions } from '../engine/type-module';
+import type { RenderOptions } from '../../engine/type-module';
 
 /** The width in which a label isn't wrapped. */
 export const unwrappedWidth = 4000;

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 
-import type { DiagramLink } from '../engine/type-module';
+import type { DiagramLink } from '../../engine/type-module';
 import { allowedImage, allowedLink, isSafeLink, linkRelAttr, wrapLink } from './safe-links';
-import { sanitizeSourceUrl, sanitizeUrl } from './url-cleaning';
+import { sanitizeSourceUrl, sanitizeUrl } from '../keeping/url-cleaning';
 
 const layers = (count: number) => `&#38;${'#38;'.repeat(count - 1)}`;
 

@@ -1,6 +1,6 @@
-import { controlCharPattern, escapeXml } from '../engine/svg-text';
-import type { DiagramLink, RenderOptions } from '../engine/type-module';
-import { blankTarget, cleanUrl, sanitizeUrl } from './url-cleaning';
+import { controlCharPattern, escapeXml } from '../../engine/svg-text';
+import type { DiagramLink, RenderOptions } from '../../engine/type-module';
+import { blankTarget, cleanUrl, sanitizeUrl } from '../keeping/url-cleaning';
 
 const linkSchemes = ['http', 'https', 'mailto', 'tel'];
 const imageSchemes = ['http', 'https'];

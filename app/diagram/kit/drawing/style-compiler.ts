@@ -1,4 +1,4 @@
-import { controlCharPattern, escapeXml } from '../engine/svg-text';
+import { controlCharPattern, escapeXml } from '../../engine/svg-text';
 
 /** The author's style declarations as attribute texts. */
 export interface CompiledStyle {

@@ -1,7 +1,7 @@
-import { paletteStyle } from '../engine/palette';
-import { escapeSourceText, escapeXml } from '../engine/svg-text';
-import type { RenderOptions } from '../engine/type-module';
-import type { DocumentTexts } from './document-texts';
+import { paletteStyle } from '../../engine/palette';
+import { escapeSourceText, escapeXml } from '../../engine/svg-text';
+import type { RenderOptions } from '../../engine/type-module';
+import type { DocumentTexts } from '../reading/document-texts';
 
 const themeColours =
   '--_bg:var(--dravik-bg,#fff);--_fg:var(--dravik-fg,#1f1f1f);--_m:var(--dravik-muted,#6e6e6e);' +

@@ -1,4 +1,4 @@
-import type { StyleBits, TextMeasurer } from '../engine/text-style';
+import type { StyleBits, TextMeasurer } from '../../engine/text-style';
 
 export interface FittedText {
   /** The text, cut with "…" where it had to be. */

@@ -1,6 +1,6 @@
-import { dataText, isDataMap, type DataMap, type DataValue } from '../engine/config';
-import { DravikError } from '../engine/dravik-error';
-import { readYaml } from '../engine/yaml-reader';
+import { dataText, isDataMap, type DataMap, type DataValue } from '../../engine/config';
+import { DravikError } from '../../engine/dravik-error';
+import { readYaml } from '../../engine/yaml-reader';
 import { isShapeName } from './shape-names';
 
 /** The inside of "@{ … }": a block when it has several lines, else entries between commas. */

@@ -1,4 +1,4 @@
-import { DravikError } from '../engine/dravik-error';
+import { DravikError } from '../../engine/dravik-error';
 
 /** The declarations that an author gave a class. */
 export interface StyleClass {

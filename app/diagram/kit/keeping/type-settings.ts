@@ -1,4 +1,4 @@
-import type { DataValue } from '../engine/config';
+import type { DataValue } from '../../engine/config';
 
 // Three rules that look alike: each type's settings say which one they follow.
 

@@ -1,5 +1,5 @@
-import { decodeEntities } from '../engine/entities';
-import { controlCharPattern } from '../engine/svg-text';
+import { decodeEntities } from '../../engine/entities';
+import { controlCharPattern } from '../../engine/svg-text';
 
 /** What stands for a target that may not be used. */
 export const blankTarget = 'about:blank';

@@ -1,4 +1,4 @@
-import { isAsciiLetterCode, isSpaceCode, isWordCode } from '../engine/character-tests';
+import { isAsciiLetterCode, isSpaceCode, isWordCode } from '../../engine/character-tests';
 
 /** The next line feed at or after `at`, or the end of the text. */
 export const lineEndAt = (text: string, at: number): number => findOrEnd(text, '\n', at);

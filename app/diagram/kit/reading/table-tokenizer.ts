@@ -1,4 +1,4 @@
-import { makeParseError } from '../engine/positions';
+import { makeParseError } from '../../engine/positions';
 
 /** Where a token that begins at `at` ends; -1 when there is none. `previous` is the kind of the last token, -1 at first. */
 export type TokenMatcher = (source: string, at: number, previous: number) => number;

@@ -1,4 +1,4 @@
-import { makeParseError } from '../engine/positions';
+import { makeParseError } from '../../engine/positions';
 import type { TokenDef, TokenStream } from './table-tokenizer';
 
 /** Walks the tokens of a table and fails with what was expected and what was found. */

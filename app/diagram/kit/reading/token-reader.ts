@@ -1,4 +1,4 @@
-import { makeParseError } from '../engine/positions';
+import { makeParseError } from '../../engine/positions';
 import type { TokenArrays } from './token-arrays';
 
 /** How a hand-lexed language speaks of its tokens when it fails. */

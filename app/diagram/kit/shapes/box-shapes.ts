@@ -1,5 +1,5 @@
-import { svgNum } from '../engine/svg-text';
-import { drawBox } from './box-drawing';
+import { svgNum } from '../../engine/svg-text';
+import { drawBox } from '../drawing/box-drawing';
 import {
   around,
   boxSize,
@@ -11,7 +11,7 @@ import {
   strokes,
 } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
-import { path } from './svg-path';
+import { path } from '../drawing/svg-path';
 
 const cornerCut = 10;
 /** How far lines that run along a side lie from it. */

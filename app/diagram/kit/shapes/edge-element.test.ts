@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 
-import { edgePath } from '../layout/edge-path';
+import { edgePath } from '../../layout/edge-path';
 import { drawArrowEdge } from './edge-element';
-import { compileStyles } from './style-compiler';
+import { compileStyles } from '../drawing/style-compiler';
 
 it('draws edges so that they are seen on filled groups', () => {
   const edge = (y: number, style: string[] = []) => ({

@@ -1,9 +1,9 @@
-import { escapeSourceText, escapeXml } from '../engine/svg-text';
-import { edgeCasing } from '../layout/casings';
-import { edgeInkInGroup, type FilledBox } from '../layout/group-ink';
-import { arrowHead } from '../layout/markers';
-import type { MarkedPath } from '../layout/records';
-import { emptyStyle, type CompiledStyle } from './style-compiler';
+import { escapeSourceText, escapeXml } from '../../engine/svg-text';
+import { edgeCasing } from '../../layout/casings';
+import { edgeInkInGroup, type FilledBox } from '../../layout/group-ink';
+import { arrowHead } from '../../layout/markers';
+import type { MarkedPath } from '../../layout/records';
+import { emptyStyle, type CompiledStyle } from '../drawing/style-compiler';
 
 /** An edge as it is written: its path, and markers that are drawn already. */
 export interface EdgeParts {

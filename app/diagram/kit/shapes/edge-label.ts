@@ -1,8 +1,8 @@
-import { escapeSourceText } from '../engine/svg-text';
-import type { IconHook } from '../engine/type-module';
-import { drawBox } from './box-drawing';
-import { drawLabel } from './label-drawing';
-import type { LabelLayout } from './label-types';
+import { escapeSourceText } from '../../engine/svg-text';
+import type { IconHook } from '../../engine/type-module';
+import { drawBox } from '../drawing/box-drawing';
+import { drawLabel } from '../drawing/label-drawing';
+import type { LabelLayout } from '../drawing/label-types';
 
 const sidePadding = 4;
 

@@ -1,5 +1,5 @@
 import { shapePath, strokes } from './shape-geometry';
-import { path } from './svg-path';
+import { path } from '../drawing/svg-path';
 
 /** A sheet around (0, 0) whose top right corner is folded over. */
 export function foldedNote(

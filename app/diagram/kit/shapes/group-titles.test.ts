@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 
-import { fallbackMeasurer } from '../engine/measuring';
+import { fallbackMeasurer } from '../../engine/measuring';
 import { drawGroupTitle, indexRouteXs, placeGroupTitle, titleHitsEdge } from './group-titles';
-import { layoutLabel } from './label-layout';
+import { layoutLabel } from '../drawing/label-layout';
 
 const box = { x: 100, y: 100, w: 200, h: 100 };
 

@@ -1,8 +1,8 @@
-import { svgNum } from '../engine/svg-text';
-import type { IconHook } from '../engine/type-module';
-import type { Box, Route } from '../layout/records';
-import { drawLabel } from './label-drawing';
-import type { LabelLayout } from './label-types';
+import { svgNum } from '../../engine/svg-text';
+import type { IconHook } from '../../engine/type-module';
+import type { Box, Route } from '../../layout/records';
+import { drawLabel } from '../drawing/label-drawing';
+import type { LabelLayout } from '../drawing/label-types';
 
 /** Where edges pass: the x of every route point by its y, rounded. */
 export type RouteXs = Map<number, number[]>;

@@ -1,4 +1,4 @@
-import { drawBox } from './box-drawing';
+import { drawBox } from '../drawing/box-drawing';
 import {
   circle,
   circularInset,
@@ -9,7 +9,7 @@ import {
   strokes,
 } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
-import { path } from './svg-path';
+import { path } from '../drawing/svg-path';
 
 const ink = ' fill="var(--_l)"';
 

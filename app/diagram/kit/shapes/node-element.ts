@@ -1,5 +1,5 @@
-import { escapeSourceText, svgNum } from '../engine/svg-text';
-import { cssClassSuffix } from './style-attributes';
+import { escapeSourceText, svgNum } from '../../engine/svg-text';
+import { cssClassSuffix } from '../drawing/style-attributes';
 
 /** The author's classes of a node or group as an attribute's end; the "default" in front, which all have, is left out. */
 export const authorClasses = (cssClasses: string): string =>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import type { DiagramLink } from '../engine/type-module';
+import type { DiagramLink } from '../../engine/type-module';
 import { authorClasses, nodeElement } from './node-element';
 import { clickable, internalLink } from './node-links';
 

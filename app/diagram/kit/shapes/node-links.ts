@@ -1,7 +1,7 @@
-import { decodeEntities } from '../engine/entities';
-import { escapeSourceText, escapeXml } from '../engine/svg-text';
-import type { DiagramLink, RenderOptions } from '../engine/type-module';
-import { isSafeLink, linkRelAttr, wrapLink } from './safe-links';
+import { decodeEntities } from '../../engine/entities';
+import { escapeSourceText, escapeXml } from '../../engine/svg-text';
+import type { DiagramLink, RenderOptions } from '../../engine/type-module';
+import { isSafeLink, linkRelAttr, wrapLink } from '../drawing/safe-links';
 
 /** What a click on a node does and what resting on it tells. */
 export interface NodeClick {

@@ -1,4 +1,4 @@
-import { svgNum } from '../engine/svg-text';
+import { svgNum } from '../../engine/svg-text';
 import {
   around,
   circle,
@@ -12,7 +12,7 @@ import {
   strokes,
 } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
-import { path } from './svg-path';
+import { path } from '../drawing/svg-path';
 
 const round = { span: circularSpan, inset: circularInset };
 

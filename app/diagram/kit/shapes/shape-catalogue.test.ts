@@ -10,7 +10,7 @@ import {
   shapeSpan,
 } from './shape-catalogue';
 import { boxSide, clipToShape } from './shape-ends';
-import { canonicalShape, isShapeName } from './shape-names';
+import { canonicalShape, isShapeName } from '../keeping/shape-names';
 
 it.each([
   ['rect', 10, 21, { w: 48, h: 45, dy: 0 }],

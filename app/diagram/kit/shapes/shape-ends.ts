@@ -1,4 +1,4 @@
-import type { Box, Route, Side } from '../layout/records';
+import type { Box, Route, Side } from '../../layout/records';
 import { shapeInset } from './shape-catalogue';
 import { isUpright } from './shape-geometry';
 

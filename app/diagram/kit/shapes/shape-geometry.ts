@@ -1,8 +1,8 @@
-import { svgNum } from '../engine/svg-text';
-import type { Side } from '../layout/records';
-import { drawBox } from './box-drawing';
+import { svgNum } from '../../engine/svg-text';
+import type { Side } from '../../layout/records';
+import { drawBox } from '../drawing/box-drawing';
 import type { ShapeEntry, ShapeSize } from './shape-types';
-import { withRoundedCorners } from './style-attributes';
+import { withRoundedCorners } from '../drawing/style-attributes';
 
 /** The room between a label and the outline around it. */
 export const shapePadX = 18;

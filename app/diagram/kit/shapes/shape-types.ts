@@ -1,4 +1,4 @@
-import type { Side } from '../layout/records';
+import type { Side } from '../../layout/records';
 
 export interface ShapeSize {
   readonly w: number;

@@ -1,6 +1,6 @@
 import { around, isUpright, polygon, shapePath, strokes } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
-import { path } from './svg-path';
+import { path } from '../drawing/svg-path';
 
 /** A sheet of paper whose lower edge is a wave. */
 function sheet(w: number, h: number, fill: string): string {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { newCompoundEdge, type Box, type Route } from '../layout/records';
+import { newCompoundEdge, type Box, type Route } from '../../layout/records';
 import { endsBySide, spreadEnds } from './side-ends';
 
 it('spreads the ends that meet on one side', () => {

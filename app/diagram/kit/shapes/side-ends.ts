@@ -1,4 +1,4 @@
-import type { Box, CompoundEdge, Route, Side } from '../layout/records';
+import type { Box, CompoundEdge, Route, Side } from '../../layout/records';
 import { boxSide } from './shape-ends';
 import { isUpright } from './shape-geometry';
 

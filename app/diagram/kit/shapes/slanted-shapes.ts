@@ -1,8 +1,8 @@
-import { svgNum } from '../engine/svg-text';
-import { drawBox } from './box-drawing';
+import { svgNum } from '../../engine/svg-text';
+import { drawBox } from '../drawing/box-drawing';
 import { ellipticInset, isUpright, polygon, shapePath, strokes, withEnds } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
-import { path } from './svg-path';
+import { path } from '../drawing/svg-path';
 
 /** Edges meet the slanted sides in the middle; the others are shorter by the `cut` at both ends. */
 const slantSpan =

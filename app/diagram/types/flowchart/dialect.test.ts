@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { TokenReader } from '../../kit/token-reader';
+import { TokenReader } from '../../kit/reading/token-reader';
 import { flowchartDialect, type FlowDialect } from './dialect';
 import { lexFlowchart } from './lexer';
 import { FlowchartModel } from './model';

@@ -1,6 +1,6 @@
-import type { AccMode } from '../../kit/acc-statements';
-import type { CallbackMode } from '../../kit/callback-modes';
-import type { ShapeDataMode } from '../../kit/shape-data-modes';
+import type { AccMode } from '../../kit/reading/acc-statements';
+import type { CallbackMode } from '../../kit/reading/callback-modes';
+import type { ShapeDataMode } from '../../kit/reading/shape-data-modes';
 import { flowchartExpected, type ExpectedNames } from './expected';
 import { sharedTokenNames, token } from './tokens';
 

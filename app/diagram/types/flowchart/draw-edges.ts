@@ -1,7 +1,7 @@
 import type { IconHook } from '../../engine/type-module';
-import { drawArrowEdge } from '../../kit/edge-element';
-import { drawEdgeLabel } from '../../kit/edge-label';
-import { boxSide, clipToShape } from '../../kit/shape-ends';
+import { drawArrowEdge } from '../../kit/shapes/edge-element';
+import { drawEdgeLabel } from '../../kit/shapes/edge-label';
+import { boxSide, clipToShape } from '../../kit/shapes/shape-ends';
 import { edgePath } from '../../layout/edge-path';
 import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset, markerGaps } from '../../layout/markers';

@@ -1,22 +1,22 @@
 import { labelInkAttr } from '../../engine/colours';
 import { escapeSourceText, escapeXml } from '../../engine/svg-text';
 import type { DiagramLink, RenderOptions } from '../../engine/type-module';
-import { boxAttrs, drawBox, drawGroupBox, nodePaint } from '../../kit/box-drawing';
+import { boxAttrs, drawBox, drawGroupBox, nodePaint } from '../../kit/drawing/box-drawing';
 import {
   drawGroupTitle,
   placeGroupTitle,
   titleHitsEdge,
   type RouteXs,
-} from '../../kit/group-titles';
-import { iconSvg } from '../../kit/icon-drawing';
-import { drawLabel } from '../../kit/label-drawing';
-import { groupElement, nodeElement } from '../../kit/node-element';
-import { clickable, internalLink, isInternalLink } from '../../kit/node-links';
-import { allowedImage } from '../../kit/safe-links';
-import { drawShape, shapeHasBody } from '../../kit/shape-catalogue';
-import { circle } from '../../kit/shape-geometry';
-import { cssClassSuffix } from '../../kit/style-attributes';
-import { sanitizeSourceUrl } from '../../kit/url-cleaning';
+} from '../../kit/shapes/group-titles';
+import { iconSvg } from '../../kit/drawing/icon-drawing';
+import { drawLabel } from '../../kit/drawing/label-drawing';
+import { groupElement, nodeElement } from '../../kit/shapes/node-element';
+import { clickable, internalLink, isInternalLink } from '../../kit/shapes/node-links';
+import { allowedImage } from '../../kit/drawing/safe-links';
+import { drawShape, shapeHasBody } from '../../kit/shapes/shape-catalogue';
+import { circle } from '../../kit/shapes/shape-geometry';
+import { cssClassSuffix } from '../../kit/drawing/style-attributes';
+import { sanitizeSourceUrl } from '../../kit/keeping/url-cleaning';
 import { pictureSize, type NodeDrawing } from './sizes';
 
 const titleMargin = 8;

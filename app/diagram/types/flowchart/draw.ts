@@ -2,19 +2,19 @@ import { hasVisibleFill } from '../../engine/colours';
 import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import type { DiagramLink, Drawing, IconHook, RenderOptions } from '../../engine/type-module';
-import { layoutTitle } from '../../kit/diagram-titles';
-import { frameDrawing, layer } from '../../kit/drawing-frame';
-import { edgesLayerAttrs } from '../../kit/edge-element';
-import { indexRouteXs, type RouteXs } from '../../kit/group-titles';
-import { rememberLabels } from '../../kit/remembered-labels';
+import { layoutTitle } from '../../kit/drawing/diagram-titles';
+import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
+import { edgesLayerAttrs } from '../../kit/shapes/edge-element';
+import { indexRouteXs, type RouteXs } from '../../kit/shapes/group-titles';
+import { rememberLabels } from '../../kit/drawing/remembered-labels';
 import {
   labelWrapWidth,
   pickAutoDirection,
   pickNarrowLayout,
   unwrappedWidth,
-} from '../../kit/responsive-fitting';
-import { wrapSvgDocument } from '../../kit/svg-document';
-import { textOr } from '../../kit/type-settings';
+} from '../../kit/drawing/responsive-fitting';
+import { wrapSvgDocument } from '../../kit/drawing/svg-document';
+import { textOr } from '../../kit/keeping/type-settings';
 import { wrapCasings } from '../../layout/casings';
 import { compoundLayout, translateLayout } from '../../layout/compound-layout';
 import type { FilledBox } from '../../layout/group-ink';

@@ -1,7 +1,7 @@
 import { isSpaceCode } from '../../engine/character-tests';
-import { DirectionLines } from '../../kit/direction-lines';
-import { HandLexer } from '../../kit/hand-lexer';
-import { skipSpaces } from '../../kit/lexer-routines';
+import { DirectionLines } from '../../kit/reading/direction-lines';
+import { HandLexer } from '../../kit/reading/hand-lexer';
+import { skipSpaces } from '../../kit/reading/lexer-routines';
 import type { FlowDialect, FlowMode, LinkForm, LinkText } from './dialect';
 import { token } from './tokens';
 

@@ -1,4 +1,4 @@
-import { classDeclarations, StyleCopies } from '../../kit/style-classes';
+import { classDeclarations, StyleCopies } from '../../kit/keeping/style-classes';
 import { cutParentCycles } from '../../layout/nesting';
 import type { FlowchartModel } from './model';
 import type { FlowchartEdge, FlowchartSubgraph, FlowchartVertex } from './records';

@@ -1,10 +1,10 @@
-import { accRules, lastAccTokens, openAccStatement } from '../../kit/acc-statements';
-import { callbackRules, lastCallbackTokens } from '../../kit/callback-modes';
-import { closeMode, lexByModes, takeMatch, type LexerRules } from '../../kit/lexer-modes';
-import { findOrEnd } from '../../kit/lexer-routines';
-import { openShapeData, shapeDataRules } from '../../kit/shape-data-modes';
-import type { TokenArrays } from '../../kit/token-arrays';
-import { isUnicodeLetter } from '../../kit/unicode-letters';
+import { accRules, lastAccTokens, openAccStatement } from '../../kit/reading/acc-statements';
+import { callbackRules, lastCallbackTokens } from '../../kit/reading/callback-modes';
+import { closeMode, lexByModes, takeMatch, type LexerRules } from '../../kit/reading/lexer-modes';
+import { findOrEnd } from '../../kit/reading/lexer-routines';
+import { openShapeData, shapeDataRules } from '../../kit/reading/shape-data-modes';
+import type { TokenArrays } from '../../kit/reading/token-arrays';
+import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
 import { flowchartDialect, type FlowDialect, type FlowMode, type WordRule } from './dialect';
 import { commentPattern, FlowLexer, type Sign } from './flow-lexer';
 import { ellipseText, linkText, nodeText, trapezoidText } from './text-modes';

@@ -1,10 +1,14 @@
 import type { DataMap, DataValue } from '../../engine/config';
 import { DravikError } from '../../engine/dravik-error';
-import { cleanAccDescription, cleanAccTitle, type DocumentTexts } from '../../kit/document-texts';
-import { claimMembers, type GroupEntry } from '../../kit/group-members';
-import { dataEntry, readShapeData, shapeIn } from '../../kit/shape-data';
-import { defineStyleClasses, StyleCopies, type StyleClass } from '../../kit/style-classes';
-import { sanitizeSourceUrl } from '../../kit/url-cleaning';
+import {
+  cleanAccDescription,
+  cleanAccTitle,
+  type DocumentTexts,
+} from '../../kit/reading/document-texts';
+import { claimMembers, type GroupEntry } from '../../kit/keeping/group-members';
+import { dataEntry, readShapeData, shapeIn } from '../../kit/keeping/shape-data';
+import { defineStyleClasses, StyleCopies, type StyleClass } from '../../kit/keeping/style-classes';
+import { sanitizeSourceUrl } from '../../kit/keeping/url-cleaning';
 import { joinHalves, readArrow, readLinkStart, type Arrow } from './links';
 import type {
   FlowchartEdge,

@@ -1,6 +1,6 @@
 import { mapOffsetBack, matchEdits } from '../../engine/positions';
-import type { GroupEntry } from '../../kit/group-members';
-import { TokenReader } from '../../kit/token-reader';
+import type { GroupEntry } from '../../kit/keeping/group-members';
+import { TokenReader } from '../../kit/reading/token-reader';
 import { flowchartDialect, subgraphToken } from './dialect';
 import { lexFlowchart } from './lexer';
 import type { FlowchartModel } from './model';

@@ -1,13 +1,13 @@
 import type { DataMap } from '../../engine/config';
 import { StyleBits } from '../../engine/text-style';
 import type { RenderOptions } from '../../engine/type-module';
-import { emptyLabel, type LabelLayout } from '../../kit/label-types';
-import type { LabelMaker } from '../../kit/remembered-labels';
-import { labelWrapWidth, unwrappedWidth } from '../../kit/responsive-fitting';
-import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shape-catalogue';
-import { canonicalShape } from '../../kit/shape-names';
-import { compileStyles, type CompiledStyle } from '../../kit/style-compiler';
-import { aboveZero, numberUpTo, numberWithin } from '../../kit/type-settings';
+import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
+import type { LabelMaker } from '../../kit/drawing/remembered-labels';
+import { labelWrapWidth, unwrappedWidth } from '../../kit/drawing/responsive-fitting';
+import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shapes/shape-catalogue';
+import { canonicalShape } from '../../kit/keeping/shape-names';
+import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import { aboveZero, numberUpTo, numberWithin } from '../../kit/keeping/type-settings';
 import { clearCrossedGroupDirs, flowFinder } from '../../layout/nesting';
 import {
   isHorizontalDir,

@@ -1,5 +1,5 @@
-import type { GroupEntry } from '../../kit/group-members';
-import type { TokenReader } from '../../kit/token-reader';
+import type { GroupEntry } from '../../kit/keeping/group-members';
+import type { TokenReader } from '../../kit/reading/token-reader';
 import type { FlowDialect } from './dialect';
 import type { FlowchartModel } from './model';
 import { nodeBrackets } from './node-brackets';

@@ -1,5 +1,5 @@
 import { isSpaceCode } from '../../engine/character-tests';
-import { findOrEnd } from '../../kit/lexer-routines';
+import { findOrEnd } from '../../kit/reading/lexer-routines';
 import type { LinkText } from './dialect';
 import { commentPattern, type FlowLexer, type Sign } from './flow-lexer';
 import { token } from './tokens';

@@ -1,4 +1,4 @@
-import { tokenNumbers } from '../../kit/token-arrays';
+import { tokenNumbers } from '../../kit/reading/token-arrays';
 
 /** What messages call the tokens of flowcharts and their dialects; a dialect's own names follow these. */
 export const sharedTokenNames = [

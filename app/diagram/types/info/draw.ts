@@ -1,11 +1,11 @@
 import { measurerOf } from '../../engine/measuring';
 import type { Drawing, RenderOptions } from '../../engine/type-module';
-import { layoutTitle } from '../../kit/diagram-titles';
-import { frameDrawing } from '../../kit/drawing-frame';
-import { drawLabel } from '../../kit/label-drawing';
-import { layoutLabel } from '../../kit/label-layout';
-import { unwrappedWidth } from '../../kit/responsive-fitting';
-import { wrapSvgDocument } from '../../kit/svg-document';
+import { layoutTitle } from '../../kit/drawing/diagram-titles';
+import { frameDrawing } from '../../kit/drawing/drawing-frame';
+import { drawLabel } from '../../kit/drawing/label-drawing';
+import { layoutLabel } from '../../kit/drawing/label-layout';
+import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
+import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import type { InfoModel } from './model';
 
 /** The version of the engine that users are told. */

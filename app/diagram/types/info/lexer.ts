@@ -1,5 +1,5 @@
-import { documentTokens, hiddenTokens } from '../../kit/table-grammar';
-import { keywordToken, newlineToken } from '../../kit/table-tokens';
+import { documentTokens, hiddenTokens } from '../../kit/reading/table-grammar';
+import { keywordToken, newlineToken } from '../../kit/reading/table-tokens';
 
 export const infoTokens = [
   keywordToken('showInfo'),

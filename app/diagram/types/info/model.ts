@@ -1,4 +1,4 @@
-import type { DocumentTexts } from '../../kit/document-texts';
+import type { DocumentTexts } from '../../kit/reading/document-texts';
 
 /** A card that names the engine needs no more than its texts. */
 export interface InfoModel extends DocumentTexts {

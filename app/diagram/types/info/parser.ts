@@ -1,6 +1,11 @@
-import { endStatement, kindsOf, readDocumentText, skipLineBreaks } from '../../kit/table-grammar';
-import { tokenizeByTable } from '../../kit/table-tokenizer';
-import { TokenCursor } from '../../kit/token-cursor';
+import {
+  endStatement,
+  kindsOf,
+  readDocumentText,
+  skipLineBreaks,
+} from '../../kit/reading/table-grammar';
+import { tokenizeByTable } from '../../kit/reading/table-tokenizer';
+import { TokenCursor } from '../../kit/reading/token-cursor';
 import { infoTokens } from './lexer';
 import type { InfoModel } from './model';
 

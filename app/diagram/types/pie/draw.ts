@@ -3,14 +3,14 @@ import { measurerOf } from '../../engine/measuring';
 import { seriesInkAttr } from '../../engine/palette';
 import { escapeSourceText, svgNum } from '../../engine/svg-text';
 import type { Drawing, RenderOptions } from '../../engine/type-module';
-import { boxAttrs } from '../../kit/box-drawing';
-import { layoutTitle } from '../../kit/diagram-titles';
-import { frameDrawing, layer, type DrawingFrame } from '../../kit/drawing-frame';
-import { baselineShift, drawLabel } from '../../kit/label-drawing';
-import { labelWrapWidth, shrinkToMaxWidth } from '../../kit/responsive-fitting';
-import { wrapSvgDocument } from '../../kit/svg-document';
-import { seriesColor } from '../../kit/theme-variables';
-import { aboveZero, numberWithin } from '../../kit/type-settings';
+import { boxAttrs } from '../../kit/drawing/box-drawing';
+import { layoutTitle } from '../../kit/drawing/diagram-titles';
+import { frameDrawing, layer, type DrawingFrame } from '../../kit/drawing/drawing-frame';
+import { baselineShift, drawLabel } from '../../kit/drawing/label-drawing';
+import { labelWrapWidth, shrinkToMaxWidth } from '../../kit/drawing/responsive-fitting';
+import { wrapSvgDocument } from '../../kit/drawing/svg-document';
+import { seriesColor } from '../../kit/drawing/theme-variables';
+import { aboveZero, numberWithin } from '../../kit/keeping/type-settings';
 import {
   layoutPie,
   pointAt,

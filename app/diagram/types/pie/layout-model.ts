@@ -1,7 +1,7 @@
 import type { TextMeasurer } from '../../engine/text-style';
-import { layoutLabel } from '../../kit/label-layout';
-import type { LabelLayout } from '../../kit/label-types';
-import { unwrappedWidth } from '../../kit/responsive-fitting';
+import { layoutLabel } from '../../kit/drawing/label-layout';
+import type { LabelLayout } from '../../kit/drawing/label-types';
+import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import type { PieModel } from './model';
 
 /** Slices below this share are not drawn; their place stays empty. */

@@ -1,6 +1,6 @@
-import { documentTokens, hiddenTokens } from '../../kit/table-grammar';
-import type { TokenDef } from '../../kit/table-tokenizer';
-import { keywordToken, newlineToken, stringToken } from '../../kit/table-tokens';
+import { documentTokens, hiddenTokens } from '../../kit/reading/table-grammar';
+import type { TokenDef } from '../../kit/reading/table-tokenizer';
+import { keywordToken, newlineToken, stringToken } from '../../kit/reading/table-tokens';
 
 const colon: TokenDef<':'> = { name: ':', pattern: ':' };
 

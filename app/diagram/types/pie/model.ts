@@ -1,5 +1,5 @@
 import { DravikError } from '../../engine/dravik-error';
-import type { DocumentTexts } from '../../kit/document-texts';
+import type { DocumentTexts } from '../../kit/reading/document-texts';
 
 export interface PieModel extends DocumentTexts {
   readonly type: 'pie';

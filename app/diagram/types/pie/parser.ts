@@ -1,7 +1,12 @@
-import { endStatement, kindsOf, readDocumentText, skipLineBreaks } from '../../kit/table-grammar';
-import { tokenizeByTable } from '../../kit/table-tokenizer';
-import { TokenCursor } from '../../kit/token-cursor';
-import { unquoteString } from '../../kit/token-texts';
+import {
+  endStatement,
+  kindsOf,
+  readDocumentText,
+  skipLineBreaks,
+} from '../../kit/reading/table-grammar';
+import { tokenizeByTable } from '../../kit/reading/table-tokenizer';
+import { TokenCursor } from '../../kit/reading/token-cursor';
+import { unquoteString } from '../../kit/reading/token-texts';
 import { pieTokens } from './lexer';
 import { addSection, newPieModel, type PieModel } from './model';
 

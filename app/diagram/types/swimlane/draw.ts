@@ -1,10 +1,10 @@
 import { labelInkAttr } from '../../engine/colours';
 import { svgNum } from '../../engine/svg-text';
 import type { IconHook } from '../../engine/type-module';
-import { drawBox } from '../../kit/box-drawing';
-import { drawLabel } from '../../kit/label-drawing';
-import { groupElement } from '../../kit/node-element';
-import { cssClassSuffix } from '../../kit/style-attributes';
+import { drawBox } from '../../kit/drawing/box-drawing';
+import { drawLabel } from '../../kit/drawing/label-drawing';
+import { groupElement } from '../../kit/shapes/node-element';
+import { cssClassSuffix } from '../../kit/drawing/style-attributes';
 import { isHorizontalDir, type CompoundNode, type Direction } from '../../layout/records';
 import type { RendererVariant } from '../flowchart/draw';
 import type { NodeDrawing } from '../flowchart/sizes';

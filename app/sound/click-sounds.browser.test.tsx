@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
-import { clearPage, drawPage } from '../test-page';
+import { clearPage, drawPage } from '../styles/test-page';
 import { installSoundClickHook, soundCueFor } from './click-sounds';
 import { loadSounds, uiSound } from './ui-sound';
 

@@ -7,7 +7,7 @@ import { closeVault, openVault } from '../opening/open-vault';
 import { currentSession, endSession, vaultState, type VaultSession } from '../session';
 import { startVersions } from '../versions/start-versions';
 import { versionsStore } from '../versions/version-log';
-import { startDocuments, unsavedDocs } from './documents';
+import { startDocuments, unsavedDocs } from '../documents/documents';
 import { StormScreen } from './storm-screen';
 import { pass, vaultInWeather, wait, type Weather } from './storm-weather';
 import type { Letter } from './storm-words';

@@ -15,7 +15,7 @@ import {
 import { openSession } from '../session';
 import { commitVersion } from '../versions/commit';
 import { restoreVersion, versionsOf } from '../versions/version-texts';
-import { changeDoc } from './documents';
+import { changeDoc } from '../documents/documents';
 import type { Letter } from './storm-words';
 import { allText, anyScroll, letterOf, withWord, type StormWorld } from './storm-world';
 

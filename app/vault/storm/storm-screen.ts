@@ -1,6 +1,13 @@
 import type { Renames } from '../changes';
 import { openSession, type VaultSession } from '../session';
-import { closeDoc, editDoc, onDocReplaced, openDoc, saveDoc, type DocView } from './documents';
+import {
+  closeDoc,
+  editDoc,
+  onDocReplaced,
+  openDoc,
+  saveDoc,
+  type DocView,
+} from '../documents/documents';
 import { wait } from './storm-weather';
 import { anyScroll, journal, letterOf, withWord, type StormWorld } from './storm-world';
 

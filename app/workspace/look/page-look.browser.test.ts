@@ -1,11 +1,16 @@
 import { afterEach, expect, test } from 'vitest';
 
-import { editorPrefDefaults, editorPrefs, resetEditorSliders, setEditorPref } from './editor-prefs';
-import { takeOverOlderRecords } from './older-records';
+import {
+  editorPrefDefaults,
+  editorPrefs,
+  resetEditorSliders,
+  setEditorPref,
+} from '../editor-prefs';
+import { takeOverOlderRecords } from '../older-records';
 import { startPageLook } from './page-look';
-import { appSettings, restoreSettings } from './settings';
-import { shellStore, toggleTheme } from './shell-state';
-import { tabLayoutStore } from './tabs';
+import { appSettings, restoreSettings } from '../settings';
+import { shellStore, toggleTheme } from '../shell-state';
+import { tabLayoutStore } from '../tabs/tabs';
 
 const root = document.documentElement;
 let stop = () => {};

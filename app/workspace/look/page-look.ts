@@ -1,9 +1,9 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
 
-import { editorPrefDefaults, editorPrefs, editorSliders } from './editor-prefs';
+import { editorPrefDefaults, editorPrefs, editorSliders } from '../editor-prefs';
 import { fontStack } from './fonts';
-import { appSettings } from './settings';
-import { shellStore } from './shell-state';
+import { appSettings } from '../settings';
+import { shellStore } from '../shell-state';
 
 /** Keeps what the user chose for the look of the page on its root element, where style sheets find it. */
 export function startPageLook(): () => void {
