@@ -1,3 +1,4 @@
+import { isRecord } from './fields';
 import { onPageHide } from './page-life';
 
 const saveDelay = 150;
@@ -71,6 +72,3 @@ function joinMembers(saved: unknown, before: unknown, now: unknown, depth: numbe
   }
   return Object.fromEntries(joined);
 }
-
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

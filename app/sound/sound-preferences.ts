@@ -1,3 +1,5 @@
+import { fieldsOf } from '~/base/fields';
+
 import { soundPackNames } from './pack-names';
 
 /** What the user chose, as it is remembered. */
@@ -79,7 +81,7 @@ function readPrefs(
 ): Partial<SoundPrefs> {
   try {
     const saved: unknown = JSON.parse(storage?.getItem(key) ?? '{}');
-    const { pack, volume, enabled }: { readonly [field: string]: unknown } = Object(saved);
+    const { pack, volume, enabled } = fieldsOf(saved);
     return {
       pack: soundPackNames.find((name) => name === pack),
       ...(typeof volume === 'number' && { volume }),

@@ -1,3 +1,4 @@
+import { isRecord } from '~/base/fields';
 import { mergeText } from '~/base/line-merge';
 import { isPropertyLine, joinFrontMatter, parseFrontMatter } from '~/grammar/front-matter';
 
@@ -113,8 +114,7 @@ function mergeEach<Key>(
 }
 
 function membersOf(value: unknown): Map<string, unknown> | null {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null;
-  return new Map(Object.entries(value));
+  return isRecord(value) ? new Map(Object.entries(value)) : null;
 }
 
 /** The items of a list of records by their ids, null for any other list. */

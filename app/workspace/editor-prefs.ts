@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 /** The typography of scrolls, in the order in which its sliders are shown. */
@@ -102,8 +103,7 @@ export const editorPrefs = createStore(editorPrefDefaults, {
 
 /** Reads a saved record field by field: numbers are brought into their range, nonsense takes its default. */
 export function restoreEditorPrefs(saved: unknown): EditorPrefs {
-  const record: { readonly [Field in keyof EditorPrefs]?: unknown } =
-    typeof saved === 'object' && saved !== null ? saved : {};
+  const record = fieldsOf(saved);
   const within = (
     key: 'typewriterAt' | (typeof editorSliders)[number]['key'],
     min: number,

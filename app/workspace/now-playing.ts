@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 import { switchStage } from './stage-switch';
@@ -68,19 +69,14 @@ export function startNowPlaying(): () => void {
 }
 
 function readMessage(data: unknown): { readonly info: PlayingReport | null; readonly at: number } {
-  const message = typeof data === 'object' && data !== null ? data : {};
-  return {
-    info: 'info' in message && isReport(message.info) ? message.info : null,
-    at: 'at' in message && typeof message.at === 'number' ? message.at : Date.now(),
-  };
+  const { info, at } = fieldsOf(data);
+  return { info: isReport(info) ? info : null, at: typeof at === 'number' ? at : Date.now() };
 }
 
-const isReport = (info: unknown): info is PlayingReport =>
-  typeof info === 'object' &&
-  info !== null &&
-  ['source', 'song', 'title', 'about'].every(
-    (field) => typeof Reflect.get(info, field) === 'string',
-  );
+function isReport(info: unknown): info is PlayingReport {
+  const { source, song, title, about } = fieldsOf(info);
+  return [source, song, title, about].every((field) => typeof field === 'string');
+}
 
 export const isFlowPlaying = (): boolean => nowPlayingStore.get()?.source === 'Flow';
 

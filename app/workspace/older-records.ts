@@ -1,3 +1,5 @@
+import { fieldsOf, isRecord } from '~/base/fields';
+
 import { editorPrefs, restoreEditorPrefs, type EditorPrefs } from './editor-prefs';
 import { isModuleId, type ModuleId } from './modules';
 import { restoreLayouts, tabLayoutStore } from './tabs/tabs';
@@ -39,7 +41,7 @@ function takeOverWritingMenu(): void {
   if (localStorage.getItem('vesk-scroll-page-imported') !== null) return;
   localStorage.setItem('vesk-scroll-page-imported', '1');
   const older: unknown = JSON.parse(localStorage.getItem('vesk-writing-menu') ?? 'null');
-  if (typeof older !== 'object' || older === null) return;
+  if (!isRecord(older)) return;
   const found = Object.entries(older).flatMap(([name, value]) =>
     Object.hasOwn(writingMenuNames, name) ? [[writingMenuNames[name], value]] : [],
   );
@@ -55,11 +57,10 @@ export interface OlderDock {
 export function olderDock(): OlderDock | null {
   try {
     const shell: unknown = JSON.parse(localStorage.getItem('vesk-shell-v1') ?? 'null');
-    if (typeof shell !== 'object' || shell === null || !('rightModules' in shell)) return null;
-    if (!Array.isArray(shell.rightModules)) return null;
-    const modules = shell.rightModules.filter(isModuleId);
-    const last = 'rightActive' in shell ? shell.rightActive : null;
-    return { modules, active: modules.find((id) => id === last) ?? null };
+    const { rightModules, rightActive } = fieldsOf(shell);
+    if (!Array.isArray(rightModules)) return null;
+    const modules = rightModules.filter(isModuleId);
+    return { modules, active: modules.find((id) => id === rightActive) ?? null };
   } catch {
     return null;
   }

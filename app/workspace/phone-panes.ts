@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 export type PhonePane = 'left' | 'main' | 'right';
@@ -23,7 +24,7 @@ let isGoingBack = false;
 
 /** The side pane that the browser's present entry stands for. */
 function markedPane(): PhonePane | undefined {
-  const { vkPane }: { readonly vkPane?: unknown } = Object(history.state);
+  const { vkPane } = fieldsOf(history.state);
   return vkPane === 'left' || vkPane === 'right' ? vkPane : undefined;
 }
 
@@ -34,7 +35,7 @@ function leaveMark(): void {
 }
 
 function markHistory(pane: PhonePane): void {
-  const state = { ...Object(history.state), vkPane: pane };
+  const state = { ...fieldsOf(history.state), vkPane: pane };
   if (markedPane()) history.replaceState(state, '');
   else history.pushState(state, '');
 }

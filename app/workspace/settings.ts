@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 /** An entry of the rail: a stage, or a separator whose id begins with "sep:". */
@@ -43,8 +44,7 @@ const initial: SettingsRecord = {
 
 /** Reads a saved record field by field; what is missing or makes no sense takes its default. */
 export function restoreSettings(saved: unknown): SettingsRecord {
-  const record: { readonly [Field in keyof SettingsRecord]?: unknown } =
-    typeof saved === 'object' && saved !== null ? saved : {};
+  const record = fieldsOf(saved);
   return {
     triggers: typeof record.triggers === 'boolean' ? record.triggers : initial.triggers,
     font: fontName(record.font),
@@ -64,13 +64,10 @@ const fontName = (saved: unknown): string =>
 const characterGoal = (saved: unknown): number =>
   typeof saved === 'number' && saved > 0 ? Math.min(Math.round(saved), 1_000_000) : 0;
 
-const isRailSlot = (saved: unknown): saved is RailSlot =>
-  typeof saved === 'object' &&
-  saved !== null &&
-  'id' in saved &&
-  typeof saved.id === 'string' &&
-  'on' in saved &&
-  typeof saved.on === 'boolean';
+function isRailSlot(saved: unknown): saved is RailSlot {
+  const { id, on } = fieldsOf(saved);
+  return typeof id === 'string' && typeof on === 'boolean';
+}
 
 /** What the user chose in the settings of this device. */
 export const appSettings = createStore(initial, {

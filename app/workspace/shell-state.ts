@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 import type { ModuleId } from './modules';
@@ -44,8 +45,7 @@ export const shellStore = createStore(initial, { key: 'vesk-shell-v1', restore: 
 
 /** Reads a saved record field by field; what is missing or unknown here takes its default. */
 export function restoreShell(saved: unknown): ShellState {
-  const record: { readonly [Field in keyof ShellState]?: unknown } =
-    typeof saved === 'object' && saved !== null ? saved : {};
+  const record = fieldsOf(saved);
   const { stage, sideClosed, rightOpen, theme, panelHeight: height } = record;
   return {
     stage: isStageId(stage) ? stage : initial.stage,

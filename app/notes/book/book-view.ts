@@ -1,3 +1,4 @@
+import { fieldsOf, textsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import type { ProjectInfo } from '~/grammar/projects';
 import { switchStage } from '~/workspace/stage-switch';
@@ -32,15 +33,13 @@ const initial: QuestBookView = { view: 'today', project: null, type: null, folde
 export const questBookView = createStore(initial, { key: 'vesk-book-v1', restore });
 
 function restore(saved: unknown): QuestBookView {
-  const record: { readonly [Field in keyof QuestBookView]?: unknown } =
-    typeof saved === 'object' && saved !== null ? saved : {};
-  const { view, project, type, folded } = record;
+  const { view, project, type, folded } = fieldsOf(saved);
   const views = [...questBookViews.map(({ id }) => id), ...otherViews];
   return {
     view: views.find((id) => id === view) ?? initial.view,
     project: typeof project === 'string' ? project : null,
     type: typeof type === 'string' ? type : null,
-    folded: Array.isArray(folded) ? folded.filter((key) => typeof key === 'string') : [],
+    folded: textsOf(folded),
   };
 }
 

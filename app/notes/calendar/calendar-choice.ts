@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import { projectTitle, type ProjectInfo, type QuestPlacement } from '~/grammar/projects';
 
@@ -20,20 +21,15 @@ export const calendarView = createStore<CalendarChoice>(
 );
 
 function restoreChoice(saved: unknown): CalendarChoice {
-  const { scope, mode }: { readonly scope?: unknown; readonly mode?: unknown } =
-    typeof saved === 'object' && saved !== null ? saved : {};
+  const { scope, mode } = fieldsOf(saved);
   return { scope: restoreScope(scope), mode: mode === 'month' ? mode : 'week' };
 }
 
 function restoreScope(saved: unknown): CalendarScope {
-  if (typeof saved !== 'object' || saved === null || !('kind' in saved)) return everything;
-  const { kind } = saved;
+  const { kind, project, type } = fieldsOf(saved);
   if (kind === 'inbox' || kind === 'archive') return { kind };
-  if (kind !== 'project' || !('project' in saved) || typeof saved.project !== 'string') {
-    return everything;
-  }
-  const type = 'type' in saved && typeof saved.type === 'string' ? saved.type : null;
-  return { kind, project: saved.project, type };
+  if (kind !== 'project' || typeof project !== 'string') return everything;
+  return { kind, project, type: typeof type === 'string' ? type : null };
 }
 
 /** For screens: the chosen scope; all, when its project is not in this vault. */

@@ -1,4 +1,5 @@
 import { errorText } from '~/base/error-text';
+import { fieldsOf } from '~/base/fields';
 import { shortId } from '~/base/ids';
 import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
 import type { PlacedQuest } from '~/grammar/projects';
@@ -28,9 +29,8 @@ const trashFile = vaultJsonStore<QuestTrash>('.vesk/data/quest-trash.json', pars
 export const questTrashStore = trashFile.store;
 
 function parseTrash(json: unknown): QuestTrash {
-  if (typeof json !== 'object' || json === null) return new Map();
   return new Map(
-    Object.entries(json).flatMap(([id, value]: [string, unknown]) => {
+    Object.entries(fieldsOf(json)).flatMap(([id, value]) => {
       const entry = parseEntry(value);
       return entry ? [[id, entry] as const] : [];
     }),
@@ -38,9 +38,7 @@ function parseTrash(json: unknown): QuestTrash {
 }
 
 function parseEntry(value: unknown): QuestTrashEntry | null {
-  if (typeof value !== 'object' || value === null) return null;
-  const { path, line, block, title, deletedAt }: { [Field in keyof QuestTrashEntry]?: unknown } =
-    value;
+  const { path, line, block, title, deletedAt } = fieldsOf(value);
   if (typeof path !== 'string' || !Array.isArray(block)) return null;
   return {
     path,

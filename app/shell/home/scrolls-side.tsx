@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { expectedScreen } from '~/ui/lazy-screen';
@@ -26,10 +27,9 @@ const chosenTab = createStore<{ readonly tab: SideTab }>(
   { tab: 'tree' },
   {
     key: 'vesk-scroll-side-tab-v1',
-    restore: (saved, initial) => {
-      const id = typeof saved === 'object' && saved !== null && 'tab' in saved ? saved.tab : null;
-      return { tab: tabs.find((tab) => tab.id === id)?.id ?? initial.tab };
-    },
+    restore: (saved, initial) => ({
+      tab: tabs.find(({ id }) => id === fieldsOf(saved).tab)?.id ?? initial.tab,
+    }),
   },
 );
 

@@ -1,4 +1,5 @@
 import { errorText } from '~/base/error-text';
+import { fieldsOf, isRecord } from '~/base/fields';
 
 /** What a plug-in says of itself. */
 export interface ModeManifest {
@@ -32,15 +33,15 @@ export function parseModeManifest(folder: string, text: string): ReadManifest {
   } catch (error) {
     return refused(`manifest.json 을 읽지 못했어요 — ${errorText(error)}`);
   }
-  if (typeof json !== 'object' || json === null) {
+  if (!isRecord(json)) {
     return refused('manifest.json 을 읽지 못했어요 — 중괄호로 묶은 JSON 이 아니에요');
   }
   if ('apiVersion' in json) {
     return refused('옛 격리 모드(apiVersion) — 새 앱에서는 돌리지 않아요', true);
   }
-  const fields = new Map<string, unknown>(Object.entries(json));
+  const fields = fieldsOf(json);
   const field = (name: string, longest: number, otherwise = ''): string => {
-    const value = fields.get(name);
+    const value = fields[name];
     return (typeof value === 'string' && value.trim().slice(0, longest)) || otherwise;
   };
   const manifest = {
@@ -49,7 +50,7 @@ export function parseModeManifest(folder: string, text: string): ReadManifest {
     version: field('version', 40, '0.0.0'),
     author: field('author', 100),
     description: field('description', 400),
-    isDesktopOnly: fields.get('isDesktopOnly') === true,
+    isDesktopOnly: fields.isDesktopOnly === true,
   };
   return { manifest, legacy: false, error: null };
 }

@@ -1,5 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
+import { fieldsOf, textsOf } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
 import { byKorean } from '~/base/sorting';
 import { createStore } from '~/base/store';
@@ -31,13 +32,7 @@ export const modesStore = createStore(noModes);
 
 const enabledFile = vaultJsonStore(
   '.vesk/modes.json',
-  (json): { readonly enabled: readonly string[] } => {
-    const enabled: unknown =
-      typeof json === 'object' && json !== null && 'enabled' in json ? json.enabled : [];
-    return {
-      enabled: Array.isArray(enabled) ? enabled.filter((each) => typeof each === 'string') : [],
-    };
-  },
+  (json) => ({ enabled: textsOf(fieldsOf(json).enabled) }),
   { enabled: [] },
   { keepsBroken: true },
 );

@@ -1,3 +1,5 @@
+import { fieldsOf, type Fields } from '~/base/fields';
+
 import type { WorkerScope } from './worker-scope';
 
 // Shows what is told of coding agents' work while no page looks, and leads to it. The offline worker
@@ -20,18 +22,12 @@ self.addEventListener('push', (event) => {
   );
 });
 
-interface WorkMessage {
-  readonly kind?: unknown;
-  readonly title?: unknown;
-  readonly id?: unknown;
-}
-
 const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
-function readMessage(data: { json(): unknown } | null): WorkMessage | null {
+function readMessage(data: { json(): unknown } | null): Fields | null {
   try {
-    return Object(data?.json());
+    return fieldsOf(data?.json());
   } catch {
     return null;
   }
@@ -39,8 +35,7 @@ function readMessage(data: { json(): unknown } | null): WorkMessage | null {
 
 self.addEventListener('notificationclick', (event) => {
   event.notification.close();
-  const data: unknown = event.notification.data;
-  const url = typeof data === 'object' && data !== null && 'url' in data ? data.url : '/';
+  const { url = '/' } = fieldsOf(event.notification.data);
   event.waitUntil(showWindow(ownAddress(String(url))));
 });
 

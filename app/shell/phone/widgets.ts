@@ -1,3 +1,4 @@
+import { isRecord } from '~/base/fields';
 import { storeHolds } from '~/base/patience';
 import { phoneShell } from '~/base/phone-door';
 import { toDayKey } from '~/grammar/days';
@@ -28,8 +29,8 @@ export function startPhoneWidgets(): () => void {
 
 async function takeWidgetOpen(): Promise<void> {
   const asked = await phoneShell()?.request('takeOpen');
-  if (typeof asked !== 'object' || asked === null) return;
-  const { day, compose }: { readonly day?: unknown; readonly compose?: unknown } = asked;
+  if (!isRecord(asked)) return;
+  const { day, compose } = asked;
   const isDay = typeof day === 'string' && /^\d{4}-\d\d-\d\d$/.test(day);
   await storeHolds(vaultState, ({ phase }) => phase === 'ready');
   switchStage('calendar');

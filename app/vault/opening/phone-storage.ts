@@ -1,4 +1,5 @@
 import { appLog } from '~/base/app-log';
+import { isRecord } from '~/base/fields';
 import { phoneShell } from '~/base/phone-door';
 
 import { makeBridgeVault } from '../back-ends/bridge-vault';
@@ -19,8 +20,8 @@ export interface PhoneStorage {
 /** Nothing off the phone. */
 export async function phoneStorageStatus(): Promise<PhoneStorage | null> {
   const status = await phoneShell()?.request('storageStatus');
-  if (typeof status !== 'object' || status === null) return null;
-  const { supported, ready, base }: { readonly [Field in keyof PhoneStorage]?: unknown } = status;
+  if (!isRecord(status)) return null;
+  const { supported, ready, base } = status;
   return {
     supported: supported === true,
     ready: ready === true,

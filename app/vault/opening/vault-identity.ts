@@ -1,4 +1,5 @@
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
+import { isRecord, type Fields } from '~/base/fields';
 
 import { isAccountVaultId } from '../back-ends/account-vault';
 import type { Vault } from '../back-ends/back-end';
@@ -7,8 +8,6 @@ import { currentSession, vaultState, type VaultSession } from '../session';
 
 /** Says which vault of the account the folder is. */
 const identityPath = '.vesk/vault.json';
-
-type Fields = Readonly<Record<string, unknown>>;
 
 interface StoredIdentity {
   readonly fields: Fields;
@@ -23,15 +22,12 @@ async function readIdentity(vault: Vault): Promise<StoredIdentity> {
   const hash = await sha256Hex(bytes);
   try {
     const fields: unknown = JSON.parse(decodeUtf8(bytes).text);
-    if (isFields(fields)) return { fields, hash };
+    if (isRecord(fields)) return { fields, hash };
   } catch {
     // Told by the answer below.
   }
   return { fields: {}, hash, unreadable: bytes };
 }
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 async function writeIdentity(vault: Vault, stored: StoredIdentity, changes: Fields): Promise<void> {
   const { fields, hash, unreadable } = stored;

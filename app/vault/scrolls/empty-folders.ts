@@ -1,3 +1,4 @@
+import { fieldsOf, textsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import { legacyPath, paraRoots } from '~/grammar/places';
 import { pathsBelow } from '~/grammar/vault-paths';
@@ -15,13 +16,9 @@ const emptyFolders = createStore<EmptyFolders>(
   { key: 'vesk-scroll-empty-folders-v1', restore },
 );
 
-function restore(saved: unknown, initial: EmptyFolders): EmptyFolders {
-  if (typeof saved !== 'object' || saved === null || !('byVault' in saved)) return initial;
-  const lists = Object.entries(saved.byVault ?? {}).map(([key, folders]: [string, unknown]) => [
-    key,
-    Array.isArray(folders) ? folders.filter((folder) => typeof folder === 'string') : [],
-  ]);
-  return { byVault: Object.fromEntries(lists) };
+function restore(saved: unknown): EmptyFolders {
+  const lists = Object.entries(fieldsOf(fieldsOf(saved).byVault));
+  return { byVault: Object.fromEntries(lists.map(([key, folders]) => [key, textsOf(folders)])) };
 }
 
 const none: readonly string[] = [];

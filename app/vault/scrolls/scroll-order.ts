@@ -1,3 +1,4 @@
+import { fieldsOf, textsOf } from '~/base/fields';
 import { legacyFolders, legacyPath } from '~/grammar/places';
 import {
   fileNameOf,
@@ -26,14 +27,8 @@ const orderFile = vaultJsonStore<ScrollOrder>(
 export const scrollOrderStore = orderFile.store;
 
 function parseOrder(json: unknown): ScrollOrder {
-  if (typeof json !== 'object' || json === null || Array.isArray(json)) return new Map();
-  return new Map(
-    Object.entries(json).flatMap(([folder, names]: [string, unknown]) =>
-      Array.isArray(names)
-        ? [[folder, names.filter((name): name is string => typeof name === 'string')] as const]
-        : [],
-    ),
-  );
+  const lists = Object.entries(fieldsOf(json)).filter(([, names]) => Array.isArray(names));
+  return new Map(lists.map(([folder, names]) => [folder, textsOf(names)]));
 }
 
 /** The items in the user's order of the folder; those that it does not name follow as they were. */

@@ -1,3 +1,4 @@
+import { fieldsOf, isRecord } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 import type { VaultSession } from '../session';
@@ -104,10 +105,9 @@ function parseTexts(json: unknown): ReadonlyMap<string, string> {
 }
 
 function parseEntry(json: unknown): VersionEntry[] {
-  if (typeof json !== 'object' || json === null) return [];
-  const entry: { readonly [Field in keyof VersionEntry]?: unknown } = json;
-  if (typeof entry.changes !== 'object' || entry.changes === null) return [];
-  const changes = Object.entries(entry.changes).flatMap(([path, hashes]: [string, unknown]) => {
+  const entry = fieldsOf(json);
+  if (!isRecord(entry.changes)) return [];
+  const changes = Object.entries(entry.changes).flatMap(([path, hashes]) => {
     const [before, after]: readonly unknown[] = Array.isArray(hashes) ? hashes : [];
     return typeof before === 'string' && typeof after === 'string'
       ? [[path, [before, after]] as const]
@@ -115,7 +115,7 @@ function parseEntry(json: unknown): VersionEntry[] {
   });
   return [
     {
-      ...json,
+      ...entry,
       id: String(entry.id),
       at: typeof entry.at === 'number' ? entry.at : 0,
       message: typeof entry.message === 'string' ? entry.message : '',

@@ -1,5 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
+import { fieldsOf, textsOf } from '~/base/fields';
 import { byKorean } from '~/base/sorting';
 import type { Store } from '~/base/store';
 import { notice } from '~/ui/notices';
@@ -32,11 +33,10 @@ const file = vaultJsonStore<Appearance>(
 export const appearance: Store<Appearance> = file.store;
 
 export function parseAppearance(json: unknown): Appearance {
-  const { theme, snippets }: { readonly [Field in keyof Appearance]?: unknown } =
-    typeof json === 'object' && json !== null ? json : {};
+  const { theme, snippets } = fieldsOf(json);
   return {
     theme: typeof theme === 'string' && theme !== '' ? theme : null,
-    snippets: Array.isArray(snippets) ? snippets.filter((name) => typeof name === 'string') : [],
+    snippets: textsOf(snippets),
   };
 }
 

@@ -1,3 +1,4 @@
+import { fieldsOf, type Fields } from '~/base/fields';
 import { shortId } from '~/base/ids';
 
 import {
@@ -10,16 +11,14 @@ import {
 } from './tab-layout';
 import { moduleTabId, stageTabId } from './tab-ids';
 
-type Saved = Readonly<Record<string, unknown>>;
-
 // Names under which older layouts know the Flow stage.
 const flowTabAliases: readonly string[] = [moduleTabId('mode:flow/main'), moduleTabId('flow')];
 
 /** Makes a valid layout of whatever was stored, today's form and the two older ones included. */
 export function normalizeLayout(stored: unknown): TabLayout {
-  const saved = asRecord(stored);
+  const saved = fieldsOf(stored);
   const cols = savedColumns(saved);
-  const savedDock = asRecord(saved.dock);
+  const savedDock = fieldsOf(saved.dock);
   const dockGroups = savedGroups(savedDock.groups);
   const layout: TabLayout = {
     cols,
@@ -34,9 +33,9 @@ export function normalizeLayout(stored: unknown): TabLayout {
   return { ...layout, focus: savedFocus(saved.focus, mainGroups(layout)) };
 }
 
-function savedColumns(saved: Saved): readonly TabColumn[] {
+function savedColumns(saved: Fields): readonly TabColumn[] {
   const cols = asList(saved.cols).map((entry): TabColumn => {
-    const { id, size, groups } = asRecord(entry);
+    const { id, size, groups } = fieldsOf(entry);
     return { id: savedId(id), size: savedSize(size), groups: savedGroups(groups) };
   });
   const filled = cols.filter((column) => column.groups.length > 0);
@@ -51,7 +50,7 @@ function savedColumns(saved: Saved): readonly TabColumn[] {
 const savedGroups = (saved: unknown): readonly TabGroup[] => asList(saved).map(savedGroup);
 
 function savedGroup(saved: unknown): TabGroup {
-  const { id, open, active, size } = asRecord(saved);
+  const { id, open, active, size } = fieldsOf(saved);
   const tabs = savedIds(open);
   const shown = tabs.find((tab) => tab === currentId(active)) ?? tabs[0] ?? null;
   return { id: savedId(id), open: tabs, active: shown, size: savedSize(size) };
@@ -78,8 +77,5 @@ const savedId = (saved: unknown): string =>
   typeof saved === 'string' && saved !== '' ? saved : shortId();
 
 const savedSize = (saved: unknown): number => (typeof saved === 'number' && saved > 0 ? saved : 1);
-
-const asRecord = (saved: unknown): Saved =>
-  typeof saved === 'object' && saved !== null ? { ...saved } : {};
 
 const asList = (saved: unknown): readonly unknown[] => (Array.isArray(saved) ? saved : []);

@@ -1,3 +1,5 @@
+import { fieldsOf } from '~/base/fields';
+
 const payloadType = 'application/x-vesk-tab';
 const draggingClass = 'vk-tab-dragging';
 
@@ -28,10 +30,8 @@ export const isTabDrag = ({ dataTransfer }: DragEventLike): boolean =>
 export function readTabDrag({ dataTransfer }: DragEventLike): TabDrag | null {
   try {
     const payload: unknown = JSON.parse(dataTransfer?.getData(payloadType) ?? '');
-    if (typeof payload !== 'object' || payload === null) return null;
-    if (!('path' in payload) || typeof payload.path !== 'string') return null;
-    if (!('from' in payload) || typeof payload.from !== 'string') return null;
-    return { path: payload.path, from: payload.from };
+    const { path, from } = fieldsOf(payload);
+    return typeof path === 'string' && typeof from === 'string' ? { path, from } : null;
   } catch {
     return null;
   }

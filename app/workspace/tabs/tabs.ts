@@ -1,3 +1,4 @@
+import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import { vaultState } from '~/vault/session';
 
@@ -18,9 +19,7 @@ export const tabLayoutStore = createStore<StoredLayouts>(
 );
 
 export function restoreLayouts(saved: unknown): StoredLayouts {
-  const byVault =
-    typeof saved === 'object' && saved !== null && 'byVault' in saved ? saved.byVault : null;
-  const entries = Object.entries(byVault ?? {});
+  const entries = Object.entries(fieldsOf(fieldsOf(saved).byVault));
   return {
     byVault: Object.fromEntries(entries.map(([key, layout]) => [key, normalizeLayout(layout)])),
   };

@@ -1,0 +1,14 @@
+/** The named members of a value from outside, none of them checked yet. */
+export type Fields = Readonly<Partial<Record<string, unknown>>>;
+
+/** Whether the value has named members: no list, not null. */
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** The members of what was saved, sent or answered; none where it is no record. */
+export const fieldsOf = (value: unknown): Fields =>
+  isRecord(value) ? Object.assign(Object.create(null), value) : {};
+
+/** The texts of a list, without what else stands in it; none where it is no list. */
+export const textsOf = (value: unknown): readonly string[] =>
+  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
