@@ -1,9 +1,9 @@
-import { seededRandom } from '~/diagram/layout/seeded-random';
+import { mulberry32 } from '~/base/seeded-draws';
 import { journalPathOfDay } from '~/grammar/places';
 
 /** The scrolls of a vault by path. The same count gives the same vault every time. */
 export function seededVault(count: number): Map<string, string> {
-  const random = seededRandom(count);
+  const random = mulberry32(count);
   const names = Array.from({ length: count }, (_, index) => `${phrase(random, 2)} ${index + 1}`);
   const scrolls = new Map<string, string>();
   for (const [index, name] of names.entries()) {
@@ -15,7 +15,7 @@ export function seededVault(count: number): Map<string, string> {
 
 /** A scroll of exactly this many lines, of the kinds that people write. */
 export function scrollOfLines(lines: number): string {
-  const random = seededRandom(lines);
+  const random = mulberry32(lines);
   return Array.from({ length: lines }, () => line(random, ['다른 글'])).join('\n');
 }
 

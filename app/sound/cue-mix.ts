@@ -1,5 +1,6 @@
+import { fnv1a, mulberry32 } from '~/base/seeded-draws';
+
 import { oscillate } from './oscillator';
-import { hashText } from './treatments';
 import type { VoiceNote, VoicePlan } from './voice-plan';
 
 /** Gives a cue's samples one after the other, before they get their place between left and right. */
@@ -77,13 +78,8 @@ function createTone(note: VoiceNote, plan: VoicePlan, rate: number): (since: num
 
 /** Noise from -1 to 1 that is the same whenever the seed is. */
 function createNoise(seed: string): () => number {
-  let state = hashText(seed);
-  return () => {
-    state = (state + 1831565813) | 0;
-    let bits = Math.imul(state ^ (state >>> 15), state | 1);
-    bits ^= bits + Math.imul(bits ^ (bits >>> 7), bits | 61);
-    return ((bits ^ (bits >>> 14)) >>> 0) / 2 ** 31 - 1;
-  };
+  const draw = mulberry32(fnv1a(seed));
+  return () => draw() * 2 - 1;
 }
 
 /** Rustling paper, a brush, wood and a small bell, as far as the plan has them. */

@@ -1,3 +1,5 @@
+import { fnv1a } from '~/base/seeded-draws';
+
 import {
   bodyCues,
   brushCues,
@@ -188,16 +190,8 @@ export function transformNotes(
 }
 
 /** A number from 0 to 1 that depends on nothing but the text and the salt. */
-export const hashUnit = (text: string, salt: number): number => hashText(text, salt) / 0xffffffff;
-
-/** FNV-1a over the text's UTF-16 units, as an unsigned number of 32 bits. */
-export function hashText(text: string, salt = 0): number {
-  let hash = 2166136261 ^ salt;
-  for (let index = 0; index < text.length; index++) {
-    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
-  }
-  return hash >>> 0;
-}
+export const hashUnit = (text: string, salt: number): number =>
+  fnv1a(text, 2_166_136_261 ^ salt) / 0xffffffff;
 
 /** What a cue sounds of in the zen pack: every cue has its own lasting blend. */
 export const zenMaterials = (cue: string): Materials => ({

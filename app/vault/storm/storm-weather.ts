@@ -2,6 +2,8 @@ import { createHash } from 'node:crypto';
 
 import { vi } from 'vitest';
 
+import { mulberry32 } from '~/base/seeded-draws';
+
 import type { Vault } from '../back-ends/back-end';
 import type { MemoryVault } from '../back-ends/memory-vault';
 
@@ -14,13 +16,7 @@ export interface Luck {
 }
 
 export function makeLuck(seed: number): Luck {
-  let state = seed;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
-  };
+  const next = mulberry32(seed);
   const below = (end: number) => Math.floor(next() * end);
   return { chance: (share) => next() < share, below, pick: (items) => items[below(items.length)] };
 }
