@@ -50,7 +50,7 @@ const drawn = (input: string | object, options?: RenderOptions & ParseOptions): 
 describe('render', () => {
   it('draws with the source’s settings over the host’s, section by section', () => {
     const config = { kanban: { a: 1 }, other: 1 };
-    const source = '---\ntitle: T\nconfig: {kanban: {b: 2}}\n---\nkanban #quot; ';
+    const source = '---\ntitle: T\nconfig: {kanban: {b: 2}}\n---\nkanban #quot; .';
     expect(drawn(source, { config })).toEqual({ title: 'T', responsive: true, b: 2 });
     expect(drawn('kanban', { config })).toEqual({ responsive: true, a: 1 });
     expect(engine.render(source)).toMatchObject({

@@ -1,5 +1,4 @@
 import { configSection, isDataMap, toData, type DiagramConfig } from './config';
-import { detectDiagram, type Detection } from './detection';
 import { DravikError } from './dravik-error';
 import { decodeEntities } from './entities';
 import { guardNesting, withErrorContext } from './error-context';
@@ -9,9 +8,15 @@ import { paletteFor, withPalette } from './palette';
 import { parseContext } from './positions';
 import { makeSourceFinder, parserBody, preprocessSource } from './preparation';
 import { withIcons, withMath } from './render-hooks';
-import { typeLoaders } from './type-loaders';
-import type { ParseOptions, RenderOptions, RenderResult, TypeModule } from './type-module';
+import type {
+  Detection,
+  ParseOptions,
+  RenderOptions,
+  RenderResult,
+  TypeModule,
+} from './type-module';
 import { createTypeRegistry, type TypeLoaders, type TypeRegistry } from './type-registry';
+import { detectDiagram, typeLoaders } from './type-table';
 
 const defaultLimit = 50_000;
 const defaultMaxEdges = 5000;
@@ -147,7 +152,7 @@ function draw(record: ParseRecord, options: RenderOptions): RenderResult {
     icons: icons && ((name) => icons(decodeEntities(name))),
   };
   const drawing = withErrorContext(detection, () =>
-    withPalette(paletteFor(type, config), () =>
+    withPalette(paletteFor(diagram, config), () =>
       withMath(diagram.math ? options.math : undefined, () =>
         withIcons(used.icons, () => diagram.render(model, config, used)),
       ),

@@ -1,6 +1,6 @@
-import type { Detection } from './detection';
 import { DravikError } from './dravik-error';
 import { restoreEntityEscapes } from './entities';
+import type { Detection } from './type-module';
 
 /** Turns a call stack that ran out into a failure that the user understands. */
 export function guardNesting<Result>(step: () => Result, detection?: Detection): Result {

@@ -2,6 +2,7 @@ import { contrastInk, sanitizeColour } from './colours';
 import { configSection, type DataMap, type DataValue, type DiagramConfig } from './config';
 import { createScope } from './scope';
 import { escapeXml } from './svg-text';
+import type { TypeModule } from './type-module';
 
 /** The series colours that a theme gives one drawing. */
 export interface Palette {
@@ -16,35 +17,18 @@ const seriesCount = 8;
 
 const noPalette: Palette = { style: '', inks: [] };
 
-interface PaletteRule {
-  colours(theme: DataMap): readonly DataValue[];
-  /** The colours fill all slots by turns. */
-  readonly repeat?: boolean;
-}
-
-const numbered =
-  (name: string, first: number): PaletteRule['colours'] =>
-  (theme) =>
+/** The colours that a theme numbers, from `first` on. */
+export const numberedColours =
+  (name: string, first: number) =>
+  (theme: DataMap): readonly DataValue[] =>
     Array.from({ length: seriesCount }, (_, slot) => theme.get(`${name}${first + slot}`) ?? null);
 
-const rules: ReadonlyMap<string, PaletteRule> = new Map<string, PaletteRule>([
-  ['pie', { colours: numbered('pie', 1) }],
-  ['gitGraph', { colours: numbered('git', 0) }],
-  ['timeline', { colours: numbered('cScale', 0) }],
-  ['radar', { colours: numbered('cScale', 0) }],
-  ['treemap', { colours: numbered('cScale', 0) }],
-  ['mindmap', { colours: numbered('cScale', 1) }],
-  ['venn', { colours: (theme) => numbered('venn', 1)(theme).filter(Boolean), repeat: true }],
-  ['xychart', { colours: plotColours, repeat: true }],
-]);
+/** The colours by turns, until all series have one. */
+export const repeatedColours = (colours: readonly DataValue[]): readonly DataValue[] =>
+  Array.from({ length: seriesCount }, (_, slot) => colours[slot % colours.length] ?? null);
 
-function plotColours(theme: DataMap): readonly string[] {
-  const list = configSection(theme, 'xyChart').get('plotColorPalette');
-  return typeof list === 'string' ? splitAtCommas(list) : [];
-}
-
-/** Commas inside parentheses belong to a colour. */
-function splitAtCommas(list: string): readonly string[] {
+/** The colours of a list written with commas; those inside parentheses belong to a colour. */
+export function listedColours(list: string): readonly string[] {
   const parts = [''];
   let depth = 0;
   for (const char of list) {
@@ -56,14 +40,14 @@ function splitAtCommas(list: string): readonly string[] {
   return parts.map((part) => part.trim());
 }
 
-export function paletteFor(type: string, config: DiagramConfig): Palette {
-  const rule = rules.get(type);
-  const colours = rule?.colours(configSection(config, 'themeVariables')) ?? [];
-  if (!rule || colours.length === 0) return noPalette;
-
+export function paletteFor(
+  { themeColours }: Pick<TypeModule, 'themeColours'>,
+  config: DiagramConfig,
+): Palette {
+  const colours = themeColours?.(configSection(config, 'themeVariables')) ?? [];
   let style = '';
-  const inks = Array.from({ length: seriesCount }, (_, slot) => {
-    const colour = sanitizeColour(colours[rule.repeat ? slot % colours.length : slot]);
+  const inks = colours.slice(0, seriesCount).map((value, slot) => {
+    const colour = sanitizeColour(value);
     if (colour === undefined) return undefined;
     style += `;--dravik-series-${slot + 1}:${colour}`;
     return contrastInk(`;fill:${colour}`);

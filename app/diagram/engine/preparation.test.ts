@@ -54,6 +54,7 @@ describe('preprocessSource', () => {
       '<a'.repeat(100_000),
       `${'%%{ '.repeat(50_000)}`,
       `style${' style:#'.repeat(30_000)}`,
+      `pie${' '.repeat(200_000)}x`,
     ]) {
       parserBody(preprocessSource(source), false);
     }
@@ -69,6 +70,7 @@ describe('parserBody', () => {
     ['linkStyle 0 stroke:#333;', 'linkStyle 0 stroke:ō'],
     ['A["#quot;a#quot; #9829;"]', 'A[""a" ♥"]'],
     ['A["<span class="x" id="y">"]', `A["<span class='x' id='y'>"]`],
+    ['subgraph 서버 \t\n  A b\u3000\n \nend ', 'subgraph 서버\n  A b\n\nend'],
   ])('%s', (source, decoded) => {
     expect(decodeEntities(parserBody(preprocessSource(source), false))).toBe(`${decoded}\n`);
   });
@@ -76,7 +78,7 @@ describe('parserBody', () => {
 
 describe('makeSourceFinder', () => {
   const source =
-    '---\r\ntitle: a\r\n---\r\n%%{wrap}%%\r\n%% note\r\npie\r\nstyle A fill:#f9f;\r\n%% more\r\n#quot;A# <b c="d">!\r\n\r\n';
+    '---\r\ntitle: a\r\n---\r\n%%{wrap}%%\r\n%% note\r\npie \t\r\nstyle A fill:#f9f; \r\n%% more\r\n#quot;A# <b c="d">!\r\n\r\n';
 
   it.each([false, true])('finds every visible character (comments kept: %s)', (keepComments) => {
     const body = parserBody(preprocessSource(source), keepComments);

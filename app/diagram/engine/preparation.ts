@@ -49,7 +49,7 @@ export function preprocessSource(source: string, layers?: EditLayer[]): ParsedSo
 
 /** What a type's parser is given: the prepared text with its escapes protected, ending with a line feed. */
 export const parserBody = ({ text, withComments }: ParsedSource, keepComments: boolean): string =>
-  `${escapeEntities(keepComments ? withComments : text)}\n`;
+  `${escapeEntities(trimLineEnds(keepComments ? withComments : text))}\n`;
 
 /** Finds places of the parser's body in the source as the user sees it. Prepares it anew on the first question. */
 export function makeSourceFinder(source: string, keepComments: boolean): ParseContext['find'] {
@@ -59,7 +59,8 @@ export function makeSourceFinder(source: string, keepComments: boolean): ParseCo
     if (!layers) {
       layers = [];
       const { withComments } = preprocessSource(source, layers);
-      escapeEntities(keepComments ? withComments : removeComments(withComments, layers), layers);
+      const text = keepComments ? withComments : removeComments(withComments, layers);
+      escapeEntities(trimLineEnds(text, layers), layers);
     }
     return [shown, mapOffsetBack(layers, offset)];
   };
@@ -136,6 +137,16 @@ export function removeComments(text: string, layers?: EditLayer[]): string {
   const comments = text.includes('%%') ? commentLines(text) : [];
   const kept = removeSpans(text, comments, layers);
   return removeSpans(kept, [[0, kept.length - kept.trimStart().length, 0]], layers);
+}
+
+/** Nobody sees the blanks at a line's end, but grammars would read them. */
+function trimLineEnds(text: string, layers?: EditLayer[]): string {
+  const spans: Edit[] = [];
+  for (const { 0: blanks, index } of text.matchAll(/[^\S\n]+/g)) {
+    const end = index + blanks.length;
+    if (end === text.length || text.charAt(end) === '\n') spans.push([index, end, 0]);
+  }
+  return removeSpans(text, spans, layers);
 }
 
 function commentLines(text: string): EditLayer {

@@ -1,5 +1,11 @@
-import type { DiagramConfig } from './config';
+import type { DataMap, DataValue, DiagramConfig } from './config';
 import type { TextMeasurer } from './text-style';
+
+/** A diagram type, and the name of the language's variant that was found. */
+export interface Detection {
+  readonly type: string;
+  readonly mermaidType: string;
+}
 
 /** One diagram type: reads its own language into a model and draws that model. */
 export interface TypeModule<Model extends object = object> {
@@ -11,6 +17,8 @@ export interface TypeModule<Model extends object = object> {
   readonly math?: boolean;
   /** `parse` wants the comment lines. */
   readonly keepComments?: boolean;
+  /** The series colours that a source's theme variables set, in their order; `palette.ts` has what most types need. */
+  readonly themeColours?: (theme: DataMap) => readonly DataValue[];
   /**
    * `text` ends with a line feed and holds entity placeholders (`entities`); `lineOffset` counts the lines that
    * were cut off above it. Fails with a `DravikError`.
@@ -99,8 +107,4 @@ export interface DiagramLink {
   readonly internal: boolean;
 }
 
-export interface RenderResult extends Drawing {
-  readonly type: string;
-  /** The name of the language's variant that was detected. */
-  readonly mermaidType: string;
-}
+export interface RenderResult extends Drawing, Detection {}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { detectDiagram } from './detection';
+import { detectDiagram } from './type-table';
 
 it.each([
   ['flowchart-elk TD', 'flowchart', 'flowchart-elk'],

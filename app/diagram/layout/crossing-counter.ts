@@ -79,9 +79,14 @@ function crossingsBetween(
     }
   };
   for (const { below } of upper) {
-    const movable = below.places && canMove ? below.ends.filter(({ role }) => role) : [];
+    if (!below.places) {
+      pass(below.ends);
+      note(below.ends);
+      continue;
+    }
+    const movable = canMove ? below.ends.filter(({ role }) => role) : [];
     pass(movable);
-    for (const ends of below.places ?? [below.ends]) {
+    for (const ends of below.places) {
       const met = movable.length > 0 ? ends.filter(({ role }) => !role) : ends;
       pass(met);
       note(met);

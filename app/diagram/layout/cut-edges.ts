@@ -4,8 +4,12 @@ import type { Chain, EndSetting, LayerGraph } from './layer-graph';
 import { NodeKind, newLayoutNode } from './records';
 import type { LayoutEdge, LayoutGroups, LayoutNode } from './records';
 
-/** Beyond this, the longest edges take no part in the layout and are drawn straight. */
+/**
+ * Beyond this, the longest edges take no part in the layout and are drawn straight. Few nodes with that many long edges
+ * between them can't be drawn so that anybody follows the edges, and shouldn't keep the page waiting.
+ */
 const mostDummies = 20_000;
+const mostDummiesPerNode = 60;
 
 /** An edge as it will run in the drawing. */
 interface Course {
@@ -57,13 +61,14 @@ function tooLongEdges(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]
   const dummiesOf = ({ tail, head }: LayoutEdge) =>
     Math.abs((nodes[head]?.rank ?? 0) - (nodes[tail]?.rank ?? 0)) - 1;
   const tooLong = new Set<LayoutEdge>();
+  const most = Math.min(mostDummies, nodes.length * mostDummiesPerNode);
   let dummies = 0;
   for (const edge of edges) dummies += dummiesOf(edge);
-  if (dummies <= mostDummies) return tooLong;
+  if (dummies <= most) return tooLong;
   for (const edge of edges.toSorted((one, other) => dummiesOf(other) - dummiesOf(one))) {
     tooLong.add(edge);
     dummies -= dummiesOf(edge);
-    if (dummies <= mostDummies) break;
+    if (dummies <= most) break;
   }
   return tooLong;
 }

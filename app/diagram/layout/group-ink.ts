@@ -1,6 +1,7 @@
 import { contrastInk, fillOf } from '../engine/colours';
 import { flattenPath, pathTokens } from './path-points';
 import type { Point } from './route-points';
+import { segmentEntry } from './segment-entry';
 
 /** An edge that runs along a border within this distance doesn't enter the group. */
 const borderWidth = 0.5;
@@ -104,32 +105,10 @@ const isWithin = ({ x, y }: Point, [left, top, right, bottom]: Bounds) =>
 
 const areaOf = ({ box: [left, top, right, bottom] }: FilledBox) => (right - left) * (bottom - top);
 
-const lineEnters = (line: readonly Point[], box: Bounds) =>
-  line.some((from, at) => {
+function lineEnters(line: readonly Point[], [left, top, right, bottom]: Bounds): boolean {
+  const box = { x: (left + right) / 2, y: (top + bottom) / 2, w: right - left, h: bottom - top };
+  return line.some((from, at) => {
     const to = line[at + 1];
-    return to !== undefined && pieceEnters(from, to, box);
+    return to !== undefined && segmentEntry(box, from, to) <= 1;
   });
-
-/** Clips the piece by the sides of the box, one after the other, and asks whether anything is left. */
-function pieceEnters(from: Point, to: Point, [left, top, right, bottom]: Bounds): boolean {
-  const dx = to.x - from.x;
-  const dy = to.y - from.y;
-  const limits: readonly (readonly [number, number])[] = [
-    [-dx, from.x - left],
-    [dx, right - from.x],
-    [-dy, from.y - top],
-    [dy, bottom - from.y],
-  ];
-  let start = 0;
-  let end = 1;
-  for (const [step, room] of limits) {
-    if (step === 0) {
-      if (room < 0) return false;
-    } else if (step < 0) {
-      start = Math.max(start, room / step);
-    } else {
-      end = Math.min(end, room / step);
-    }
-  }
-  return start <= end;
 }

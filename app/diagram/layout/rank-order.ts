@@ -8,8 +8,8 @@ const mostSweeps = 24;
 /** A search ends after this many sweeps without a gain. */
 const patience = 4;
 const mostTransposePasses = 8;
-/** Graphs up to this size are searched more than once, and polished. */
-const smallGraph = 600;
+/** Graphs with so many nodes, dummies included, are searched more than once, and polished. */
+const smallGraph = 20_000;
 /** The smaller a graph, the more often it is searched; this many nodes are worth it beyond the second time. */
 const workForMore = 1200;
 const mostAttempts = 6;

@@ -73,14 +73,11 @@ describe('a sign offers', () => {
     ['|', '@', ['@유나서번트', '@아리서번트']],
     ['```\n|\n```', '!', []],
     ['가|', ' %', []],
-    ['|', '%마', ['마인드맵mindmap', '막대그래프xychart']],
-    ['|', '%', ['원그래프', '막대그래프', '연표', '마인드맵', '흐름도', '일정표', '칸반', '대화']],
+    ['|', '%흐', ['흐름도flowchart']],
   ])('in %j after %j: %j', async (text, typed, expected) => {
     write(text);
     await userEvent.keyboard(typed);
-    const found =
-      typed === '%' ? offered().map((offer) => offer.replace(/[a-z]+$/, '')) : offered();
-    expect(found).toEqual(expected);
+    expect(offered()).toEqual(expected);
   });
 });
 

@@ -108,14 +108,14 @@ it('ends a drawing whose block went while its type loaded', async () => {
 });
 
 it('says in place what is wrong', async () => {
-  open('```mermaid', 'pie', '"가" 3', '```', '```mermaid', 'gantt', '```');
+  open('```mermaid', 'pie', '"가" 3', '```', '```mermaid', 'Gantt', '```');
   const message =
     'Parse error on line 2:\n"가" 3\n----^\nExpecting token of type \':\' but found `3`.';
   await expect
     .poll(() => diagrams().map(({ textContent }) => textContent))
     .toEqual([
       `그림을 그리지 못했어요 — ${message}`,
-      '그림을 그리지 못했어요 — Diagram type "gantt" is not supported yet.',
+      '그림을 그리지 못했어요 — No diagram type detected for the given text.',
     ]);
   expect(diagrams().every((diagram) => diagram.classList.contains('is-error'))).toBe(true);
 });

@@ -98,7 +98,9 @@ async function draw(
   try {
     const { diagramEngine } = await import('~/diagram/engine/diagram-engine');
     if (removal.aborted) return;
-    const options = { zoom: false, onError: showError, onRender };
+    // Three columns of a board fit into a scroll.
+    const config = { kanban: { sectionWidth: 190 } };
+    const options = { zoom: false, config, onError: showError, onRender };
     const controller = await diagramEngine.mountAsync(container, source, options);
     if (removal.aborted) controller.destroy();
     else removal.addEventListener('abort', () => controller.destroy());

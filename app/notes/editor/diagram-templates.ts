@@ -1,12 +1,8 @@
 import type { OfferSource } from './offers';
 
+/** One diagram of each kind that people often draw. */
 const templates = [
   { label: '원그래프', kind: 'pie', lines: ['pie', '  "항목 하나" : 3', '  "항목 둘" : 2'] },
-  {
-    label: '막대그래프',
-    kind: 'xychart',
-    lines: ['xychart', '  x-axis ["월", "화", "수"]', '  bar [3, 5, 2]'],
-  },
   {
     label: '연표',
     kind: 'timeline',
@@ -41,6 +37,16 @@ const templates = [
     label: '대화',
     kind: 'sequence',
     lines: ['sequenceDiagram', '  나->>서번트: 안녕', '  서번트-->>나: 반가워'],
+  },
+  {
+    label: '시스템 구조',
+    kind: 'c4',
+    lines: [
+      'C4Context',
+      '  Person(user, "손님")',
+      '  System(shop, "가게")',
+      '  Rel(user, shop, "산다")',
+    ],
   },
 ];
 

@@ -18,10 +18,24 @@ export const drawBox = (
 export const nodePaint = (shapeStyle = ''): string =>
   ` fill="var(--_s)" stroke="var(--_b)"${shapeStyle}`;
 
-/** How groups are painted: they let what is under them through, unless the author sets a fill. */
-export const groupPaint = (shapeStyle = ''): string =>
-  ` fill="var(--_a)"${declaresFill(shapeStyle) ? '' : ' fill-opacity="0.5"'} stroke="var(--_b)"${shapeStyle}`;
+/**
+ * How groups are painted: they let what is under them through, unless the author sets a fill. On a fill of the author's
+ * around them they are a breath of the ink that reads there.
+ */
+export function groupPaint(shapeStyle = '', inkAround?: string): string {
+  const ground = inkAround ?? 'var(--_a)';
+  const opacity = inkAround === undefined ? 0.5 : inkWash;
+  const share = declaresFill(shapeStyle) ? '' : ` fill-opacity="${opacity}"`;
+  return ` fill="${ground}"${share} stroke="var(--_b)"${shapeStyle}`;
+}
+
+/** How much of a fill such a group covers. */
+export const inkWash = 0.08;
 
 /** The box of a group. */
-export const drawGroupBox = ({ x, y, w, h }: Readonly<Box>, shapeStyle = ''): string =>
-  drawBox(x - w / 2, y - h / 2, w, h, withRoundedCorners(groupPaint(shapeStyle)));
+export const drawGroupBox = (
+  { x, y, w, h }: Readonly<Box>,
+  shapeStyle = '',
+  inkAround?: string,
+): string =>
+  drawBox(x - w / 2, y - h / 2, w, h, withRoundedCorners(groupPaint(shapeStyle, inkAround)));

@@ -1,6 +1,7 @@
 import type { TextMeasurer } from '../../engine/text-style';
 import { fitMathLineHeights, labelOfLines } from './label-lines';
 import { isText, type LabelLayout, type LabelRun } from './label-types';
+import { fittingCount } from './plain-wrapping';
 
 /** Breaks the lines that are still wider than `maxWidth` between any two characters. */
 export function rewrapByChars(
@@ -15,6 +16,35 @@ export function rewrapByChars(
       : [line],
   );
   return fitMathLineHeights(labelOfLines(lines, layout.size, layout.lineHeight));
+}
+
+/** Where a long name may go on in the next line: "/v1/sessions/¦otp", "read_¦only". Numbers stay whole. */
+const afterSigns = /(?=\p{L}{2})(?<=[\p{L}\p{N}]{3}[-/\\_.,:;=&?+(]+)/u;
+
+/** Breaks the lines that are still wider than `maxWidth` behind signs, so that names stay readable. */
+export function rewrapAtSigns(
+  layout: LabelLayout,
+  measurer: TextMeasurer,
+  maxWidth: number,
+): LabelLayout {
+  if (layout.width <= maxWidth) return layout;
+  const lines = layout.lines.flatMap((line, index) => {
+    const [run] = line;
+    if ((layout.widths[index] ?? 0) <= maxWidth || !run || line.length > 1 || !isText(run)) {
+      return [line];
+    }
+    const widthOf = (text: string) => measurer.width(text, layout.size, run.style);
+    const texts: string[] = [];
+    for (const part of run.text.split(afterSigns)) {
+      const last = texts.at(-1);
+      if (last !== undefined && widthOf(last + part) <= maxWidth) texts.splice(-1, 1, last + part);
+      else texts.push(part);
+    }
+    return texts.map((text) => [{ ...run, text, width: widthOf(text) }]);
+  });
+  return lines.length === layout.lines.length
+    ? layout
+    : fitMathLineHeights(labelOfLines(lines, layout.size, layout.lineHeight));
 }
 
 function breakLine(
@@ -40,21 +70,20 @@ function breakLine(
       continue;
     }
     const widthOf = (text: string) => measurer.width(text, size, run.style);
-    for (const character of run.text) {
-      const last = line.at(-1);
-      const joined = last && isText(last) && last.style === run.style ? last : undefined;
-      const text = (joined?.text ?? '') + character;
-      const grown = widthOf(text);
-      const added = grown - (joined?.width ?? 0);
-      if (line.length > 0 && width + added > maxWidth) {
+    const characters = Array.from(run.text);
+    for (let start = 0; start < characters.length;) {
+      const end = start + fittingCount(characters, start, widthOf, maxWidth - width);
+      const text = characters.slice(start, end).join('');
+      const textWidth = widthOf(text);
+      // Not even one character fits behind what stands there.
+      if (line.length > 0 && width + textWidth > maxWidth) {
         startLine();
-        line.push({ ...run, text: character, width: widthOf(character) });
-        width = widthOf(character);
-      } else {
-        if (joined) line.pop();
-        line.push({ ...run, text, width: grown });
-        width += added;
+        continue;
       }
+      line.push({ ...run, text, width: textWidth });
+      width += textWidth;
+      start = end;
+      if (start < characters.length) startLine();
     }
   }
   if (line.length > 0) lines.push(line);

@@ -23,6 +23,7 @@ const layout = (text: string, markdown = false, maxWidth = 4000, style = 0) =>
 
 it.each([
   ['A<br/>B', [['A'], ['B']]],
+  ['충전</br>자료', [['충전'], ['자료']]],
   ['a<BR >\\n b\nc', [['a'], [], ['b'], ['c']]],
   ['C:\\New', [['C:\\New']]],
   ['  ', [['']]],

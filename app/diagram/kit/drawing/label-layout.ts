@@ -19,7 +19,7 @@ const placeholderCount = 6400;
 
 const formulas = /\$\$(.+?)\$\$/g;
 /** What breaks a line of a label: a tag, a written escape, or a line feed. */
-export const lineBreaks = /<[bB][rR]\s*\/?>|\\n|\n/;
+export const lineBreaks = /<\/?[bB][rR]\s*\/?>|\\n|\n/;
 /** A label without any of these is plain text. */
 const markupSigns = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/;
 const icons = /fa[bklrs]?:fa-[\w-]+/g;

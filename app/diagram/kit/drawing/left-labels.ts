@@ -1,4 +1,5 @@
 import { escapeXml, svgNum } from '../../engine/svg-text';
+import type { IconHook } from '../../engine/type-module';
 import {
   addFontAttrs,
   baselineShift,
@@ -6,12 +7,18 @@ import {
   drawLabel,
   fontAttrs,
 } from './label-drawing';
-import { labelLine } from './label-lines';
+import { labelLine, lineMidY } from './label-lines';
 import { isText, type LabelLayout, type LabelRun } from './label-types';
 
-/** Draws a label without formulas from its left top corner on. */
-export function drawLeftLabel(layout: LabelLayout, x: number, y: number, attrs: string): string {
-  const { lines, widths, size, lineHeight } = layout;
+/** Draws a label from its left top corner on. */
+export function drawLeftLabel(
+  layout: LabelLayout,
+  x: number,
+  y: number,
+  attrs: string,
+  icons?: IconHook,
+): string {
+  const { lines, widths, size } = layout;
   const common = commonLabelStyle(layout);
   const textAttrs = addFontAttrs(attrs, common);
   const drawRun = (run: LabelRun) => {
@@ -22,9 +29,15 @@ export function drawLeftLabel(layout: LabelLayout, x: number, y: number, attrs: 
 
   return lines
     .map((line, index) => {
-      const middle = y + (index + 0.5) * lineHeight;
+      const middle = y + lineMidY(layout, index);
       if (!line.every(isText)) {
-        return drawLabel(labelLine(layout, index), x + (widths[index] ?? 0) / 2, middle, attrs);
+        return drawLabel(
+          labelLine(layout, index),
+          x + (widths[index] ?? 0) / 2,
+          middle,
+          attrs,
+          icons,
+        );
       }
       const text = line.map(drawRun).join('');
       if (!text) return '';

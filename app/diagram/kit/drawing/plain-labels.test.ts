@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 
 import { fallbackMeasurer } from '../../engine/measuring';
 import type { TextMeasurer } from '../../engine/text-style';
+import { timeGrowth } from '../../engine/time-growth';
 import { rewrapByChars } from './character-wrapping';
 import { placeTitleAbove } from './diagram-titles';
 import { layoutLabel } from './label-layout';
@@ -51,6 +52,14 @@ it('breaks lines that stayed too wide between characters', () => {
   expect(textsOf(broken)).toEqual(['ab', 'cdef', 'g', 'h']);
   expect(broken).toMatchObject({ width: 40, height: 52 });
   expect(rewrapByChars(broken, square, 40)).toBe(broken);
+});
+
+it('breaks characters without a width quickly', () => {
+  const growth = timeGrowth(5000, (count) => {
+    const text = `abcdefgh${'\u200b'.repeat(count)}`;
+    return rewrapByChars(layoutLabel(text, false, fallbackMeasurer, 10, 40), fallbackMeasurer, 40);
+  });
+  expect(growth).toBeLessThan(9);
 });
 
 it.each([

@@ -12,7 +12,7 @@ export const layoutPlainLabel = (
   style: StyleBits = 0,
 ): LabelLayout =>
   layoutLabel(
-    text?.replace(/<(?!br\s*\/?>)/gi, '&lt;').replaceAll(':fa-', '&colon;fa-'),
+    text?.replace(/<(?!\/?br\s*\/?>)/gi, '&lt;').replaceAll(':fa-', '&colon;fa-'),
     false,
     measurer,
     size,

@@ -33,8 +33,8 @@ function wrapLine(line: string, widthOf: (text: string) => number, maxWidth: num
   return lines;
 }
 
-/** How many characters from `start` on fit; at least one. */
-function fittingCount(
+/** How many characters from `start` on fit into the width; at least one. */
+export function fittingCount(
   characters: readonly string[],
   start: number,
   widthOf: (text: string) => number,

@@ -16,14 +16,23 @@ interface Sized {
 const widthLimit = ({ maxWidth = 0 }: RenderOptions) => (maxWidth > 0 ? maxWidth : Infinity);
 
 /** Builds a second, narrower form when the first is too wide, and keeps it when it really is narrower. */
-export function pickNarrowLayout<Result extends Sized>(
+export const pickNarrowLayout = <Result extends Sized>(
   options: RenderOptions,
   build: (narrow: boolean) => Result,
+): Result => pickNarrowForm(options, 2, (form) => build(form > 0));
+
+/** The same for several forms, counted from 0, which are tried until one fits. */
+export function pickNarrowForm<Result extends Sized>(
+  options: RenderOptions,
+  forms: number,
+  build: (form: number) => Result,
 ): Result {
-  const normal = build(false);
-  if (normal.width <= widthLimit(options)) return normal;
-  const narrow = build(true);
-  return narrow.width < normal.width ? narrow : normal;
+  let best = build(0);
+  for (let form = 1; form < forms && best.width > widthLimit(options); form++) {
+    const narrower = build(form);
+    if (narrower.width < best.width) best = narrower;
+  }
+  return best;
 }
 
 /** The same for a form with another direction, which the author may not expect: it is tried only in narrow places. */

@@ -15,3 +15,7 @@ export function cssClassSuffix(classes: string): string {
   const names = classes.replace(/[^\w-]+/g, ' ').trim();
   return names && ` ${names}`;
 }
+
+/** The attributes that `compileStyles` gives texts, for one with a size of its own. */
+export const withoutFontSize = (attrs: string): string =>
+  attrs.replace(/(["; ])font-size:[^;"]*;/, '$1');

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 
+import { StyleBits } from '../../engine/text-style';
 import { cssClassSuffix, withRoundedCorners } from './style-attributes';
 import { compileStyles, emptyStyle } from './style-compiler';
 import { seriesColor } from './theme-variables';
@@ -24,13 +25,19 @@ it('turns declarations into attributes', () => {
   ).toMatchObject({
     shape: ' style="opacity:.5;"',
     text: ' style="fill:red;font-weight:700;font-style:italic;font-size:14px;opacity:.5;"',
-    bold: true,
-    italic: true,
+    bits: StyleBits.bold | StyleBits.italic,
     fontSize: 14,
   });
-  expect(compileStyles(['font-size:300px']).fontSize).toBeUndefined();
-  expect(compileStyles(['font-size:1em']).fontSize).toBeUndefined();
-  expect(compileStyles(['font-family:"a"']).text).toBe(' style="font-family:&quot;a&quot;;"');
+});
+
+it('writes only fonts whose texts can be measured', () => {
+  expect(compileStyles(['font-size:3em', 'font-family:Consolas, monospace'], 14)).toMatchObject({
+    text: ' style="font-size:42px;font-family:var(--_fm);"',
+    bits: StyleBits.monospace,
+    fontSize: 42,
+  });
+  const unknown = ['font-size:300px', 'font-size:large', 'font-family:"a"', 'letter-spacing:4px'];
+  expect(compileStyles(unknown)).toBe(emptyStyle);
 });
 
 it.each([

@@ -1,4 +1,6 @@
-import { controlCharPattern, escapeXml } from '../../engine/svg-text';
+import { controlCharPattern, escapeXml, svgNum } from '../../engine/svg-text';
+import { StyleBits } from '../../engine/text-style';
+import { monoFontVar } from './theme-variables';
 
 /** The author's style declarations as attribute texts. */
 export interface CompiledStyle {
@@ -9,8 +11,8 @@ export interface CompiledStyle {
   /** The same for texts. */
   readonly text: string;
   readonly stroke?: string | undefined;
-  readonly bold: boolean;
-  readonly italic: boolean;
+  /** Labels are laid out in this style and size, so that they fit what is drawn around them. */
+  readonly bits: StyleBits;
   readonly fontSize?: number | undefined;
 }
 
@@ -18,8 +20,7 @@ export const emptyStyle: CompiledStyle = {
   shape: '',
   line: '',
   text: '',
-  bold: false,
-  italic: false,
+  bits: 0,
 };
 
 const shapeProperties = new Set([
@@ -45,8 +46,6 @@ const textProperties = new Map([
   ['font-weight', 'font-weight'],
   ['font-style', 'font-style'],
   ['text-decoration', 'text-decoration'],
-  ['letter-spacing', 'letter-spacing'],
-  ['word-spacing', 'word-spacing'],
   ['opacity', 'opacity'],
 ]);
 
@@ -59,9 +58,10 @@ const largestFont = 200;
 
 /**
  * Turns declarations such as "fill:#f9f" into attribute texts. Later ones win. Unknown properties and values that could
- * reach beyond their declaration are left out.
+ * reach beyond their declaration are left out, and so are fonts whose texts can't be measured. `fontSize` is that of the
+ * text around, for sizes that are shares of it.
  */
-export function compileStyles(declarations: readonly string[]): CompiledStyle {
+export function compileStyles(declarations: readonly string[], fontSize = 16): CompiledStyle {
   const shape = new Map<string, string>();
   const text = new Map<string, string>();
   for (const declaration of declarations) {
@@ -77,7 +77,8 @@ export function compileStyles(declarations: readonly string[]): CompiledStyle {
       .trim();
     if (!value || unsafeValue.test(value)) continue;
     if (isShape) shape.set(property, value);
-    if (textProperty !== undefined) text.set(textProperty, value);
+    const textValue = textProperty && measurable(textProperty, value, fontSize);
+    if (textValue) text.set(textProperty, textValue);
   }
   if (shape.size === 0 && text.size === 0) return emptyStyle;
 
@@ -89,10 +90,20 @@ export function compileStyles(declarations: readonly string[]): CompiledStyle {
     line: styleAttribute(line),
     text: styleAttribute(text),
     stroke: shape.get('stroke'),
-    bold: isBold(text.get('font-weight')),
-    italic: text.get('font-style') === 'italic',
-    fontSize: pixels(text.get('font-size')),
+    bits:
+      (isBold(text.get('font-weight')) ? StyleBits.bold : 0) |
+      (text.get('font-style') === 'italic' ? StyleBits.italic : 0) |
+      (text.has('font-family') ? StyleBits.monospace : 0),
+    fontSize: text.has('font-size') ? Number.parseFloat(text.get('font-size') ?? '') : undefined,
   };
+}
+
+/** The value as it is drawn; nothing for a font that the measurer doesn't know. */
+function measurable(property: string, value: string, fontSize: number): string | undefined {
+  if (property === 'font-family') return /\bmonospace\b/i.test(value) ? monoFontVar : undefined;
+  if (property !== 'font-size') return value;
+  const size = pixels(value, fontSize);
+  return size === undefined ? undefined : `${svgNum(size)}px`;
 }
 
 function styleAttribute(declarations: ReadonlyMap<string, string>): string {
@@ -103,7 +114,10 @@ function styleAttribute(declarations: ReadonlyMap<string, string>): string {
 
 const isBold = (weight = '') => weight === 'bold' || weight === 'bolder' || Number(weight) >= 600;
 
-function pixels(size = ''): number | undefined {
-  const number = Number(/^([\d.]+)(?:px)?$/.exec(size)?.[1]);
-  return number > 0 && number <= largestFont ? number : undefined;
+function pixels(size: string, fontSize: number): number | undefined {
+  const [, number, unit] = /^([\d.]+)(px|pt|em|%)?$/.exec(size.toLowerCase()) ?? [];
+  const scale =
+    unit === 'em' ? fontSize : unit === '%' ? fontSize / 100 : unit === 'pt' ? 4 / 3 : 1;
+  const length = Number(number) * scale;
+  return length > 0 && length <= largestFont ? length : undefined;
 }

@@ -1,7 +1,9 @@
+import { cleanAccDescription, cleanAccTitle, type DocumentTexts } from './document-texts';
 import type { HandLexer } from './hand-lexer';
 import { lineValue, valueUpTo, type AnyLexer, type LexerRules } from './lexer-modes';
 import { findOrEnd, lineEndAt, matchesWordAt, skipSpaces } from './lexer-routines';
 import { addToken, type TokenArrays } from './token-arrays';
+import type { TokenReader } from './token-reader';
 
 // "accTitle: …", "accDescr: …" and "accDescr { … }" give tokens of five kinds, whose numbers follow each other from a
 // `base` on: the title's keyword and value, the description's keyword and value, and its block, which has no keyword.
@@ -74,5 +76,19 @@ export function openAccStatement<Mode extends string>(
   if (isBlock) lexer.at = value;
   else lexer.emit(isTitle ? base : base + 2, value);
   lexer.enter(isBlock ? 'accDescrBlock' : isTitle ? 'accTitle' : 'accDescr');
+  return true;
+}
+
+/** Takes the tokens of a statement and keeps what it says; false when none stands here. */
+export function readAccStatement(reader: TokenReader, texts: DocumentTexts, base: number): boolean {
+  if (reader.accept(base)) {
+    texts.accTitle = cleanAccTitle(reader.expect(base + 1).trim());
+  } else if (reader.accept(base + 2)) {
+    texts.accDescr = cleanAccDescription(reader.expect(base + 3).trim());
+  } else if (reader.kind === base + 4) {
+    texts.accDescr = cleanAccDescription(reader.take().trim());
+  } else {
+    return false;
+  }
   return true;
 }

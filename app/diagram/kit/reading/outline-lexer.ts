@@ -4,6 +4,7 @@ import {
   lexByModes,
   lineValue,
   takeMatch,
+  type AnyLexer,
   valueUpTo,
   type LexerRules,
 } from './lexer-modes';
@@ -40,16 +41,24 @@ type Rules = LexerRules<HandLexer<Mode>>;
 
 const token = outlineToken;
 
-/** Cuts an outline into tokens. `header` is the word that it begins with, in lower case. */
-export function lexOutline(text: string, header: string, withShapeData: boolean): TokenArrays {
+/** A language that is written as an outline. */
+export interface OutlineDialect {
+  /** The diagram type, which is also the word that its sources begin with, in lower case. */
+  readonly type: string;
+  /** "@{ … }" may stand behind nodes. */
+  readonly shapeData?: boolean;
+}
+
+/** Cuts an outline into tokens. */
+export function lexOutline(text: string, { type, shapeData = false }: OutlineDialect): TokenArrays {
   const rules: Readonly<Record<Mode, Rules>> = {
     line: (lexer) =>
-      (withShapeData && openShapeData(lexer, token.SHAPE_DATA)) ||
-      takeSpace(lexer) ||
-      takeHeader(lexer, header) ||
+      (shapeData && openShapeData(lexer, token.SHAPE_DATA)) ||
+      takeSpace(lexer, token) ||
+      takeHeader(lexer, type) ||
       openDecoration(lexer) ||
       openDescription(lexer) ||
-      takeMatch(lexer, token.NODE_ID, withShapeData ? boardId : mapId),
+      takeMatch(lexer, token.NODE_ID, shapeData ? boardId : mapId),
     description: descriptionRules,
     quoted: valueUpTo('"', token.NODE_DESCR),
     markdown: (lexer) =>
@@ -73,8 +82,11 @@ const boardId = /[^()[{}\n@]+/y;
 const markdownText = /[^`"]+/y;
 const className = lineValue(token.CLASS);
 
-/** Indentation, line breaks, empty lines and comments. */
-function takeSpace(lexer: HandLexer<Mode>): boolean {
+/** Takes indentation, line breaks, empty lines and comments as tokens of these kinds. */
+export function takeSpace(
+  lexer: AnyLexer,
+  token: Readonly<Record<'SPACELINE' | 'SPACELIST' | 'NL', number>>,
+): boolean {
   const { text, at } = lexer;
   const end = skipSpaces(text, at);
   if (text.startsWith('%%', end)) {

@@ -1,17 +1,18 @@
 import { expect, it } from 'vitest';
 
+import type { OutlineDialect } from './outline-lexer';
 import { parseOutline } from './outline-parser';
 import { outlineShape } from './outline-shape';
 
 /** What the builder is told, one line a call. */
-function outline(text: string, kanban = false): string[] {
+function outline(text: string, dialect: OutlineDialect = { type: 'mindmap' }): string[] {
   const calls: string[] = [];
   const builder = {
     getType: outlineShape,
     addNode: (...node: readonly unknown[]) => calls.push(node.join('|')),
     decorateNode: (decoration: object) => calls.push(JSON.stringify(decoration)),
   };
-  parseOutline(text, builder, kanban);
+  parseOutline(text, builder, dialect);
   return calls;
 }
 
@@ -33,7 +34,8 @@ it.each([
 });
 
 it('reads the data behind the nodes of a board', () => {
-  expect(outline('kanban\ntask@{ priority: \'High\' }\nt[T]@{ label: "a\n   b}" }', true)).toEqual([
+  const source = 'kanban\ntask@{ priority: \'High\' }\nt[T]@{ label: "a\n   b}" }';
+  expect(outline(source, { type: 'kanban', shapeData: true })).toEqual([
     "0|task|task|0| priority: 'High' ",
     '0|t|T|2| label: "a<br/>b}" ',
   ]);

@@ -1,4 +1,9 @@
-import { lexOutline, outlineToken as token, outlineTokenNames } from './outline-lexer';
+import {
+  lexOutline,
+  outlineToken as token,
+  outlineTokenNames,
+  type OutlineDialect,
+} from './outline-lexer';
 import { OutlineShape } from './outline-shape';
 import { TokenReader } from './token-reader';
 
@@ -21,12 +26,12 @@ const lineEnd = ['SPACELINE', 'NL', 'EOF'];
 const nodeStart = ['ICON', 'CLASS', 'NODE_DSTART', 'NODE_ID'];
 const lineEndKinds: readonly number[] = [token.SPACELINE, token.NL, token.EOF];
 
-/** Reads an indented outline with one node a line: a mind map, or a `kanban` board. */
-export function parseOutline(text: string, builder: OutlineBuilder, kanban = false): void {
-  const type = kanban ? 'kanban' : 'mindmap';
+/** Reads an indented outline with one node a line, such as a mind map or a board. */
+export function parseOutline(text: string, builder: OutlineBuilder, dialect: OutlineDialect): void {
+  const { type } = dialect;
   const header = type.toUpperCase();
   const language = { type, names: outlineTokenNames(header), invalid: token.INVALID };
-  const reader = new TokenReader(lexOutline(text, type, kanban), language, text);
+  const reader = new TokenReader(lexOutline(text, dialect), language, text);
 
   const isSpaced = reader.kind === token.SPACELINE;
   if (isSpaced) reader.skip(token.SPACELINE, token.NL);
@@ -35,7 +40,7 @@ export function parseOutline(text: string, builder: OutlineBuilder, kanban = fal
   const breaks = reader.accept(token.NL) ? ['SPACELINE'] : ['SPACELINE', 'NL'];
   let statementStart = [...breaks, 'SPACELIST', ...nodeStart];
   do {
-    readStatement(reader, builder, statementStart, kanban ? ['SHAPE_DATA'] : []);
+    readStatement(reader, builder, statementStart, dialect.shapeData ? ['SHAPE_DATA'] : []);
     reader.index++;
     reader.skip(token.NL, token.EOF);
     statementStart = [...lineEnd, 'SPACELIST', ...nodeStart];

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 
+import { timeGrowth } from '../../engine/time-growth';
 import type { DocumentTexts } from './document-texts';
 import {
   endStatement,
@@ -14,6 +15,7 @@ import {
   accTitleToken,
   keywordToken,
   newlineToken,
+  numberToken,
   stringToken,
   titleTokenExcept,
 } from './table-tokens';
@@ -32,11 +34,11 @@ const table = [
   name,
 ];
 
-const cursorOf = (text: string) =>
-  new TokenCursor(tokenizeByTable(text, table, 'pie'), table, 'pie');
+const cursorOf = (text: string, tokens: readonly TokenDef[] = table) =>
+  new TokenCursor(tokenizeByTable(text, tokens, 'pie'), tokens, 'pie');
 
-function tokensOf(text: string): string[] {
-  const cursor = cursorOf(text);
+function tokensOf(text: string, table?: readonly TokenDef[]): string[] {
+  const cursor = cursorOf(text, table);
   const tokens: string[] = [];
   while (cursor.kind >= 0) tokens.push(`${cursor.name} ${cursor.take()}`);
   return tokens;
@@ -52,6 +54,25 @@ it.each([
   ['accDescr: b {%% c', ['ACC_DESCR accDescr: b {']],
 ])('cuts %j', (text, tokens) => {
   expect(tokensOf(text)).toEqual(tokens);
+});
+
+it.each([
+  ['0 12 007.5 12.25', 'N 0|N 12|N 007.5|N 12.25'],
+  ['007', 'N 0|N 0|N 7'],
+  ['1.23.4', 'N 1.2|N 3.4'],
+  ['-1-2.5', 'N -1|N -2.5'],
+])('reads the numbers of %j', (text, tokens) => {
+  const numbers = [numberToken('N', { signed: true }), ...hiddenTokens];
+  expect(tokensOf(text, numbers).join('|')).toBe(tokens);
+});
+
+it('finds decimals among whole numbers, and long runs of digits quickly', () => {
+  const numbers = [numberToken('DECIMAL', { whole: false }), name, ...hiddenTokens];
+  expect(tokensOf('1.5 15 1.23', numbers)).toEqual(['DECIMAL 1.5', 'NAME 15', 'DECIMAL 1.23']);
+  const growth = timeGrowth(10_000, (length) =>
+    tokenizeByTable('0'.repeat(length), [numberToken('N')], 'pie'),
+  );
+  expect(growth).toBeLessThan(9);
 });
 
 it('gives up blocks that are never closed', () => {

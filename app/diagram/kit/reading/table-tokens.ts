@@ -1,3 +1,4 @@
+import { isDigitCode } from '../../engine/character-tests';
 import type { TokenDef, TokenMatcher } from './table-tokenizer';
 
 /** The rest of the line; a comment at its end doesn't belong to it. */
@@ -22,6 +23,50 @@ export const keywordToken = <const Word extends string>(word: Word): TokenDef<Wo
   pattern: new RegExp(`${word}(?=%%|\\s|$)`),
   first: word.charAt(0),
 });
+
+/**
+ * A number without an exponent: "0", "12" or "007.5". Where another point follows it ends a digit earlier, so that it is
+ * an error. `signed` allows a minus; without `whole` it must have decimals, and may end before any sign.
+ */
+export const numberToken = <const Name extends string>(
+  name: Name,
+  { signed = false, whole = true } = {},
+): TokenDef<Name> => ({
+  name,
+  first: signed ? '-0123456789' : '0123456789',
+  scanner: () => numberScanner(signed, whole),
+});
+
+const wholeNumber = /(?:0|[1-9]\d*)(?!\.)/y;
+
+function numberScanner(signed: boolean, whole: boolean): TokenMatcher {
+  const wholeRunEnd = digitRuns();
+  const decimalsEnd = digitRuns();
+  return (source, at) => {
+    const start = signed && source.charAt(at) === '-' ? at + 1 : at;
+    const point = wholeRunEnd(source, start);
+    if (point > start && source.charAt(point) === '.') {
+      const end = decimalsEnd(source, point + 1);
+      const last = whole && source.charAt(end) === '.' ? end - 1 : end;
+      if (last > point + 1) return last;
+    }
+    wholeNumber.lastIndex = start;
+    return whole && wholeNumber.test(source) ? wholeNumber.lastIndex : -1;
+  };
+}
+
+/** Finds the end of a run of digits, and remembers it for the places in that run: thousands may be asked one by one. */
+function digitRuns(): (source: string, at: number) => number {
+  let start = 0;
+  let end = 0;
+  return (source, at) => {
+    if (at < start || at >= end) {
+      start = end = at;
+      while (isDigitCode(source.charCodeAt(end))) end++;
+    }
+    return end;
+  };
+}
 
 /**
  * A title statement for languages with names of their own: where `name` matches right after the bare word "title",

@@ -34,7 +34,7 @@ export function edgeElement(edge: EdgeParts): string {
 /** The layer of all edges, which gives them their colour. */
 export const edgesLayerAttrs = ' fill="none" stroke="var(--_l)" stroke-linecap="round"';
 
-export interface ArrowEdge extends Omit<EdgeParts, 'd' | 'markers' | 'ink'> {
+export interface ArrowEdge extends Omit<EdgeParts, 'd' | 'markers'> {
   readonly path: MarkedPath & { readonly tokens?: readonly number[] };
   /** The names of the markers; "none" for none. */
   readonly startKind: string;
@@ -51,12 +51,13 @@ export function drawArrowEdge(
 ): { readonly casing: string; readonly edge: string } {
   const { path, startKind, endKind, style = emptyStyle, thick } = edge;
   const { d, sx, sy, sdx, sdy, ex, ey, edx, edy, tokens } = path;
-  const ink = edgeInkInGroup(d, [sx, sy, ex, ey], filledBoxes, style.line, tokens);
+  const groupInk = edgeInkInGroup(d, [sx, sy, ex, ey], filledBoxes, style.line, tokens);
+  const ink = groupInk || edge.ink;
   const colour = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)';
   const markers =
     arrowHead(startKind, sx, sy, sdx, sdy, colour) + arrowHead(endKind, ex, ey, edx, edy, colour);
   return {
-    casing: ink === '' ? edgeCasing(path, startKind, endKind, style.line, thick) : '',
+    casing: groupInk === '' ? edgeCasing(path, startKind, endKind, style.line, thick) : '',
     edge: edgeElement({ ...edge, d, markers, ink }),
   };
 }

@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { fallbackMeasurer } from '../../engine/measuring';
-import { drawGroupTitle, indexRouteXs, placeGroupTitle, titleHitsEdge } from './group-titles';
-import { layoutLabel } from '../drawing/label-layout';
+import { indexRouteXs, placeGroupTitle, titleHitsEdge } from './group-titles';
 
 const box = { x: 100, y: 100, w: 200, h: 100 };
 
@@ -24,18 +22,4 @@ it.each([
   );
   expect(placeGroupTitle(box, 40, xsByY, 20)).toBe(place);
   expect(titleHitsEdge(box, 40, place, xsByY)).toBe(isHit);
-});
-
-it('gives titles a halo in the colour of their depth', () => {
-  const label = layoutLabel('a', false, fallbackMeasurer, 16, 100);
-  const nodes = Array.from({ length: 12 }, (_, index) => ({ parent: index - 1 }));
-  const title = (index: number) => drawGroupTitle(label, 0, 0, ' fill="red"', 'id', nodes, index);
-  expect([0, 2, 11].map((index) => /\) ([\d.]+)%/.exec(title(index))?.[1])).toEqual([
-    '50',
-    '87.5',
-    '99.61',
-  ]);
-  expect(title(0)).toMatch(
-    /^<g class="dravik-cluster-title" data-id="id"><text fill="none".+<text fill="red"/,
-  );
 });

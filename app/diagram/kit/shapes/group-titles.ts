@@ -1,4 +1,3 @@
-import { svgNum } from '../../engine/svg-text';
 import type { IconHook } from '../../engine/type-module';
 import type { Box, Route } from '../../layout/records';
 import { drawLabel } from '../drawing/label-drawing';
@@ -16,7 +15,6 @@ const leastMargin = 4;
 const collisionMargin = 4;
 /** A place must be clearer by more than this to be preferred to an earlier one. */
 const worthMoving = 0.5;
-const deepestHalo = 8;
 
 export function indexRouteXs(xsByY: RouteXs, route: Readonly<Route>): void {
   for (let at = 0; at + 1 < route.length; at += 3) {
@@ -69,24 +67,17 @@ export const titleHitsEdge = (
   titleWidth > 0 &&
   crossings(box, xsByY).some((x) => Math.abs(x - titleX) < titleWidth / 2 + collisionMargin);
 
-/** A title with a halo in the colour of its group, which is darker the deeper the group lies. `id` is escaped. */
+/** A title over the edges, with a halo in the colour of the ground on which it stands. `id` is escaped. */
 export function drawGroupTitle(
   layout: LabelLayout,
   x: number,
   y: number,
   attrs: string,
   id: string,
-  nodes: readonly { readonly parent: number }[],
-  index: number,
+  ground: string,
   icons?: IconHook,
 ): string {
-  let depth = 1;
-  for (let at = nodes[index]?.parent ?? -1; at >= 0 && depth < deepestHalo; depth++) {
-    at = nodes[at]?.parent ?? -1;
-  }
-  const share = svgNum(100 * (1 - 0.5 ** depth));
-  const colour = `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`;
-  const halo = ` fill="none" stroke="${colour}" stroke-width="5" stroke-linejoin="round"`;
+  const halo = ` fill="none" stroke="${ground}" stroke-width="5" stroke-linejoin="round"`;
   return (
     `<g class="dravik-cluster-title" data-id="${id}">` +
     `${drawLabel(layout, x, y, halo, icons)}${drawLabel(layout, x, y, attrs, icons)}</g>`

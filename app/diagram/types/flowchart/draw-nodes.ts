@@ -1,16 +1,10 @@
 import { labelInkAttr } from '../../engine/colours';
-import { escapeSourceText, escapeXml } from '../../engine/svg-text';
+import { escapeXml } from '../../engine/svg-text';
 import type { DiagramLink, RenderOptions } from '../../engine/type-module';
-import { boxAttrs, drawBox, drawGroupBox, nodePaint } from '../../kit/drawing/box-drawing';
-import {
-  drawGroupTitle,
-  placeGroupTitle,
-  titleHitsEdge,
-  type RouteXs,
-} from '../../kit/shapes/group-titles';
+import { boxAttrs, drawBox, nodePaint } from '../../kit/drawing/box-drawing';
 import { iconSvg } from '../../kit/drawing/icon-drawing';
 import { drawLabel } from '../../kit/drawing/label-drawing';
-import { groupElement, nodeElement } from '../../kit/shapes/node-element';
+import { nodeElement } from '../../kit/shapes/node-element';
 import { clickable, internalLink, isInternalLink } from '../../kit/shapes/node-links';
 import { allowedImage } from '../../kit/drawing/safe-links';
 import { drawShape, shapeHasBody } from '../../kit/shapes/shape-catalogue';
@@ -19,7 +13,6 @@ import { cssClassSuffix } from '../../kit/drawing/style-attributes';
 import { sanitizeSourceUrl } from '../../kit/keeping/url-cleaning';
 import { pictureSize, type NodeDrawing } from './sizes';
 
-const titleMargin = 8;
 const iconShare = 0.6;
 
 /** Draws a vertex in its place and notes its links. */
@@ -70,31 +63,4 @@ function drawPicture(drawing: NodeDrawing, options: RenderOptions): string | und
         ? circle(height / 2, paint, 0, middle)
         : drawBox(-height / 2, top, height, height, ` rx="${corners}"${paint}`);
   return frame + iconSvg(icon, -side / 2, middle - side / 2, side, options.icons);
-}
-
-/** Draws a group. Its title is drawn apart, over the edges, when one runs through it. */
-export function drawGroup(
-  drawing: NodeDrawing,
-  nodes: readonly { readonly parent: number }[],
-  routeXs: RouteXs,
-  { icons }: RenderOptions,
-): { readonly group: string; readonly title: string } {
-  const { node, style, label, box } = drawing;
-  const muted = 'var(--_m)';
-  const x = placeGroupTitle(box, label.width, routeXs, box.padX);
-  const y = box.y - box.h / 2 + titleMargin + label.height / 2;
-  const isCrossed = titleHitsEdge(box, label.width, x, routeXs);
-  const ink = isCrossed ? ` fill="${muted}"` : labelInkAttr(style, muted);
-  const attrs = ` class="dravik-cluster-label"${ink}${style.text}`;
-  const frame = drawGroupBox(box, style.shape);
-  const classes = cssClassSuffix(node.cssClasses);
-  if (!isCrossed) {
-    const title = drawLabel(label, x, y, attrs, icons);
-    return { group: groupElement(classes, node.id, frame + title), title: '' };
-  }
-  const id = escapeSourceText(node.id);
-  return {
-    group: groupElement(classes, node.id, frame),
-    title: drawGroupTitle(label, x, y, attrs, id, nodes, box.seq, icons),
-  };
 }

@@ -6,13 +6,16 @@ import { layoutTitle } from '../../kit/drawing/diagram-titles';
 import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
 import { edgesLayerAttrs } from '../../kit/shapes/edge-element';
 import { indexRouteXs, type RouteXs } from '../../kit/shapes/group-titles';
+import { withGroupLoops } from '../../kit/shapes/loop-room';
+import { drawTitledGroup, outerFirst } from '../../kit/shapes/titled-group';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
 import {
   labelWrapWidth,
   pickAutoDirection,
-  pickNarrowLayout,
+  pickNarrowForm,
   unwrappedWidth,
 } from '../../kit/drawing/responsive-fitting';
+import { cssClassSuffix } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { textOr } from '../../kit/keeping/type-settings';
 import { wrapCasings } from '../../layout/casings';
@@ -30,13 +33,12 @@ import {
 } from '../../layout/records';
 import { borderCrossings } from './border-crossings';
 import { drawEdges } from './draw-edges';
-import { drawGroup, drawVertex } from './draw-nodes';
+import { drawVertex } from './draw-nodes';
 import { toLayoutModel, type FlowLayoutModel } from './layout-model';
 import type { FlowchartModel } from './model';
 import {
   configNumber,
   edgeLabelSize,
-  loopGap,
   measureEdges,
   measureNodes,
   type BuildSettings,
@@ -74,9 +76,12 @@ export function renderFlowchart(
   const { fontSize = 16 } = options;
   const hasLanes = variant !== undefined;
   const build = (isUpright: boolean) =>
-    pickNarrowLayout(options, (compact) => {
+    pickNarrowForm(options, hasLanes ? 2 : 3, (form) => {
       const direction = isUpright ? 'TB' : normalizeDirection(model.direction);
-      const settings = { section, options, labels, fontSize, direction, compact, hasLanes };
+      const compact = form > 0;
+      const tight = form > 1 || (compact && hasLanes);
+      const shared = { section, options, labels, fontSize };
+      const settings = { ...shared, direction, compact, tight, hasLanes };
       return drawFlowchart(model, settings, variant);
     });
   return isHorizontalDir(model.direction) ? pickAutoDirection(options, build) : build(false);
@@ -136,16 +141,15 @@ function drawNodes(
   { options, direction }: BuildSettings,
   variant: RendererVariant | undefined,
 ) {
-  const boxes = nodes.map(({ box }) => box);
   const links: DiagramLink[] = [];
   const filledBoxes: FilledBox[] = [];
   const drawn = { clusters: '', titles: '', vertices: '' };
   for (const drawing of nodes) {
+    if (!drawing.node.isGroup) drawn.vertices += drawVertex(drawing, links, options);
+  }
+  for (const drawing of outerFirst(nodes)) {
     const { node, style, box } = drawing;
-    if (!node.isGroup) {
-      drawn.vertices += drawVertex(drawing, links, options);
-      continue;
-    }
+    if (!node.isGroup) continue;
     const laneDrawer = box.parent === -1 ? variant : undefined;
     if (hasVisibleFill(style.shape)) {
       const filled = laneDrawer?.filledBox(box, direction) ?? boundsOf(box);
@@ -154,7 +158,8 @@ function drawNodes(
     if (laneDrawer) {
       drawn.clusters += laneDrawer.drawGroup(drawing, direction, options.icons);
     } else {
-      const { group, title } = drawGroup(drawing, boxes, routeXs, options);
+      const titled = { ...drawing, id: node.id, classes: cssClassSuffix(node.cssClasses) };
+      const { group, title } = drawTitledGroup(titled, nodes, routeXs, options.icons);
       drawn.clusters += group;
       drawn.titles += title;
     }
@@ -162,28 +167,11 @@ function drawNodes(
   return { ...drawn, filledBoxes, links };
 }
 
-/** The size with the edges from groups to themselves, which reach out of them: the layout leaves no room for these. */
-function withGroupLoops(
-  size: LayoutSize,
-  nodes: readonly NodeDrawing[],
-  edges: readonly CompoundEdge[],
-): LayoutSize {
-  let { width, height } = size;
-  for (const { src, dst, labelW, labelH } of edges) {
-    const group = src === dst ? nodes[src] : undefined;
-    if (!group?.node.isGroup) continue;
-    const { x, y, w, h } = group.box;
-    if (group.isSideways) height = Math.max(height, y + h / 2 + loopGap + labelH);
-    else width = Math.max(width, x + w / 2 + loopGap + labelW);
-  }
-  return { width, height };
-}
-
-function layoutOptionsOf({ section, compact }: BuildSettings): LayoutOptions {
+function layoutOptionsOf({ section, compact, tight }: BuildSettings): LayoutOptions {
   const curve = textOr(section.get('curve'), '');
   return {
     nodeSep: configNumber(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
-    edgeSep: 16,
+    edgeSep: tight ? 8 : 16,
     rankSep: configNumber(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
     portSep: 20,
     tracks: curve.startsWith('step'),

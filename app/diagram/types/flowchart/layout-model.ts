@@ -57,7 +57,6 @@ export function toLayoutModel(
   const parentIds = findParents(model.subgraphs);
   const standIns = collapse(model.subgraphs, parentIds);
 
-  // Outer groups come first: what lies inside is drawn over them.
   const groups = model.subgraphs.filter(({ id }) => !standIns.has(id)).toReversed();
   const nodes = groups.map((group): FlowNode => {
     const vertex = model.nodes.get(group.id);

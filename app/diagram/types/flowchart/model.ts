@@ -1,15 +1,11 @@
 import type { DataMap, DataValue } from '../../engine/config';
 import { DravikError } from '../../engine/dravik-error';
-import {
-  cleanAccDescription,
-  cleanAccTitle,
-  type DocumentTexts,
-} from '../../kit/reading/document-texts';
+import type { DocumentTexts } from '../../kit/reading/document-texts';
 import { claimMembers, type GroupEntry } from '../../kit/keeping/group-members';
 import { dataEntry, readShapeData, shapeIn } from '../../kit/keeping/shape-data';
 import { defineStyleClasses, StyleCopies, type StyleClass } from '../../kit/keeping/style-classes';
 import { sanitizeSourceUrl } from '../../kit/keeping/url-cleaning';
-import { joinHalves, readArrow, readLinkStart, type Arrow } from './links';
+import { joinHalves, readArrow, readLinkStart, type Arrow } from '../../kit/reading/arrow-signs';
 import type {
   FlowchartEdge,
   FlowchartOptions,
@@ -215,14 +211,6 @@ export class FlowchartModel implements DocumentTexts {
       vertex.linkTarget = target;
     }
     this.setClass(ids, 'clickable');
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = cleanAccTitle(text);
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = cleanAccDescription(text);
   }
 
   /** Closes a group and returns its id. Its members lie in it unless an inner group has them already. */

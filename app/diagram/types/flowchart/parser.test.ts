@@ -151,7 +151,8 @@ describe('subgraphs', () => {
     ['subgraph 가\nA\nend', '가', '가'],
     ['subgraph s1[가 나]\nA\nend', 's1', '가 나'],
     ['subgraph 가 나\nA\nend', 'subGraph0', '가 나'],
-    ['subgraph 가 \nA\nend', 'subGraph0', '가'],
+    ['subgraph 가 \nA\nend', '가', '가'],
+    ['subgraph 서버[제목] \nA\nend', '서버', '제목'],
     ['subgraph\nA\nend', 'subGraph0', ''],
   ])('%j', (body, id, title) => {
     expect(groupsOf(body)).toEqual([[id, title, ['A'], undefined]]);

@@ -1,9 +1,11 @@
 import type { DataMap } from '../../engine/config';
-import { StyleBits } from '../../engine/text-style';
 import type { RenderOptions } from '../../engine/type-module';
 import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { labelWrapWidth, unwrappedWidth } from '../../kit/drawing/responsive-fitting';
+import type { PlacedShape } from '../../kit/shapes/edge-ends-on-shapes';
+import { newLabelledEdge } from '../../kit/shapes/edge-label';
+import { addLoopRoom } from '../../kit/shapes/loop-room';
 import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shapes/shape-catalogue';
 import { canonicalShape } from '../../kit/keeping/shape-names';
 import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
@@ -11,7 +13,6 @@ import { aboveZero, numberUpTo, numberWithin } from '../../kit/keeping/type-sett
 import { clearCrossedGroupDirs, flowFinder } from '../../layout/nesting';
 import {
   isHorizontalDir,
-  newCompoundEdge,
   newCompoundNode,
   normalizeDirection,
   type CompoundEdge,
@@ -29,24 +30,19 @@ export interface BuildSettings {
   readonly direction: Direction;
   /** The drawing was too wide without it. */
   readonly compact: boolean;
+  /** It was too wide even so: labels wrap early. */
+  readonly tight: boolean;
   /** The outermost groups stand side by side. */
   readonly hasLanes: boolean;
 }
 
-export interface NodeDrawing {
+/** The shape of a group is "group". */
+export interface NodeDrawing extends PlacedShape {
   readonly node: FlowNode;
   readonly style: CompiledStyle;
   readonly label: LabelLayout;
-  /** Its key in the catalogue of shapes; "group" for groups. */
-  readonly shape: string;
-  /** The size of the shape; the box in the layout is larger when edges lead back to the node. */
-  readonly w: number;
-  readonly h: number;
   /** How far the label lies below the middle. */
   readonly dy: number;
-  readonly box: CompoundNode;
-  /** The flow around it runs horizontally. */
-  readonly isSideways: boolean;
 }
 
 export interface EdgeDrawing {
@@ -55,9 +51,6 @@ export interface EdgeDrawing {
   readonly label: LabelLayout;
   readonly box: CompoundEdge;
 }
-
-/** How far an edge from a node to itself reaches out. */
-export const loopGap = 26;
 
 const largestSetting = 2000;
 const largestPicture = 4000;
@@ -72,12 +65,9 @@ export const configNumber = (section: DataMap, key: string, fallback: number): n
 
 export const edgeLabelSize = ({ fontSize }: BuildSettings): number => Math.round(fontSize * 0.875);
 
-/** The width at which the labels of vertices and edges wrap. */
-const labelWidth = ({ section, compact, hasLanes }: BuildSettings) =>
-  Math.min(
-    configNumber(section, 'wrappingWidth', 200),
-    compact && hasLanes ? narrowLabel : Infinity,
-  );
+/** The width at which labels wrap, which is less for `narrow` ones. */
+const labelWidth = ({ section }: BuildSettings, narrow: boolean) =>
+  Math.min(configNumber(section, 'wrappingWidth', 200), narrow ? narrowLabel : Infinity);
 
 /** The space between a group's border and its content. */
 const groupInset = (compact: boolean): number => (compact ? 12 : 20);
@@ -120,13 +110,11 @@ function measureNode(
   flow: Direction,
   settings: BuildSettings,
 ): NodeDrawing {
-  const { labels, fontSize, compact, hasLanes, options } = settings;
+  const { labels, fontSize, compact, tight, hasLanes, options } = settings;
   const isSideways = isHorizontalDir(flow);
-  const style = compileStyles(node.declarations);
-  const layOut = (width: number) => {
-    const bits = (style.bold ? StyleBits.bold : 0) | (style.italic ? StyleBits.italic : 0);
-    return labels(node.label, node.isMarkdown, style.fontSize ?? fontSize, width, bits);
-  };
+  const style = compileStyles(node.declarations, fontSize);
+  const layOut = (width: number) =>
+    labels(node.label, node.isMarkdown, style.fontSize ?? fontSize, width, style.bits);
 
   if (node.isGroup) {
     const titleWidth = Math.max(narrowestLaneTitle, labelWrapWidth(options) / 2);
@@ -143,7 +131,7 @@ function measureNode(
   const shape = canonicalShape(node.shape);
   const picture = pictureSize(node);
   const hasLabel = picture !== undefined || shapeHasLabel(shape);
-  const label = hasLabel ? layOut(labelWidth(settings)) : emptyLabel;
+  const label = hasLabel ? layOut(labelWidth(settings, tight)) : emptyLabel;
   const size = picture
     ? aroundPicture(picture, label, node.vertex?.pos)
     : shapeSize(shape, label.width, label.height);
@@ -172,20 +160,20 @@ export function measureEdges(
   settings: BuildSettings,
 ): readonly EdgeDrawing[] {
   const places = new Map(nodes.map(({ node }, place) => [node.id, place]));
-  const wrapWidth = labelWidth(settings);
+  const wrapWidth = labelWidth(settings, settings.compact);
+  const usualSize = edgeLabelSize(settings);
   const drawings: EdgeDrawing[] = [];
   for (const edge of edges) {
     const src = places.get(edge.start) ?? -1;
     const dst = places.get(edge.end) ?? -1;
     const start = nodes[src];
     if (!start || !nodes[dst]) continue;
-    const label = settings.labels(edge.label, edge.isMarkdown, edgeLabelSize(settings), wrapWidth);
-    const labelW = label.height > 0 ? label.width + 12 : 0;
-    const labelH = label.height > 0 ? label.height + 4 : 0;
-    if (src === dst && start.isSideways) start.box.h += 2 * (loopGap + (labelH && labelH + 4));
-    else if (src === dst) start.box.w += 2 * (loopGap + labelW);
-    const box = newCompoundEdge(src, dst, edge.minlen, labelW, labelH);
-    drawings.push({ edge, style: compileStyles(edge.declarations), label, box });
+    const style = compileStyles(edge.declarations, usualSize);
+    const size = style.fontSize ?? usualSize;
+    const label = settings.labels(edge.label, edge.isMarkdown, size, wrapWidth, style.bits);
+    const box = newLabelledEdge(src, dst, label, edge.minlen);
+    if (src === dst) addLoopRoom(start.box, box, start.isSideways);
+    drawings.push({ edge, style, label, box });
   }
   return drawings;
 }

@@ -1,4 +1,5 @@
 import type { GroupEntry } from '../../kit/keeping/group-members';
+import { readAccStatement } from '../../kit/reading/acc-statements';
 import type { TokenReader } from '../../kit/reading/token-reader';
 import type { FlowDialect } from './dialect';
 import type { FlowchartModel } from './model';
@@ -56,23 +57,13 @@ export class StatementReader {
   /** Returns what the statement adds to the group around it: the nodes that it names, or a direction. */
   readStatement(): GroupEntry | undefined {
     const { tokens, model } = this;
+    if (readAccStatement(tokens, model, token.acc_title)) return undefined;
     const direction = directions.get(tokens.kind);
     if (direction !== undefined) {
       tokens.take();
       return { direction };
     }
     switch (tokens.kind) {
-      case token.acc_title:
-        tokens.take();
-        model.setAccTitle(tokens.expect(token.acc_title_value).trim());
-        return undefined;
-      case token.acc_descr:
-        tokens.take();
-        model.setAccDescription(tokens.expect(token.acc_descr_value).trim());
-        return undefined;
-      case token.acc_descr_multiline_value:
-        model.setAccDescription(tokens.take().trim());
-        return undefined;
       case token.STYLE:
         this.readStyle();
         break;

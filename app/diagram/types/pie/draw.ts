@@ -3,18 +3,17 @@ import { measurerOf } from '../../engine/measuring';
 import { seriesInkAttr } from '../../engine/palette';
 import { escapeSourceText, svgNum } from '../../engine/svg-text';
 import type { Drawing, RenderOptions } from '../../engine/type-module';
-import { boxAttrs } from '../../kit/drawing/box-drawing';
 import { layoutTitle } from '../../kit/drawing/diagram-titles';
 import { frameDrawing, layer, type DrawingFrame } from '../../kit/drawing/drawing-frame';
-import { baselineShift, drawLabel } from '../../kit/drawing/label-drawing';
+import { drawLegend } from '../../kit/drawing/legend';
 import { labelWrapWidth, shrinkToMaxWidth } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
+import { drawTextLine } from '../../kit/drawing/text-line';
 import { seriesColor } from '../../kit/drawing/theme-variables';
 import { aboveZero, numberWithin } from '../../kit/keeping/type-settings';
 import {
   layoutPie,
   pointAt,
-  type LegendEntry,
   type PieLayout,
   type PieSettings,
   type PieSlice,
@@ -24,9 +23,6 @@ import type { PieModel } from './model';
 const largestDiameter = 240;
 const smallestDiameter = 140;
 const titleGap = 16;
-
-const swatch = 12;
-const labelStart = 20;
 
 export function drawPie(model: PieModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const settings = readSettings(configSection(config, 'pie'));
@@ -62,7 +58,7 @@ const withLegendBelow = (settings: PieSettings): PieSettings =>
     : settings;
 
 function drawBody(layout: PieLayout, { dx, dy }: DrawingFrame, hole: number): string {
-  const { slices, radius, centre, labelSize, legend } = layout;
+  const { slices, radius, centre, labelSize, legend, legendPlace } = layout;
   const place = ` transform="translate(${svgNum(dx + centre.x)},${svgNum(dy + centre.y)})"`;
   const emptyPie = `<circle class="dravik-slice" r="${svgNum(radius)}" fill="none" stroke="var(--_b)"/>`;
   const shapes = slices.map((slice) => drawSlice(slice, radius, hole)).join('') || emptyPie;
@@ -72,7 +68,6 @@ function drawBody(layout: PieLayout, { dx, dy }: DrawingFrame, hole: number): st
       .filter((slice) => slice.isOutside === isOutside)
       .map((slice) => drawPercentage(slice, labelSize))
       .join('');
-  const entries = legend.map((entry, index) => drawLegendEntry(entry, index, dx, dy)).join('');
   return (
     layer(
       'dravik-slices',
@@ -81,7 +76,7 @@ function drawBody(layout: PieLayout, { dx, dy }: DrawingFrame, hole: number): st
     ) +
     layer('dravik-slice-labels', percentages(false), `${texts} fill="var(--_bg)"`) +
     layer('dravik-slice-labels', percentages(true), texts) +
-    layer('dravik-legend', entries, ` font-size="${labelSize}"`)
+    drawLegend(legend, dx + legendPlace.x, dy + legendPlace.y, labelSize)
   );
 }
 
@@ -113,16 +108,4 @@ function point(angle: number, radius: number): string {
 }
 
 const drawPercentage = ({ index, percentage, label, isOutside }: PieSlice, labelSize: number) =>
-  `<text x="${svgNum(label.x)}" y="${svgNum(label.y + labelSize * baselineShift)}"` +
-  `${isOutside ? '' : seriesInkAttr(index)}>${percentage}</text>`;
-
-function drawLegendEntry(entry: LegendEntry, index: number, dx: number, dy: number): string {
-  const { name, label, place } = entry;
-  const x = dx + place.x;
-  const y = dy + place.y;
-  return (
-    `<g class="dravik-legend-item" data-id="${escapeSourceText(name)}">` +
-    `<rect${boxAttrs(x, y - swatch / 2, swatch, swatch)} rx="2"` +
-    ` fill="${seriesColor(index)}"/>${drawLabel(label, x + labelStart + label.width / 2, y, '')}</g>`
-  );
-}
+  drawTextLine(percentage, label.x, label.y, labelSize, isOutside ? '' : seriesInkAttr(index));

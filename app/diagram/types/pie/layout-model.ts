@@ -1,6 +1,6 @@
 import type { TextMeasurer } from '../../engine/text-style';
 import { layoutLabel } from '../../kit/drawing/label-layout';
-import type { LabelLayout } from '../../kit/drawing/label-types';
+import { layoutLegend, type Legend } from '../../kit/drawing/legend';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import type { PieModel } from './model';
 
@@ -15,8 +15,6 @@ const outsideGap = 2;
 const slideStep = 2;
 const mostSlideSteps = 360;
 
-const legendRow = 26;
-const legendTextStart = 20;
 /** Between the pie and a legend beside it, above it or below it. */
 const besideGap = 32;
 const aboveGap = 20;
@@ -55,14 +53,9 @@ export interface PieLayout {
   readonly centre: Point;
   readonly slices: readonly PieSlice[];
   readonly labelSize: number;
-  readonly legend: readonly LegendEntry[];
-}
-
-export interface LegendEntry {
-  readonly name: string;
-  readonly label: LabelLayout;
-  /** Where the row begins, and its middle. */
-  readonly place: Point;
+  readonly legend: Legend;
+  /** Its left top corner. */
+  readonly legendPlace: Point;
 }
 
 export const pointAt = (angle: number, radius: number): Point => ({
@@ -86,11 +79,8 @@ export function layoutPie(
     const text = model.showData ? `${name} [${value}]` : name;
     return { name, label: layoutLabel(text, false, measurer, labelSize, unwrappedWidth) };
   });
-  const size = {
-    width: Math.max(0, ...entries.map(({ label }) => label.width + legendTextStart)),
-    height: entries.length * legendRow,
-  };
-  const { width, height, pie, legend } = arrange(legendPosition, box, size, leastWidth);
+  const legend = layoutLegend(entries);
+  const { width, height, pie, corner } = arrange(legendPosition, box, legend, leastWidth);
   return {
     width,
     height,
@@ -98,10 +88,8 @@ export function layoutPie(
     centre: pie,
     slices,
     labelSize,
-    legend: entries.map((entry, row) => ({
-      ...entry,
-      place: { x: legend.x, y: legend.y + (row + 0.5) * legendRow },
-    })),
+    legend,
+    legendPlace: corner,
   };
 }
 
@@ -122,7 +110,7 @@ function arrange(
       width: Math.max(box + room, leastWidth),
       height,
       pie: { x: isLeft ? room + half : half, y: height / 2 },
-      legend: { x: isLeft ? 0 : box + besideGap, y: (height - legend.height) / 2 },
+      corner: { x: isLeft ? 0 : box + besideGap, y: (height - legend.height) / 2 },
     };
   }
   const isTop = position === 'top';
@@ -134,7 +122,7 @@ function arrange(
     width,
     height: box + room,
     pie,
-    legend: { x: (width - legend.width) / 2, y: legendY },
+    corner: { x: (width - legend.width) / 2, y: legendY },
   };
 }
 

@@ -1,0 +1,23 @@
+const leastRuns = 8;
+const mostRuns = 60;
+const certainlyLinear = 6;
+
+/**
+ * For tests: how many times longer the step takes when its input is four times as long. 4 is linear, 16 quadratic. The
+ * best of several runs counts; while that looks bad there are more, since the machine may only be busy.
+ */
+export function timeGrowth(size: number, step: (size: number) => unknown): number {
+  const time = (length: number) => {
+    const start = performance.now();
+    step(length);
+    return performance.now() - start;
+  };
+  let short = Infinity;
+  let long = Infinity;
+  for (let run = 1; run <= mostRuns; run++) {
+    short = Math.min(short, time(size));
+    long = Math.min(long, time(4 * size));
+    if (run >= leastRuns && long / short < certainlyLinear) break;
+  }
+  return long / short;
+}

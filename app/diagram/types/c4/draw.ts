@@ -1,0 +1,331 @@
+import { fillOf, hasVisibleFill, labelInkAttr } from '../../engine/colours';
+import type { DiagramConfig } from '../../engine/config';
+import { DravikError } from '../../engine/dravik-error';
+import { measurerOf } from '../../engine/measuring';
+import { escapeSourceText, svgNum } from '../../engine/svg-text';
+import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-module';
+import { drawBox } from '../../kit/drawing/box-drawing';
+import { layoutTitle } from '../../kit/drawing/diagram-titles';
+import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
+import { drawLabel } from '../../kit/drawing/label-drawing';
+import { drawLeftLabel } from '../../kit/drawing/left-labels';
+import { rememberLabels, type LabelMaker } from '../../kit/drawing/remembered-labels';
+import {
+  labelWrapWidth,
+  pickNarrowLayout,
+  unwrappedWidth,
+} from '../../kit/drawing/responsive-fitting';
+import { withRoundedCorners } from '../../kit/drawing/style-attributes';
+import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import { wrapSvgDocument } from '../../kit/drawing/svg-document';
+import { drawArrowEdge, edgesLayerAttrs } from '../../kit/shapes/edge-element';
+import { groupElement, nodeElement } from '../../kit/shapes/node-element';
+import { drawShape } from '../../kit/shapes/shape-catalogue';
+import { wrapCasings } from '../../layout/casings';
+import type { FilledBox } from '../../layout/group-ink';
+import { arrowInset } from '../../layout/markers';
+import type { Box } from '../../layout/records';
+import { labelSpot, placeTitle, TakenArea } from './label-spots';
+import type { C4Boundary, C4Model, C4Rel, C4Shape } from './model';
+import { capOf, type FormedBox } from './outlines';
+import {
+  descriptionGap,
+  placeC4,
+  titleTop,
+  type BoundaryBox,
+  type C4Places,
+  type ShapeBox,
+} from './place';
+import { drawRelLabel, layoutRelLabel, relId, withLink } from './rel-labels';
+import { routeRel, type RelRoute } from './rel-routes';
+import { RouteGrid } from './route-grid';
+
+/** Beyond this, lines are drawn straight and labels in their middles. */
+const mostWork = 2_000_000;
+/** By how much a line is moved aside whose counterpart runs the other way. */
+const twinOffset = 7;
+const largestOffset = 2000;
+const headRoom = 16;
+const titleGap = 12;
+/** A label that covers no more than this is read with what lies under it. */
+const coveredArea = 60;
+/** The gaps between shapes that narrow builds try, while lines or labels find no free place. */
+const narrowGaps = [36, 60, 84, 108];
+
+interface Build {
+  readonly model: C4Model;
+  readonly options: RenderOptions;
+  readonly labels: LabelMaker;
+}
+
+interface C4Drawing extends Drawing {
+  /** How many relations found no free way, or no place for their label. */
+  readonly squeezed: number;
+}
+
+export function drawC4(model: C4Model, _config: DiagramConfig, options: RenderOptions): Drawing {
+  const build = { model, options, labels: rememberLabels(measurerOf(options)) };
+  const { squeezed: _, ...drawing } = pickNarrowLayout(options, (isNarrow) => {
+    if (!isNarrow) return drawBuild(build);
+    const [first = 0, ...wider] = narrowGaps;
+    let best = drawBuild(build, first);
+    for (const gap of wider) {
+      if (best.squeezed === 0) break;
+      const next = drawBuild(build, gap);
+      if (next.squeezed < best.squeezed) best = next;
+    }
+    return best;
+  });
+  return drawing;
+}
+
+/** A relation on its way between two boxes. */
+interface PlacedRel {
+  readonly rel: C4Rel;
+  readonly route: RelRoute;
+  readonly startKind: string;
+  readonly endKind: string;
+}
+
+/** Draws with that gap between shapes and as wide as the place; without a gap, as wide as it wants. */
+function drawBuild(build: Build, narrowGap?: number): C4Drawing {
+  const { model, options, labels } = build;
+  const { fontSize = 16, padding = 8, maxWidth = 320 } = options;
+  const isNarrow = narrowGap !== undefined;
+  const measurer = measurerOf(options);
+  const smallSize = Math.round(0.8125 * fontSize);
+  const places = placeC4(model, {
+    labels,
+    measurer,
+    fontSize,
+    smallSize,
+    available: isNarrow ? Math.max(80, maxWidth - 2 * padding) : undefined,
+    gap: narrowGap ?? 0,
+  });
+  const { boundaries, shapes } = places;
+  const [root, ...inner] = boundaries;
+  const grid = new RouteGrid();
+  for (const box of inner) grid.frame(box);
+
+  const work = model.rels.length * (shapes.length + boundaries.length + 3 * model.rels.length);
+  const obstacles = work <= mostWork ? shapes : undefined;
+  const rels = routeRels(model, places, obstacles, grid);
+  const routes = rels.map(({ route }) => route);
+  const taken = obstacles && takenBy(shapes, rels);
+  if (taken) for (const box of inner) if (box.labels.length > 0) taken.add(placeTitle(box, routes));
+
+  const extent = new Reach(root);
+  for (const { label } of routes) {
+    extent.add({ ...label.from, w: 0, h: 0 });
+    extent.add({ ...label.to, w: 0, h: 0 });
+  }
+  const links: DiagramLink[] = [];
+  let crowded = 0;
+  const relLabels = rels.map(({ rel, route }, index) => {
+    const number = model.isDynamic ? `${index + 1}: ` : '';
+    const label = layoutRelLabel(rel, number, labels, smallSize, route.label.room);
+    if (label.h === 0) return '';
+    const wish = isNarrow ? { x: 0, y: 0 } : { x: offsetOf(rel.offsetX), y: offsetOf(rel.offsetY) };
+    const { spot, overlap } = labelSpot(route, label.w, label.h, wish, taken);
+    if (overlap > coveredArea) crowded++;
+    taken?.add(spot);
+    extent.add(spot);
+    return drawRelLabel(rel, label, spot, links, options);
+  });
+
+  const filledBoxes = inner.flatMap((box): readonly FilledBox[] => {
+    const { shape } = styleOf(box.boundary);
+    const { x, y, w, h } = box;
+    return hasVisibleFill(shape)
+      ? [{ box: [x - w / 2, y - h / 2, x + w / 2, y + h / 2], shape }]
+      : [];
+  });
+  const edges = rels.map(({ rel, route, startKind, endKind }) => {
+    const style = compileStyles(rel.lineColor ? [`stroke:${rel.lineColor}`] : []);
+    return drawArrowEdge({ id: relId(rel), path: route, startKind, endKind, style }, filledBoxes);
+  });
+
+  const drawnBoundaries = inner.map((box) => drawBoundary(box, smallSize, links, options));
+
+  const titleWidth = isNarrow ? labelWrapWidth(options) : unwrappedWidth;
+  const title = layoutTitle(model.title, measurer, fontSize, titleWidth);
+  const frame = frameDrawing(title, titleGap, padding, extent.width, extent.height);
+  const place = `translate(${svgNum(frame.dx - extent.left)},${svgNum(frame.dy - extent.top)})`;
+  const body =
+    `${frame.title}<g transform="${place}">` +
+    layer('dravik-clusters', drawnBoundaries.map(({ group }) => group).join('')) +
+    wrapCasings(edges.map(({ casing }) => casing).join('')) +
+    layer('dravik-edges', edges.map(({ edge }) => edge).join(''), edgesLayerAttrs) +
+    layer('dravik-cluster-titles', drawnBoundaries.map(({ title: above }) => above).join('')) +
+    layer(
+      'dravik-nodes',
+      shapes.map((box) => drawShapeBox(box, smallSize, links, options)).join(''),
+    ) +
+    layer('dravik-edge-labels', relLabels.join(''), ` font-size="${smallSize}"`) +
+    '</g>';
+  const { width, height } = frame;
+  const svg = wrapSvgDocument('c4', width, height, fontSize, options, model, body);
+  return { svg, width, height, links, squeezed: grid.squeezed + crowded };
+}
+
+/** The box around everything. */
+class Reach {
+  left = 0;
+  top = 0;
+  private right: number;
+  private bottom: number;
+
+  constructor(root: FormedBox | undefined) {
+    this.right = root?.w ?? 0;
+    this.bottom = root?.h ?? 0;
+  }
+
+  get width(): number {
+    return this.right - this.left;
+  }
+
+  get height(): number {
+    return this.bottom - this.top;
+  }
+
+  add({ x, y, w, h }: Readonly<Box>): void {
+    this.left = Math.min(this.left, x - w / 2);
+    this.right = Math.max(this.right, x + w / 2);
+    this.top = Math.min(this.top, y - h / 2);
+    this.bottom = Math.max(this.bottom, y + h / 2);
+  }
+}
+
+const offsetOf = (text = '') =>
+  Math.max(-largestOffset, Math.min(largestOffset, Number.parseInt(text, 10) || 0));
+
+function routeRels(
+  model: C4Model,
+  { shapes, boundaries }: C4Places,
+  obstacles: readonly ShapeBox[] | undefined,
+  grid: RouteGrid,
+): readonly PlacedRel[] {
+  const boxes = new Map<C4Shape | C4Boundary | undefined, FormedBox>([
+    ...boundaries.slice(1).map((box) => [box.boundary, box] as const),
+    ...shapes.map((box) => [box.shape, box] as const),
+  ]);
+  const ids = new Set(model.rels.map(({ from, to }) => `${from}\0${to}`));
+  return model.rels.map((rel) => {
+    const { from, to, type } = rel;
+    const start = boxes.get(model.elementOf(from));
+    const end = boxes.get(model.elementOf(to));
+    if (!start || !end) {
+      const message = `C4 rel "${from}" -> "${to}" references an unknown shape or boundary`;
+      throw new DravikError(message, 'semantic', { type: 'c4' });
+    }
+    const startKind = type === 'forward' ? 'none' : 'arrow_point';
+    const endKind = type === 'back' ? 'none' : 'arrow_point';
+    const offset = ids.has(`${to}\0${from}`) ? twinOffset : 0;
+    const gaps = { start: arrowInset(startKind), end: arrowInset(endKind) };
+    const route = routeRel(start, end, offset, obstacles, grid, gaps);
+    return { rel, route, startKind, endKind };
+  });
+}
+
+function takenBy(shapes: readonly ShapeBox[], rels: readonly PlacedRel[]): TakenArea {
+  const taken = new TakenArea(rels.map(({ route }) => route));
+  for (const box of shapes) taken.add(box);
+  for (const { route, startKind, endKind } of rels) {
+    const { sx, sy, ex, ey } = route;
+    if (startKind !== 'none') taken.add({ x: sx, y: sy, w: headRoom, h: headRoom });
+    if (endKind !== 'none') taken.add({ x: ex, y: ey, w: headRoom, h: headRoom });
+  }
+  return taken;
+}
+
+function styleOf({ bgColor, borderColor, fontColor }: C4Shape | C4Boundary): CompiledStyle {
+  const declarations = [
+    bgColor && `fill:${bgColor}`,
+    borderColor && `stroke:${borderColor}`,
+    fontColor && `color:${fontColor}`,
+  ];
+  return compileStyles(declarations.filter((declaration) => declaration !== undefined));
+}
+
+const muted = 'var(--_m)';
+const heading = ' font-weight="var(--_hw)"';
+
+/** Draws a boundary. Its title is drawn apart, over the lines and on a plate, when one runs through it. */
+function drawBoundary(
+  box: BoundaryBox,
+  smallSize: number,
+  links: DiagramLink[],
+  options: RenderOptions,
+): { readonly group: string; readonly title: string } {
+  const { boundary, x, y, w, h, title } = box;
+  const style = styleOf(boundary);
+  const dashes = boundary.isNode ? '' : ' stroke-dasharray="6 4"';
+  const paint = withRoundedCorners(` fill="none" stroke="var(--_b)"${dashes}${style.shape}`);
+  const small = ` font-size="${smallSize}"${labelInkAttr(style, muted)}${style.text}`;
+  const attrs = [
+    ` class="dravik-cluster-label"${heading}${labelInkAttr(style)}${style.text}`,
+    ` class="dravik-c4-type"${small}`,
+    ` class="dravik-c4-descr"${small}`,
+  ];
+  let top = y - h / 2 + titleTop;
+  let texts = '';
+  for (const [index, label] of box.labels.entries()) {
+    texts += drawLeftLabel(label, x - w / 2 + title.x, top, attrs[index] ?? '');
+    top += label.height;
+  }
+  texts = withLink(texts, boundary.link, boundary.alias, links, options);
+  const frame = drawBox(x - w / 2, y - h / 2, w, h, paint);
+  const classes = boundary.isNode ? ' dravik-c4-node' : ' dravik-c4-boundary';
+  const group = groupElement(classes, boundary.alias, frame + (title.isCrossed ? '' : texts));
+  if (!title.isCrossed) return { group, title: '' };
+  const plate = drawBox(
+    x - w / 2 + title.x - 4,
+    y - h / 2 + titleTop,
+    box.headWidth + 8,
+    top - y + h / 2 - titleTop,
+    ` rx="3" fill="${groundOf(boundary)}"`,
+  );
+  const id = escapeSourceText(boundary.alias);
+  return { group, title: `<g class="dravik-cluster-title" data-id="${id}">${plate}${texts}</g>` };
+}
+
+/** The fill that one sees in a boundary: its own, or that of the next one around it. */
+function groundOf(boundary: C4Boundary | undefined): string {
+  if (!boundary) return 'var(--_bg)';
+  const { shape } = styleOf(boundary);
+  return (hasVisibleFill(shape) && fillOf(shape)?.trim()) || groundOf(boundary.parent);
+}
+
+function drawShapeBox(
+  box: ShapeBox,
+  smallSize: number,
+  links: DiagramLink[],
+  options: RenderOptions,
+): string {
+  const { shape, form, x, y, w, h, dy, textHeight } = box;
+  const { kind, alias, link } = shape;
+  const isExternal = kind.startsWith('external');
+  const style = styleOf(shape);
+  const line = ` stroke="var(--_b)"${isExternal ? ' stroke-dasharray="4 3"' : ''}`;
+  const fill = ` fill="var(${isExternal ? '--_bg' : '--_s'})"`;
+  const body = drawShape(form, w, h, fill + line + style.shape, line + style.line);
+
+  const ink = labelInkAttr(style) + style.text;
+  const faint = labelInkAttr(style, muted) + style.text;
+  const attrs = [
+    ` class="dravik-c4-type" font-size="${box.labels[0].size}"${faint}`,
+    ` class="dravik-label"${heading}${ink}`,
+    ` class="dravik-c4-techn" font-size="${smallSize}"${faint}`,
+    ` class="dravik-c4-descr" font-size="${smallSize}"${ink}`,
+  ];
+  const middle = form === 'h-cyl' ? -capOf(box) / 2 : 0;
+  let top = dy - textHeight / 2;
+  let texts = '';
+  for (const [index, label] of box.labels.entries()) {
+    if (index === 3) top += descriptionGap;
+    texts += drawLabel(label, middle, top + label.height / 2, attrs[index] ?? '');
+    top += label.height;
+  }
+  const classes = `dravik-shape-${form} dravik-c4-${kind}${isExternal ? ' dravik-c4-external' : ''}`;
+  return nodeElement(classes, alias, x, y, withLink(body + texts, link, alias, links, options));
+}
