@@ -11,9 +11,17 @@ export interface TypeRow {
 }
 
 export const typeTable: readonly TypeRow[] = [
-  { type: 'agentflow', begins: { agentflow: /^agentflow-beta\b/ } },
-  { type: 'architecture', begins: { architecture: /^architecture/ } },
-  { type: 'block', begins: { block: /^block/ } },
+  {
+    type: 'agentflow',
+    begins: { agentflow: /^agentflow-beta\b/ },
+    load: () => import('../types/agentflow'),
+  },
+  {
+    type: 'architecture',
+    begins: { architecture: /^architecture/ },
+    load: () => import('../types/architecture'),
+  },
+  { type: 'block', begins: { block: /^block/ }, load: () => import('../types/block') },
   {
     type: 'c4',
     begins: { c4: /^C4(?:Context|Container|Component|Dynamic|Deployment)/ },
@@ -24,9 +32,17 @@ export const typeTable: readonly TypeRow[] = [
     begins: { classDiagram: /^classDiagram/ },
     load: () => import('../types/class'),
   },
-  { type: 'cynefin', begins: { cynefin: /^cynefin-beta(?=[\s:]|$)/ } },
-  { type: 'er', begins: { er: /^erDiagram/ } },
-  { type: 'eventmodeling', begins: { eventmodeling: /^eventmodeling/ } },
+  {
+    type: 'cynefin',
+    begins: { cynefin: /^cynefin-beta(?=[\s:]|$)/ },
+    load: () => import('../types/cynefin'),
+  },
+  { type: 'er', begins: { er: /^erDiagram/ }, load: () => import('../types/er') },
+  {
+    type: 'eventmodeling',
+    begins: { eventmodeling: /^eventmodeling/ },
+    load: () => import('../types/eventmodeling'),
+  },
   {
     type: 'flowchart',
     begins: { 'flowchart-elk': /^flowchart-elk/, 'flowchart-v2': /^(?:graph|flowchart)/ },
@@ -43,10 +59,14 @@ export const typeTable: readonly TypeRow[] = [
   { type: 'journey', begins: { journey: /^journey/ }, load: () => import('../types/journey') },
   { type: 'kanban', begins: { kanban: /^kanban/ }, load: () => import('../types/kanban') },
   { type: 'mindmap', begins: { mindmap: /^mindmap/ }, load: () => import('../types/mindmap') },
-  { type: 'packet', begins: { packet: /^packet/ } },
+  { type: 'packet', begins: { packet: /^packet/ }, load: () => import('../types/packet') },
   { type: 'pie', begins: { pie: /^pie/ }, load: () => import('../types/pie') },
-  { type: 'quadrantChart', begins: { quadrantChart: /^quadrantChart/ } },
-  { type: 'radar', begins: { radar: /^radar-beta/ } },
+  {
+    type: 'quadrantChart',
+    begins: { quadrantChart: /^quadrantChart/ },
+    load: () => import('../types/quadrantChart'),
+  },
+  { type: 'radar', begins: { radar: /^radar-beta/ }, load: () => import('../types/radar') },
   {
     type: 'railroad',
     begins: {
@@ -55,9 +75,14 @@ export const typeTable: readonly TypeRow[] = [
       railroadAbnf: /^railroad-abnf-beta/i,
       railroadPeg: /^railroad-peg-beta/i,
     },
+    load: () => import('../types/railroad'),
   },
-  { type: 'requirement', begins: { requirement: /^requirement/ } },
-  { type: 'sankey', begins: { sankey: /^sankey/ } },
+  {
+    type: 'requirement',
+    begins: { requirement: /^requirement/ },
+    load: () => import('../types/requirement'),
+  },
+  { type: 'sankey', begins: { sankey: /^sankey/ }, load: () => import('../types/sankey') },
   {
     type: 'sequence',
     begins: { sequence: /^sequenceDiagram/ },
@@ -80,10 +105,18 @@ export const typeTable: readonly TypeRow[] = [
     load: () => import('../types/treeView'),
   },
   { type: 'treemap', begins: { treemap: /^treemap/ }, load: () => import('../types/treemap') },
-  { type: 'usecase', begins: { usecase: /^usecase-beta(?=\s|$)/ } },
-  { type: 'venn', begins: { venn: /^venn-beta/ } },
-  { type: 'wardley', begins: { wardley: /^wardley-beta/i } },
-  { type: 'xychart', begins: { xychart: /^xychart/ } },
+  {
+    type: 'usecase',
+    begins: { usecase: /^usecase-beta(?=\s|$)/ },
+    load: () => import('../types/usecase'),
+  },
+  { type: 'venn', begins: { venn: /^venn-beta/ }, load: () => import('../types/venn') },
+  {
+    type: 'wardley',
+    begins: { wardley: /^wardley-beta/i },
+    load: () => import('../types/wardley'),
+  },
+  { type: 'xychart', begins: { xychart: /^xychart/ }, load: () => import('../types/xychart') },
 ];
 
 /** The diagram types, each fetched when a diagram first needs it. */

@@ -1,28 +1,11 @@
 import { svgNum } from '../engine/svg-text';
-import { arrowHead } from './markers';
-import type { MarkedPath } from './records';
 
 /** A halo reaches half of this to each side of its line. */
 const haloWidth = 4;
 const thickLine = '2.5';
 const background = 'var(--_bg)';
 
-/** The halo of a path and its end markers in the background's colour, for edges that cross a filled group's border. */
-export function edgeCasing(
-  path: MarkedPath,
-  startKind: string,
-  endKind: string,
-  edgeStyle = '',
-  thick = false,
-): string {
-  const { sx, sy, sdx, sdy, ex, ey, edx, edy } = path;
-  const markers =
-    arrowHead(startKind, sx, sy, sdx, sdy, background, background) +
-    arrowHead(endKind, ex, ey, edx, edy, background, background);
-  return casingFor(path.d, markers, edgeStyle, thick);
-}
-
-/** `edgeCasing` with markers that are drawn already. */
+/** The halo of a path and its markers, which are drawn in the ground's colour already. */
 export function casingFor(d: string, markers: string, edgeStyle = '', thick = false): string {
   const stroke = declared(edgeStyle, 'stroke');
   if (stroke === 'none' || stroke === 'transparent') return '';

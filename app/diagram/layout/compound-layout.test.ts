@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 
 import { compoundLayout, translateLayout } from './compound-layout';
 import { edgePath } from './edge-path';
-import { enclosingGroup } from './group-ink';
+import { entersGroup } from './group-ink';
 import { clearCrossedGroupDirs } from './nesting';
 import { randomGraph } from './random-graph';
 import type { RandomGraph } from './random-graph';
@@ -146,9 +146,7 @@ test('edges lead past all nodes where the flow runs one way', () => {
       if (src === dst || isInward) continue;
       const others = boxes.filter(({ node }) => !node.isGroup && !ends.includes(node));
       const { d, tokens } = edgePath(route);
-      expect(enclosingGroup(d, [], others, tokens), `${src} to ${dst}, seed ${seed}`).toBe(
-        undefined,
-      );
+      expect(entersGroup(d, [], others, tokens), `${src} to ${dst}, seed ${seed}`).toBe(false);
     }
   }
 });
@@ -188,6 +186,19 @@ test('edges within one node or one group only get simple places', () => {
     { route: [], labelX: 213, labelY: 1055 },
     { route: [145, 1040, 0, 145, 1055, 0], labelX: 145, labelY: 1047.5 },
   ]);
+});
+
+test('edges that leave a group across its flow begin apart from each other', () => {
+  const nodes = [
+    { ...group(), dir: 'LR' as const },
+    newCompoundNode(80, 30, 0),
+    newCompoundNode(50, 30),
+  ];
+  const edges = [edge(1, 2), edge(2, 1), edge(1, 2)];
+  compoundLayout(nodes, edges, 'TB', options);
+  const ends = edges.map(({ src, route }) => (src === 1 ? route[0] : route.at(-3)) ?? NaN);
+  const middle = nodes[1]?.x ?? NaN;
+  expect(ends.toSorted((one, other) => one - other)).toEqual([middle - 16, middle, middle + 16]);
 });
 
 test('edges that cross too many borders end at the outermost groups', () => {

@@ -1,10 +1,13 @@
 import { contrastInk, fillOf } from '../engine/colours';
+import { svgNum } from '../engine/svg-text';
 import { flattenPath, pathTokens } from './path-points';
 import type { Point } from './route-points';
 import { segmentEntry } from './segment-entry';
 
 /** An edge that runs along a border within this distance doesn't enter the group. */
 const borderWidth = 0.5;
+/** So many straight pieces look like a curve. */
+const smoothPieces = 32;
 
 type Bounds = readonly [left: number, top: number, right: number, bottom: number];
 
@@ -16,57 +19,89 @@ export interface FilledBox {
 }
 
 /**
- * The smallest filled group that holds the whole edge; '' when the edge crosses the border of one; nothing when it enters
- * none. `points` are further places of the edge (x, y, x, y, …), such as the tips of its markers; `tokens` spare the
- * reading of `d`.
+ * Whether an edge comes over one of the groups. `points` are further places of it (x, y, x, y, …), such as the tips of its
+ * markers; `tokens` spare the reading of `d`.
  */
-export function enclosingGroup(
+export function entersGroup(
   d: string,
   points: readonly number[],
   groups: readonly FilledBox[],
   tokens?: readonly number[],
-): FilledBox | '' | undefined {
-  if (groups.length === 0) return undefined;
+): boolean {
+  if (groups.length === 0) return false;
   const lines = flattenPath(tokens ?? pathTokens(d));
   const tips = pairs(points);
   const bounds = boundsOf([...lines.flat(), ...tips]);
-
-  let smallest: FilledBox | undefined;
-  for (const group of groups) {
-    const [left, top, right, bottom] = group.box;
+  return groups.some(({ box: [left, top, right, bottom] }) => {
     const inside: Bounds = [
       left + borderWidth,
       top + borderWidth,
       right - borderWidth,
       bottom - borderWidth,
     ];
-    if (!meets(bounds, inside)) continue;
-    const isEntered =
-      lines.some((line) => lineEnters(line, inside)) || tips.some((tip) => isWithin(tip, inside));
-    if (!isEntered) continue;
-    if (!holds(group.box, bounds)) return '';
-    if (!smallest || areaOf(group) < areaOf(smallest)) smallest = group;
-  }
-  return smallest;
+    return (
+      meets(bounds, inside) &&
+      (lines.some((line) => lineEnters(line, inside)) || tips.some((tip) => isWithin(tip, inside)))
+    );
+  });
 }
 
-/** The ink that reads on a group's fill; '' when the fill is unclear or the edge has a colour of its own. */
-export const groupInk = (group: FilledBox, edgeStyle = ''): string =>
-  /[";]stroke:/.test(edgeStyle) ? '' : (contrastInk(group.shape) ?? '');
+/** The innermost filled group at a place. `groups` are in the order in which they are drawn. */
+export const groupAt = (point: Point, groups: readonly FilledBox[]): FilledBox | undefined =>
+  groups.findLast(({ box }) => isWithin(point, box));
+
+/** A part of an edge, in the ink that reads on the filled group under it; in its usual one where there is none. */
+export interface InkedStretch {
+  readonly d: string;
+  readonly ink: string | undefined;
+  /** How far along the edge it begins. */
+  readonly start: number;
+}
 
 /**
- * The colour for an edge inside a filled group. '' means that the edge needs a casing: it crosses a filled border, or no
- * ink can be told. Nothing when no filled group is near.
+ * Cuts an edge where it comes over a ground that needs another ink. `isUnclear` tells that it also comes over a fill on which
+ * no ink is known to read.
  */
-export function edgeInkInGroup(
-  d: string,
-  points: readonly number[],
+export function inksAlong(
+  tokens: readonly number[],
   groups: readonly FilledBox[],
-  edgeStyle = '',
-  tokens?: readonly number[],
-): string | undefined {
-  const group = enclosingGroup(d, points, groups, tokens);
-  return group ? groupInk(group, edgeStyle) : group;
+): { readonly stretches: readonly InkedStretch[]; readonly isUnclear: boolean } {
+  const lines = flattenPath(tokens, smoothPieces);
+  const stretches: { d: string; ink: string | undefined; start: number }[] = [];
+  let isUnclear = false;
+  let length = 0;
+  for (const [from, to] of lines.flatMap((line) => cutAtBorders(line, groups))) {
+    const group = groupAt({ x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }, groups);
+    const ink = group && contrastInk(group.shape);
+    isUnclear ||= group !== undefined && ink === undefined;
+    let stretch = stretches.at(-1);
+    if (!stretch || ink !== stretch.ink) {
+      stretch = { d: `M${svgNum(from.x)},${svgNum(from.y)}`, ink, start: length };
+      stretches.push(stretch);
+    }
+    stretch.d += `L${svgNum(to.x)},${svgNum(to.y)}`;
+    length += Math.hypot(to.x - from.x, to.y - from.y);
+  }
+  return { stretches, isUnclear };
+}
+
+/** The pieces of a line, each on one side of every border. */
+function cutAtBorders(line: readonly Point[], groups: readonly FilledBox[]): [Point, Point][] {
+  return line.slice(1).flatMap((to, at) => {
+    const from = line[at] ?? to;
+    const [dx, dy] = [to.x - from.x, to.y - from.y];
+    const cuts = groups
+      .flatMap(({ box: [left, top, right, bottom] }) => [
+        (left - from.x) / dx,
+        (right - from.x) / dx,
+        (top - from.y) / dy,
+        (bottom - from.y) / dy,
+      ])
+      .filter((share) => share > 0 && share < 1)
+      .toSorted((one, other) => one - other);
+    const points = cuts.map((share) => ({ x: from.x + dx * share, y: from.y + dy * share }));
+    return [...points, to].map((end, index): [Point, Point] => [points[index - 1] ?? from, end]);
+  });
 }
 
 /** Markers filled with the background take the fill of the group around them. */
@@ -97,13 +132,8 @@ function boundsOf(points: readonly Point[]): Bounds {
 const meets = (one: Bounds, other: Bounds) =>
   one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];
 
-const holds = (outer: Bounds, inner: Bounds) =>
-  outer[0] <= inner[0] && outer[1] <= inner[1] && inner[2] <= outer[2] && inner[3] <= outer[3];
-
 const isWithin = ({ x, y }: Point, [left, top, right, bottom]: Bounds) =>
   left < x && x < right && top < y && y < bottom;
-
-const areaOf = ({ box: [left, top, right, bottom] }: FilledBox) => (right - left) * (bottom - top);
 
 function lineEnters(line: readonly Point[], [left, top, right, bottom]: Bounds): boolean {
   const box = { x: (left + right) / 2, y: (top + bottom) / 2, w: right - left, h: bottom - top };

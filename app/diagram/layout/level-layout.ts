@@ -1,3 +1,4 @@
+import { wantedStep } from './edge-ends';
 import type { Level, Port } from './group-levels';
 import { layeredLayout } from './layered-layout';
 import { isFlowSide, levelInput } from './level-input';
@@ -46,9 +47,9 @@ export function layOutLevel(
     const end = frame.place(node.x, node.y);
     leadToBorder(port, frame.routeOf(flow), end, frame);
   }
-  for (const port of level.ports) {
-    if (isFlowSide(port.side, level.direction)) continue;
-    const start = startInside(port);
+  const acrossPorts = level.ports.filter(({ side }) => !isFlowSide(side, level.direction));
+  for (const [port, offset] of spreadAcross(acrossPorts)) {
+    const start = startInside(port, offset);
     leadToBorder(port, [...start, port.side % 2], start, frame);
   }
   return frame.size;
@@ -136,10 +137,34 @@ function leadToBorder(port: Port, inside: Route, [x, y]: Place, { size }: Frame)
   port.route = port.isLeaving ? [...inside, ...border] : [...border, ...inside];
 }
 
+/**
+ * How far from the middle of their node's side edges begin that leave their group across the flow: apart from each other, in
+ * the order of their hints.
+ */
+function spreadAcross(ports: readonly Port[]): ReadonlyMap<Port, number> {
+  const sides = new Map<string, Port[]>();
+  for (const port of ports) {
+    const key = `${port.inner.index} ${port.side}`;
+    const known = sides.get(key);
+    if (known) known.push(port);
+    else sides.set(key, [port]);
+  }
+  const offsets = new Map<Port, number>();
+  for (const sharing of sides.values()) {
+    const { inner, side } = sharing[0] ?? {};
+    const length = (side === 0 || side === 2 ? inner?.node.w : inner?.node.h) ?? 0;
+    const step = Math.min(wantedStep, length / 2 / (sharing.length - 1));
+    sharing.sort((one, other) => one.hint - other.hint || 0);
+    for (const [at, port] of sharing.entries()) {
+      offsets.set(port, sharing.length > 1 ? (at - (sharing.length - 1) / 2) * step : 0);
+    }
+  }
+  return offsets;
+}
+
 /** Where an edge begins that leaves its group across the flow. */
-function startInside({ inner: { node }, innerPort, side }: Port): Place {
+function startInside({ inner: { node }, innerPort, side }: Port, offset: number): Place {
   if (innerPort) return [node.x - node.w / 2 + innerPort.x, node.y - node.h / 2 + innerPort.y];
-  const aside = side === 3 ? -1 : side === 1 ? 1 : 0;
-  const up = side === 0 ? -1 : side === 2 ? 1 : 0;
-  return [node.x + (aside * node.w) / 2, node.y + (up * node.h) / 2];
+  const [aside, up] = [(node.w / 2) * (side === 3 ? -1 : 1), (node.h / 2) * (side === 0 ? -1 : 1)];
+  return side % 2 === 1 ? [node.x + aside, node.y + offset] : [node.x + offset, node.y + up];
 }

@@ -1,7 +1,7 @@
 import type { Point } from './route-points';
 
-/** How many straight pieces stand for one curve or arc. */
-const piecesPerCurve = 8;
+/** How many straight pieces stand for one curve or arc: enough to find out where it runs. */
+const roughPieces = 8;
 
 const commandOrNumber = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g;
 
@@ -21,7 +21,8 @@ export function pathTokens(data: string): number[] {
 }
 
 /** The path as lines of points, one for each of its parts. */
-export function flattenPath(tokens: readonly number[]): Point[][] {
+export function flattenPath(tokens: readonly number[], piecesPerCurve = roughPieces): Point[][] {
+  const shares = Array.from({ length: piecesPerCurve }, (_, at) => (at + 1) / piecesPerCurve);
   const lines: Point[][] = [];
   let line: Point[] = [];
   let pen: Point = { x: 0, y: 0 };
@@ -41,8 +42,8 @@ export function flattenPath(tokens: readonly number[]): Point[][] {
       if (command === 'H') add({ x: first, y: pen.y });
       else if (command === 'V') add({ x: pen.x, y: first });
       else if (command === 'A')
-        add(...arcPoints(pen, first, second, !!largeArc, !!sweep, { x, y }));
-      else if (size > 2) add(...curvePoints(pen, piece));
+        add(...arcPoints(pen, first, second, !!largeArc, !!sweep, { x, y }, shares));
+      else if (size > 2) add(...curvePoints(pen, piece, shares));
       else add({ x: first, y: second });
     }
   }
@@ -57,9 +58,7 @@ const valuesPerPiece: ReadonlyMap<string, number> = new Map([
   ['A', 7],
 ]);
 
-const shares = Array.from({ length: piecesPerCurve }, (_, at) => (at + 1) / piecesPerCurve);
-
-function curvePoints(from: Point, values: readonly number[]): Point[] {
+function curvePoints(from: Point, values: readonly number[], shares: readonly number[]): Point[] {
   const frame = [from];
   for (let at = 0; at < values.length; at += 2) {
     frame.push({ x: values[at] ?? 0, y: values[at + 1] ?? 0 });
@@ -86,6 +85,7 @@ function arcPoints(
   largeArc: boolean,
   sweep: boolean,
   to: Point,
+  shares: readonly number[],
 ): Point[] {
   const halfX = (from.x - to.x) / 2;
   const halfY = (from.y - to.y) / 2;

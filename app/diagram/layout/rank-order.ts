@@ -8,8 +8,10 @@ const mostSweeps = 24;
 /** A search ends after this many sweeps without a gain. */
 const patience = 4;
 const mostTransposePasses = 8;
-/** Graphs with so many nodes, dummies included, are searched more than once, and polished. */
-const smallGraph = 20_000;
+/** Graphs with so many nodes, dummies included, are always searched more than once, and polished. */
+const smallGraph = 600;
+/** Larger ones only when their edges don't cross at every step: nobody follows those in any order. */
+const largestPolished = 20_000;
 /** The smaller a graph, the more often it is searched; this many nodes are worth it beyond the second time. */
 const workForMore = 1200;
 const mostAttempts = 6;
@@ -49,7 +51,8 @@ export function orderRanks(
   if ((groupParents ? countCrossings() : declared) === 0) return { crossings: 0, declared };
 
   const free = ranks.filter((rank) => !fixed.has(rank));
-  const isSmall = nodes.length <= smallGraph;
+  const isWorthMore = (crossings: number) =>
+    nodes.length <= smallGraph || (nodes.length <= largestPolished && crossings <= nodes.length);
   const random = seededRandom(nodes.length);
   /** The first two attempts begin with the first order, in turn from above and from below. */
   const search = (attempt: number): Finding => {
@@ -70,16 +73,18 @@ export function orderRanks(
       idle = keepIfBetter() ? 1 : idle + 1;
     }
     restore(ranks, order);
-    if (isSmall && crossings > 0) {
+    if (crossings > 0 && isWorthMore(crossings)) {
       transpose(free);
       keepIfBetter();
       restore(ranks, order);
     }
-    return { order, crossings, inversions: isSmall ? inversionsIn(ranks) : 0 };
+    return { order, crossings, inversions: isWorthMore(crossings) ? inversionsIn(ranks) : 0 };
   };
 
   let best = search(0);
-  const attempts = isSmall ? Math.min(mostAttempts, 2 + workForMore / nodes.length) : 1;
+  const attempts = isWorthMore(best.crossings)
+    ? Math.min(mostAttempts, 2 + workForMore / nodes.length)
+    : 1;
   for (let attempt = 1; attempt < attempts; attempt++) {
     if (best.crossings === 0 && (attempt > 1 || best.inversions === 0)) break;
     const finding = search(attempt);

@@ -18,6 +18,32 @@ const allowedFaults: readonly AllowedFault[] = [
     because: 'There was no place beside the edges; a halo keeps the title readable.',
   },
   {
+    type: 'architecture',
+    kind: 'cut',
+    part: '.dravik-icon-text',
+    because: 'A tile has room for a few letters in place of an icon; the name stands below it.',
+  },
+  {
+    type: 'architecture',
+    kind: 'small',
+    part: '.dravik-architecture:has(.dravik-cluster ~ .dravik-cluster ~ .dravik-cluster)',
+    because: 'Services stand on the sides that their author names; the viewer enlarges them.',
+  },
+  {
+    type: 'block',
+    kind: 'small',
+    part: '.dravik-block',
+    because:
+      'The author says how many columns there are, and all are equally wide; the viewer enlarges them.',
+  },
+  {
+    type: 'er',
+    kind: 'small',
+    part: '.dravik-er:has(.dravik-clusters)',
+    because:
+      'Groups of tables are wider than a phone, whatever is done to the tables; the viewer enlarges them.',
+  },
+  {
     type: 'swimlane',
     kind: 'small',
     part: '.dravik-swimlane',
@@ -28,6 +54,26 @@ const allowedFaults: readonly AllowedFault[] = [
     kind: 'cut',
     part: '.dravik-node',
     because: 'A tile is as large as its value. Its tooltip tells the whole name.',
+  },
+  {
+    type: 'cynefin',
+    kind: 'edge',
+    part: '.dravik-edge-label',
+    because:
+      'Of two arrows over a row of texts the outer one passes under the label of the inner one.',
+  },
+  {
+    type: 'wardley',
+    kind: 'edge',
+    part: '.dravik-wardley',
+    because:
+      'Authors place the components, and links are straight; a label that one runs under has a plate.',
+  },
+  {
+    type: 'sankey',
+    kind: 'crossed',
+    part: '.dravik-sankey-link',
+    because: 'Names lie on the flows, which are only washes.',
   },
 ];
 

@@ -150,7 +150,9 @@ function* edgeFaults({ shapes }: PaintedDrawing): Generator<ReaderFault> {
     ({ element, fill }) =>
       fill[3] > 0 && element.closest('.dravik-node, .dravik-edge-label') !== null,
   );
-  const edges = shapes.filter(({ element }) => element.matches('.dravik-edge > path:first-child'));
+  const edges = shapes.filter(({ element }) =>
+    element.matches('.dravik-edge > :is(path:first-child, .dravik-stretch)'),
+  );
   for (const edge of edges) {
     const points = outline(edge);
     const length = points.at(-1)?.at ?? 0;

@@ -7,7 +7,7 @@ import { livePreview } from './live-preview';
 import { scrollMarkdown } from './markdown';
 
 const openLink = vi.fn<(target: string, external: boolean) => void>();
-const host = { imageUrl: async () => null, openLink };
+const host = { imageUrl: async () => null, openLink, openAddress: vi.fn() };
 let view: EditorView;
 
 function open(...lines: string[]): void {

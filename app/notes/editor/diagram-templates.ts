@@ -4,6 +4,11 @@ import type { OfferSource } from './offers';
 const templates = [
   { label: '원그래프', kind: 'pie', lines: ['pie', '  "항목 하나" : 3', '  "항목 둘" : 2'] },
   {
+    label: '막대그래프',
+    kind: 'xychart',
+    lines: ['xychart', '  x-axis ["월", "화", "수"]', '  bar [3, 5, 2]'],
+  },
+  {
     label: '연표',
     kind: 'timeline',
     lines: ['timeline', '  11월 : 시작', '  12월 : 마무리'],

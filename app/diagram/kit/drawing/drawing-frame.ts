@@ -12,6 +12,9 @@ export interface DrawingFrame {
   readonly title: string;
 }
 
+/** Rounds up to whole pixels; what is left of reckoning with fractions makes none. */
+export const wholePixels = (length: number): number => Math.ceil(length - 1e-6);
+
 /** Puts content of that size under a title, `gap` below it and in the middle of the wider of the two. */
 export function frameDrawing(
   title: LabelLayout,
@@ -22,10 +25,10 @@ export function frameDrawing(
 ): DrawingFrame {
   const titleBlock = title.height === 0 ? 0 : title.height + gap;
   const fullWidth = Math.max(contentWidth, title.width);
-  const width = Math.ceil(fullWidth + 2 * padding);
+  const width = wholePixels(fullWidth + 2 * padding);
   return {
     width,
-    height: Math.ceil(contentHeight + titleBlock + 2 * padding),
+    height: wholePixels(contentHeight + titleBlock + 2 * padding),
     dx: padding + (fullWidth - contentWidth) / 2,
     dy: padding + titleBlock,
     title: drawTitle(title, width / 2, padding + title.height / 2),

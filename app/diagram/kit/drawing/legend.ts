@@ -24,6 +24,8 @@ export interface Legend {
   readonly entries: readonly (LegendEntry & {
     /** The middle of its row, from the top of the legend. */
     readonly y: number;
+    /** Where its row ends. */
+    readonly bottom: number;
   })[];
 }
 
@@ -32,7 +34,7 @@ export function layoutLegend(entries: readonly LegendEntry[]): Legend {
   const placed = entries.map((entry) => {
     const row = Math.max(leastRow, entry.label.height + rowGap);
     height += row;
-    return { ...entry, y: height - row / 2 };
+    return { ...entry, y: height - row / 2, bottom: height };
   });
   const widths = entries.map(({ label }) => label.width + labelStart);
   return {

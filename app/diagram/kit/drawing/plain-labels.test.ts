@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { fallbackMeasurer } from '../../engine/measuring';
 import type { TextMeasurer } from '../../engine/text-style';
 import { timeGrowth } from '../../engine/time-growth';
-import { rewrapByChars } from './character-wrapping';
+import { rewrapAtSigns, rewrapByChars } from './character-wrapping';
 import { placeTitleAbove } from './diagram-titles';
 import { layoutLabel } from './label-layout';
 import type { LabelLayout } from './label-types';
@@ -52,6 +52,16 @@ it('breaks lines that stayed too wide between characters', () => {
   expect(textsOf(broken)).toEqual(['ab', 'cdef', 'g', 'h']);
   expect(broken).toMatchObject({ width: 40, height: 52 });
   expect(rewrapByChars(broken, square, 40)).toBe(broken);
+});
+
+it.each([
+  ['/v1/sessions/otp', ['/v1/sessions/', 'otp']],
+  ['validate(user_names)', ['validate(', 'user_names)']],
+  ['2026-11-04T12:00', ['2026-11-04T12:00']],
+  ['short', ['short']],
+])('breaks the name %s behind its signs', (text, lines) => {
+  const label = layoutLabel(text, false, square, 10, 130);
+  expect(textsOf(rewrapAtSigns(label, square, 130))).toEqual(lines);
 });
 
 it('breaks characters without a width quickly', () => {

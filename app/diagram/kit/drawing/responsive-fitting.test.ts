@@ -4,6 +4,7 @@ import {
   clampToMaxWidth,
   labelWrapWidth,
   pickAutoDirection,
+  pickDirection,
   pickNarrowLayout,
   shrinkToMaxWidth,
 } from './responsive-fitting';
@@ -24,6 +25,25 @@ it.each([
   (options, narrow, turned, narrowed) => {
     expect(pickAutoDirection(options, build(narrow)).width).toBe(turned);
     expect(pickNarrowLayout(options, build(narrow)).width).toBe(narrowed);
+  },
+);
+
+it.each([
+  ['LR', { LR: 800, TB: 450 }, 500, 'TB'],
+  ['TB', { LR: 450, TB: 800 }, 500, 'LR'],
+  ['TB', { LR: 450, TB: 700 }, 500, 'TB'],
+  ['BT', { LR: 750, BT: 800 }, 500, 'BT'],
+  ['TB', { LR: 450, TB: 800 }, 700, 'TB'],
+] as const)(
+  'turns a graph that runs %s and is as wide as %j, in %i px to %s',
+  (own, widths, maxWidth, direction) => {
+    const widthOf = new Map<string, number>(Object.entries(widths));
+    const drawing = pickDirection({ maxWidth }, own, (way) => ({
+      way,
+      width: widthOf.get(way) ?? 0,
+      height: 300,
+    }));
+    expect(drawing.way).toBe(direction);
   },
 );
 

@@ -1,4 +1,5 @@
 import type { RenderOptions } from '../../engine/type-module';
+import { isHorizontalDir, type Direction } from '../../layout/records';
 
 /** The width in which a label isn't wrapped. */
 export const unwrappedWidth = 4000;
@@ -45,6 +46,33 @@ export function pickAutoDirection<Result extends Sized>(
   return autoDirection === false || widthLimit(options) >= breakpoint
     ? build(false)
     : pickNarrowLayout(options, build);
+}
+
+/** A drawing so many times wider than its place is hard to read there. */
+const hardToRead = 1.4;
+/** Nobody wants to see a graph turned for a few pixels. */
+const worthTurning = 0.9;
+/** How many times higher than wide a column is. */
+const columnShape = 2;
+
+/**
+ * Builds a graph in its own direction. In a narrow place one that runs sideways is tried from top to bottom, and one that
+ * could hardly be read from left to right.
+ */
+export function pickDirection<Result extends Sized & { readonly height: number }>(
+  options: RenderOptions,
+  own: Direction,
+  build: (direction: Direction) => Result,
+): Result {
+  if (isHorizontalDir(own)) {
+    return pickAutoDirection(options, (isTurned) => build(isTurned ? 'TB' : own));
+  }
+  const upright = build(own);
+  // A column only gets wider when it is turned.
+  const mayHelp = upright.height < columnShape * upright.width;
+  if (!mayHelp || upright.width <= hardToRead * widthLimit(options)) return upright;
+  const fitted = pickAutoDirection(options, (isTurned) => (isTurned ? build('LR') : upright));
+  return fitted.width <= worthTurning * upright.width ? fitted : upright;
 }
 
 /** How wide a label may be that has the whole drawing to itself. */

@@ -1,4 +1,4 @@
-import type { DataValue } from '../../engine/config';
+import type { DataMap, DataValue } from '../../engine/config';
 
 // Three rules that look alike: each type's settings say which one they follow.
 
@@ -24,6 +24,12 @@ export const numberUpTo = <Fallback>(
   greatest: number,
 ): number | Fallback =>
   typeof value === 'number' && value >= least ? Math.min(value, greatest) : fallback;
+
+const longestLength = 2000;
+
+/** A length in a graph, such as a spacing or a width to wrap at. */
+export const lengthSetting = (section: DataMap, key: string, fallback: number): number =>
+  numberUpTo(section.get(key), fallback, aboveZero, longestLength);
 
 /** Any number, moved into the range; anything else gives the fallback. */
 export const numberMovedInto = <Fallback>(

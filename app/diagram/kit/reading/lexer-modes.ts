@@ -39,6 +39,14 @@ export function takeMatch(lexer: AnyLexer, kind: number, pattern: RegExp): boole
   return true;
 }
 
+/** Passes what the sticky pattern matches here without a token. */
+export function passMatch(lexer: AnyLexer, pattern: RegExp): boolean {
+  pattern.lastIndex = lexer.at;
+  if (!pattern.test(lexer.text)) return false;
+  lexer.at = pattern.lastIndex;
+  return true;
+}
+
 /** Passes the sign that ends a mode without a token. */
 export function closeMode(lexer: AnyLexer, length: number): true {
   lexer.at += length;

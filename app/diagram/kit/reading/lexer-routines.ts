@@ -16,6 +16,22 @@ export function skipSpaces(text: string, at: number): number {
   return end;
 }
 
+/**
+ * Finds where a run of such characters ends, and remembers it for the places in that run: thousands may be asked one by
+ * one. For one text only.
+ */
+export function runEnds(belongs: (code: number) => boolean): (text: string, at: number) => number {
+  let start = 0;
+  let end = 0;
+  return (text, at) => {
+    if (at < start || at >= end) {
+      start = end = at;
+      while (belongs(text.charCodeAt(end))) end++;
+    }
+    return end;
+  };
+}
+
 /** Whether the text spells `word`, given in lower case, in whatever letter case. */
 export function matchesWordAt(text: string, at: number, word: string): boolean {
   for (let index = 0; index < word.length; index++) {

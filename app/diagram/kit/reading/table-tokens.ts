@@ -1,4 +1,5 @@
 import { isDigitCode } from '../../engine/character-tests';
+import { runEnds } from './lexer-routines';
 import type { TokenDef, TokenMatcher } from './table-tokenizer';
 
 /** The rest of the line; a comment at its end doesn't belong to it. */
@@ -40,8 +41,8 @@ export const numberToken = <const Name extends string>(
 const wholeNumber = /(?:0|[1-9]\d*)(?!\.)/y;
 
 function numberScanner(signed: boolean, whole: boolean): TokenMatcher {
-  const wholeRunEnd = digitRuns();
-  const decimalsEnd = digitRuns();
+  const wholeRunEnd = runEnds(isDigitCode);
+  const decimalsEnd = runEnds(isDigitCode);
   return (source, at) => {
     const start = signed && source.charAt(at) === '-' ? at + 1 : at;
     const point = wholeRunEnd(source, start);
@@ -52,19 +53,6 @@ function numberScanner(signed: boolean, whole: boolean): TokenMatcher {
     }
     wholeNumber.lastIndex = start;
     return whole && wholeNumber.test(source) ? wholeNumber.lastIndex : -1;
-  };
-}
-
-/** Finds the end of a run of digits, and remembers it for the places in that run: thousands may be asked one by one. */
-function digitRuns(): (source: string, at: number) => number {
-  let start = 0;
-  let end = 0;
-  return (source, at) => {
-    if (at < start || at >= end) {
-      start = end = at;
-      while (isDigitCode(source.charCodeAt(end))) end++;
-    }
-    return end;
   };
 }
 

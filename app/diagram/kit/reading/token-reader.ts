@@ -61,6 +61,24 @@ export class TokenReader {
     return this.take();
   }
 
+  /** Takes a token that must be of one of these kinds; `expected` is what the error names. */
+  expectAny(kinds: ReadonlySet<number>, expected: readonly string[]): string {
+    if (!kinds.has(this.kind)) this.fail(expected);
+    return this.take();
+  }
+
+  /** Takes all tokens from here on that are of these kinds, at least one, and joins their texts. */
+  expectRun(kinds: ReadonlySet<number>, expected: readonly string[]): string {
+    return this.expectAny(kinds, expected) + this.takeRun(kinds);
+  }
+
+  /** Reads an item, and another one as long as a `separator` follows. */
+  readList<Item>(separator: number, readItem: () => Item): Item[] {
+    const items = [readItem()];
+    while (this.accept(separator)) items.push(readItem());
+    return items;
+  }
+
   /** Takes all tokens from here on that are of these kinds, and joins their texts. */
   takeRun(kinds: ReadonlySet<number>): string {
     let text = '';

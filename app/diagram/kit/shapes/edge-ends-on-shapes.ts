@@ -55,10 +55,10 @@ export function clippedEdges(
     if (!start || !end) return undefined;
     const endInset = arrowInset(endKind);
     if (src === dst) {
-      const before = loops.get(start) ?? [];
-      loops.set(start, [...before, box]);
+      const own = loops.get(start) ?? [];
+      loops.set(start, own);
+      const index = own.push(box) - 1;
       const { w, h } = drawnSize(start);
-      const index = before.length;
       return selfLoopPath(start.box, w, h, index, start.isSideways, loopGap, endInset, box);
     }
     const route = [...box.route];

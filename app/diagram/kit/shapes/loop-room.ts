@@ -1,4 +1,5 @@
-import type { CompoundEdge, CompoundNode, LayoutSize } from '../../layout/records';
+import type { Attachment } from '../../layout/packing';
+import type { CompoundEdge, CompoundNode } from '../../layout/records';
 
 /** How far an edge from a node to itself reaches out. */
 export const loopGap = 26;
@@ -18,19 +19,18 @@ export function addLoopRoom(
   else box.w += 2 * (loopGap + labelW);
 }
 
-/** The size of a drawing with the edges from groups to themselves: groups have only the size that the layout gives them. */
-export function withGroupLoops(
-  size: LayoutSize,
+/** What the edges from groups to themselves take up beside them: groups have only the size that the layout gives them. */
+export function groupLoops(
   nodes: readonly { readonly box: CompoundNode; readonly isSideways: boolean }[],
   edges: readonly CompoundEdge[],
-): LayoutSize {
-  let { width, height } = size;
-  for (const { src, dst, labelW, labelH } of edges) {
+): readonly Attachment[] {
+  return edges.flatMap(({ src, dst, labelW, labelH }): readonly Attachment[] => {
     const group = src === dst ? nodes[src] : undefined;
-    if (!group?.box.isGroup) continue;
+    if (!group?.box.isGroup) return [];
     const { x, y, w, h } = group.box;
-    if (group.isSideways) height = Math.max(height, y + h / 2 + loopGap + labelH);
-    else width = Math.max(width, x + w / 2 + loopGap + labelW);
-  }
-  return { width, height };
+    const [across, down] = [loopGap + labelW, loopGap + labelH];
+    return group.isSideways
+      ? [{ node: src, x, y: y + (h + down) / 2, w: 0, h: down }]
+      : [{ node: src, x: x + (w + across) / 2, y, w: across, h: 0 }];
+  });
 }

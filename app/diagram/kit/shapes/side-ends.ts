@@ -1,4 +1,4 @@
-import type { Box, CompoundEdge, Route, Side } from '../../layout/records';
+import type { Box, CompoundEdge, CompoundNode, Route, Side } from '../../layout/records';
 import { boxSide } from './shape-ends';
 import { isUpright } from './shape-geometry';
 
@@ -54,4 +54,73 @@ export function spreadEnds({ side, ends }: NodeSideEnds, box: Readonly<Box>, ste
   for (const [order, { route, index }] of ends.entries()) {
     route[index + alongSide(side)] = middle + (order - (ends.length - 1) / 2) * step;
   }
+}
+
+/** Ends stay that far from the corners of what they lead to. */
+const cornerMargin = 14;
+/** How near a line may come to a node that it passes. */
+const clearance = 4;
+
+/** What is drawn in the middle of its box in the layout. */
+interface DrawnNode {
+  readonly box: Readonly<CompoundNode>;
+  readonly w: number;
+  readonly h: number;
+}
+
+/**
+ * Brings the ends of placed edges from the boxes of the layout onto what is drawn there, and apart where several meet on
+ * one side: `mostStep` at most.
+ */
+export function arrangeSideEnds(
+  edges: readonly Readonly<CompoundEdge>[],
+  nodes: readonly DrawnNode[],
+  mostStep: number,
+): void {
+  const boxes = nodes.map(({ box }) => box);
+  for (const sideEnds of endsBySide(edges, boxes)) {
+    const { side, ends } = sideEnds;
+    const node = nodes[sideEnds.node];
+    if (!node) continue;
+    const { box, w, h } = node;
+    const along = alongSide(side);
+    const spare = isUpright(side) ? (box.w - w) / 2 : (box.h - h) / 2;
+    const inward = side === 0 || side === 3 ? spare : -spare;
+    for (const { route, index } of ends) {
+      const across = index + 1 - along;
+      route[across] = (route[across] ?? 0) + inward;
+    }
+    if (ends.length < 2) continue;
+    const before = ends.map(({ route, index }) => route[index + along] ?? 0);
+    const length = (isUpright(side) ? h : w) - 2 * cornerMargin;
+    spreadEnds(sideEnds, box, Math.max(0, Math.min(mostStep, length / (ends.length - 1))));
+    for (const [order, end] of ends.entries()) moveRun(end, along, before[order] ?? 0, box, boxes);
+  }
+}
+
+/** The straight run that led to an end follows it, so that the line doesn't bend right before its node. */
+function moveRun(
+  { route, index }: SideEnd,
+  along: 0 | 1,
+  before: number,
+  node: Readonly<CompoundNode>,
+  boxes: readonly Readonly<CompoundNode>[],
+) {
+  const next = index === 0 ? 3 : index - 3;
+  const isInner = next > 0 && next + 3 < route.length;
+  if (!isInner || Math.abs((route[next + along] ?? 0) - before) > 0.5) return;
+  const place = route[index + along] ?? 0;
+  const [from, to] = [index, next].map((at) => route[at + 1 - along] ?? 0);
+  const [low, high] = [Math.min(from ?? 0, to ?? 0), Math.max(from ?? 0, to ?? 0)];
+  const isFree = boxes.every((box) => {
+    if (box === node || box.isGroup) return true;
+    const [beside, ahead] = along === 0 ? [box.x, box.y] : [box.y, box.x];
+    const [width, length] = along === 0 ? [box.w, box.h] : [box.h, box.w];
+    return (
+      Math.abs(beside - place) >= width / 2 + clearance ||
+      ahead + length / 2 <= low ||
+      ahead - length / 2 >= high
+    );
+  });
+  if (isFree) route[next + along] = place;
 }

@@ -1,7 +1,8 @@
 import { contrastInk, fillOf, hasVisibleFill, labelInkAttr } from '../../engine/colours';
 import { escapeSourceText, svgNum } from '../../engine/svg-text';
 import type { IconHook } from '../../engine/type-module';
-import type { CompoundNode } from '../../layout/records';
+import type { FilledBox } from '../../layout/group-ink';
+import type { Box, CompoundNode } from '../../layout/records';
 import { drawGroupBox, inkWash } from '../drawing/box-drawing';
 import { drawLabel } from '../drawing/label-drawing';
 import type { LabelLayout } from '../drawing/label-types';
@@ -44,6 +45,17 @@ export function outerFirst<Node extends { readonly box: CompoundNode }>(
     .sort((one, other) => one.depth - other.depth)
     .map(({ node }) => node);
 }
+
+/** The groups with a fill, on which edges need an ink that reads there. `groups` are in the order in which they are drawn. */
+export const filledBoxesOf = (
+  groups: readonly { readonly box: Readonly<Box>; readonly style: CompiledStyle }[],
+): readonly FilledBox[] =>
+  groups
+    .filter(({ style }) => hasVisibleFill(style.shape))
+    .map(({ box: { x, y, w, h }, style: { shape } }) => ({
+      box: [x - w / 2, y - h / 2, x + w / 2, y + h / 2],
+      shape,
+    }));
 
 /** Draws a group of `nodes`. Its title is drawn apart, over the edges, when one runs through it. */
 export function drawTitledGroup(

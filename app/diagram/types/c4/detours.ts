@@ -78,7 +78,8 @@ export function detour(
   const other = attempt(preferred.side === 1 ? -1 : 1);
   const isOtherBetter =
     other.isClear === preferred.isClear ? other.score < preferred.score : other.isClear;
-  const { points, step, side, claim } = isOtherBetter ? other : preferred;
+  const [better, worse] = isOtherBetter ? [other, preferred] : [preferred, other];
+  const { points, step, side, claim } = better.points ? better : worse;
   if (!points) return undefined;
   claim();
   if (step > mostSteps) grid.squeezed++;

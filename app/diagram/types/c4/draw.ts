@@ -1,52 +1,40 @@
-import { fillOf, hasVisibleFill, labelInkAttr } from '../../engine/colours';
 import type { DiagramConfig } from '../../engine/config';
 import { DravikError } from '../../engine/dravik-error';
 import { measurerOf } from '../../engine/measuring';
-import { escapeSourceText, svgNum } from '../../engine/svg-text';
+import { svgNum } from '../../engine/svg-text';
 import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-module';
-import { drawBox } from '../../kit/drawing/box-drawing';
 import { layoutTitle } from '../../kit/drawing/diagram-titles';
 import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
-import { drawLabel } from '../../kit/drawing/label-drawing';
-import { drawLeftLabel } from '../../kit/drawing/left-labels';
 import { rememberLabels, type LabelMaker } from '../../kit/drawing/remembered-labels';
 import {
   labelWrapWidth,
   pickNarrowLayout,
   unwrappedWidth,
 } from '../../kit/drawing/responsive-fitting';
-import { withRoundedCorners } from '../../kit/drawing/style-attributes';
-import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import { compileStyles } from '../../kit/drawing/style-compiler';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { drawArrowEdge, edgesLayerAttrs } from '../../kit/shapes/edge-element';
-import { groupElement, nodeElement } from '../../kit/shapes/node-element';
-import { drawShape } from '../../kit/shapes/shape-catalogue';
 import { wrapCasings } from '../../layout/casings';
-import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset } from '../../layout/markers';
 import type { Box } from '../../layout/records';
+import { drawBoundary, drawShapeBox, filledBoxesOf } from './elements';
 import { labelSpot, placeTitle, TakenArea } from './label-spots';
 import type { C4Boundary, C4Model, C4Rel, C4Shape } from './model';
-import { capOf, type FormedBox } from './outlines';
-import {
-  descriptionGap,
-  placeC4,
-  titleTop,
-  type BoundaryBox,
-  type C4Places,
-  type ShapeBox,
-} from './place';
-import { drawRelLabel, layoutRelLabel, relId, withLink } from './rel-labels';
+import type { FormedBox } from './outlines';
+import { placeC4, type C4Places, type ShapeBox } from './place';
+import { drawRelLabel, layoutRelLabel, relId } from './rel-labels';
 import { routeRel, type RelRoute } from './rel-routes';
 import { RouteGrid } from './route-grid';
 
 /** Beyond this, lines are drawn straight and labels in their middles. */
-const mostWork = 2_000_000;
+const mostWork = 140_000;
 /** By how much a line is moved aside whose counterpart runs the other way. */
 const twinOffset = 7;
 const largestOffset = 2000;
 const headRoom = 16;
 const titleGap = 12;
+/** With more relations than this, other gaps would hardly help. */
+const mostRetried = 60;
 /** A label that covers no more than this is read with what lies under it. */
 const coveredArea = 60;
 /** The gaps between shapes that narrow builds try, while lines or labels find no free place. */
@@ -70,7 +58,7 @@ export function drawC4(model: C4Model, _config: DiagramConfig, options: RenderOp
     const [first = 0, ...wider] = narrowGaps;
     let best = drawBuild(build, first);
     for (const gap of wider) {
-      if (best.squeezed === 0) break;
+      if (best.squeezed === 0 || model.rels.length > mostRetried) break;
       const next = drawBuild(build, gap);
       if (next.squeezed < best.squeezed) best = next;
     }
@@ -115,9 +103,8 @@ function drawBuild(build: Build, narrowGap?: number): C4Drawing {
   if (taken) for (const box of inner) if (box.labels.length > 0) taken.add(placeTitle(box, routes));
 
   const extent = new Reach(root);
-  for (const { label } of routes) {
-    extent.add({ ...label.from, w: 0, h: 0 });
-    extent.add({ ...label.to, w: 0, h: 0 });
+  for (const { label, points } of routes) {
+    for (const point of [label.from, label.to, ...points]) extent.add({ ...point, w: 0, h: 0 });
   }
   const links: DiagramLink[] = [];
   let crowded = 0;
@@ -133,13 +120,7 @@ function drawBuild(build: Build, narrowGap?: number): C4Drawing {
     return drawRelLabel(rel, label, spot, links, options);
   });
 
-  const filledBoxes = inner.flatMap((box): readonly FilledBox[] => {
-    const { shape } = styleOf(box.boundary);
-    const { x, y, w, h } = box;
-    return hasVisibleFill(shape)
-      ? [{ box: [x - w / 2, y - h / 2, x + w / 2, y + h / 2], shape }]
-      : [];
-  });
+  const filledBoxes = filledBoxesOf(inner);
   const edges = rels.map(({ rel, route, startKind, endKind }) => {
     const style = compileStyles(rel.lineColor ? [`stroke:${rel.lineColor}`] : []);
     return drawArrowEdge({ id: relId(rel), path: route, startKind, endKind, style }, filledBoxes);
@@ -236,96 +217,4 @@ function takenBy(shapes: readonly ShapeBox[], rels: readonly PlacedRel[]): Taken
     if (endKind !== 'none') taken.add({ x: ex, y: ey, w: headRoom, h: headRoom });
   }
   return taken;
-}
-
-function styleOf({ bgColor, borderColor, fontColor }: C4Shape | C4Boundary): CompiledStyle {
-  const declarations = [
-    bgColor && `fill:${bgColor}`,
-    borderColor && `stroke:${borderColor}`,
-    fontColor && `color:${fontColor}`,
-  ];
-  return compileStyles(declarations.filter((declaration) => declaration !== undefined));
-}
-
-const muted = 'var(--_m)';
-const heading = ' font-weight="var(--_hw)"';
-
-/** Draws a boundary. Its title is drawn apart, over the lines and on a plate, when one runs through it. */
-function drawBoundary(
-  box: BoundaryBox,
-  smallSize: number,
-  links: DiagramLink[],
-  options: RenderOptions,
-): { readonly group: string; readonly title: string } {
-  const { boundary, x, y, w, h, title } = box;
-  const style = styleOf(boundary);
-  const dashes = boundary.isNode ? '' : ' stroke-dasharray="6 4"';
-  const paint = withRoundedCorners(` fill="none" stroke="var(--_b)"${dashes}${style.shape}`);
-  const small = ` font-size="${smallSize}"${labelInkAttr(style, muted)}${style.text}`;
-  const attrs = [
-    ` class="dravik-cluster-label"${heading}${labelInkAttr(style)}${style.text}`,
-    ` class="dravik-c4-type"${small}`,
-    ` class="dravik-c4-descr"${small}`,
-  ];
-  let top = y - h / 2 + titleTop;
-  let texts = '';
-  for (const [index, label] of box.labels.entries()) {
-    texts += drawLeftLabel(label, x - w / 2 + title.x, top, attrs[index] ?? '');
-    top += label.height;
-  }
-  texts = withLink(texts, boundary.link, boundary.alias, links, options);
-  const frame = drawBox(x - w / 2, y - h / 2, w, h, paint);
-  const classes = boundary.isNode ? ' dravik-c4-node' : ' dravik-c4-boundary';
-  const group = groupElement(classes, boundary.alias, frame + (title.isCrossed ? '' : texts));
-  if (!title.isCrossed) return { group, title: '' };
-  const plate = drawBox(
-    x - w / 2 + title.x - 4,
-    y - h / 2 + titleTop,
-    box.headWidth + 8,
-    top - y + h / 2 - titleTop,
-    ` rx="3" fill="${groundOf(boundary)}"`,
-  );
-  const id = escapeSourceText(boundary.alias);
-  return { group, title: `<g class="dravik-cluster-title" data-id="${id}">${plate}${texts}</g>` };
-}
-
-/** The fill that one sees in a boundary: its own, or that of the next one around it. */
-function groundOf(boundary: C4Boundary | undefined): string {
-  if (!boundary) return 'var(--_bg)';
-  const { shape } = styleOf(boundary);
-  return (hasVisibleFill(shape) && fillOf(shape)?.trim()) || groundOf(boundary.parent);
-}
-
-function drawShapeBox(
-  box: ShapeBox,
-  smallSize: number,
-  links: DiagramLink[],
-  options: RenderOptions,
-): string {
-  const { shape, form, x, y, w, h, dy, textHeight } = box;
-  const { kind, alias, link } = shape;
-  const isExternal = kind.startsWith('external');
-  const style = styleOf(shape);
-  const line = ` stroke="var(--_b)"${isExternal ? ' stroke-dasharray="4 3"' : ''}`;
-  const fill = ` fill="var(${isExternal ? '--_bg' : '--_s'})"`;
-  const body = drawShape(form, w, h, fill + line + style.shape, line + style.line);
-
-  const ink = labelInkAttr(style) + style.text;
-  const faint = labelInkAttr(style, muted) + style.text;
-  const attrs = [
-    ` class="dravik-c4-type" font-size="${box.labels[0].size}"${faint}`,
-    ` class="dravik-label"${heading}${ink}`,
-    ` class="dravik-c4-techn" font-size="${smallSize}"${faint}`,
-    ` class="dravik-c4-descr" font-size="${smallSize}"${ink}`,
-  ];
-  const middle = form === 'h-cyl' ? -capOf(box) / 2 : 0;
-  let top = dy - textHeight / 2;
-  let texts = '';
-  for (const [index, label] of box.labels.entries()) {
-    if (index === 3) top += descriptionGap;
-    texts += drawLabel(label, middle, top + label.height / 2, attrs[index] ?? '');
-    top += label.height;
-  }
-  const classes = `dravik-shape-${form} dravik-c4-${kind}${isExternal ? ' dravik-c4-external' : ''}`;
-  return nodeElement(classes, alias, x, y, withLink(body + texts, link, alias, links, options));
 }

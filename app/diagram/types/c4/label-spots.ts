@@ -1,7 +1,7 @@
 import type { Box } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
-import { hits, type FormedBox } from './outlines';
+import { hits, isNear, type FormedBox } from './outlines';
 import { titleInset, titleTop, type BoundaryBox } from './place';
 import type { RelRoute } from './rel-routes';
 
@@ -19,32 +19,37 @@ const titleFoot = 20;
 /** What labels should stay clear of: shapes, arrowheads, titles, other labels and the lines of other relations. */
 export class TakenArea {
   private readonly boxes: Readonly<Box>[] = [];
-  private readonly lines: readonly (readonly [route: RelRoute, from: Point, to: Point])[];
+  private readonly lines: readonly {
+    readonly route: RelRoute;
+    readonly from: Point;
+    readonly to: Point;
+  }[];
 
   constructor(routes: readonly RelRoute[]) {
     this.lines = routes.flatMap((route) =>
-      piecesOf(route).map(([from, to]) => [route, from, to] as const),
+      piecesOf(route).map(([from, to]) => ({ route, from, to })),
     );
   }
 
-  add(box: Readonly<Box>): void {
-    this.boxes.push(box);
+  add({ x, y, w, h }: Readonly<Box>): void {
+    // Thousands of these are compared: objects of one form are read much faster.
+    this.boxes.push({ x, y, w, h });
   }
 
-  /** How much of a box there is taken already, for the label of that route. */
-  overlap(spot: Readonly<Box>, own: RelRoute): number {
+  /** How much of a box there is taken already, for the label of that route; counted only up to `limit`. */
+  overlap(spot: Readonly<Box>, own: RelRoute, limit: number): number {
     const { x, y, w, h } = spot;
     let area = 0;
-    for (const [route, from, to] of this.lines) {
-      const isNear =
-        Math.abs(from.x + to.x - 2 * x) <= Math.abs(from.x - to.x) + w &&
-        Math.abs(from.y + to.y - 2 * y) <= Math.abs(from.y - to.y) + h;
-      if (isNear && route !== own) area += lineWidth * lengthInside(spot, from, to);
-    }
     for (const box of this.boxes) {
       const width = (box.w + w) / 2 - Math.abs(box.x - x);
       const height = (box.h + h) / 2 - Math.abs(box.y - y);
       if (width > 0 && height > 0) area += Math.min(width, w, box.w) * Math.min(height, h, box.h);
+      if (area >= limit) return area;
+    }
+    for (const { route, from, to } of this.lines) {
+      if (route === own || !isNear(spot, from, to)) continue;
+      area += lineWidth * lengthInside(spot, from, to);
+      if (area >= limit) return area;
     }
     return area;
   }
@@ -99,7 +104,7 @@ export function labelSpot(
   for (const offset of isMoved ? [wish, here] : [here]) {
     for (const { x, y } of placesFor(route, w, h)) {
       const spot = { x: x + offset.x, y: y + offset.y, w, h };
-      const overlap = taken?.overlap(spot, route) ?? 0;
+      const overlap = taken?.overlap(spot, route, best.overlap) ?? 0;
       if (overlap < best.overlap) best = { spot, overlap };
       if (overlap === 0) return best;
     }

@@ -60,8 +60,17 @@ export function outlinePoint(box: FormedBox, from: Point, to: Point): Point {
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
 }
 
-export const hits = (box: FormedBox, points: readonly Point[]): boolean =>
-  points.some((to, index) => {
+/** Whether a line of straight pieces touches a shape. */
+export function hits(box: FormedBox, points: readonly Point[]): boolean {
+  for (let index = 1; index < points.length; index++) {
     const from = points[index - 1];
-    return from !== undefined && shapeEntry(box, from, to) <= 1;
-  });
+    const to = points[index];
+    if (from && to && isNear(box, from, to) && shapeEntry(box, from, to) <= 1) return true;
+  }
+  return false;
+}
+
+/** Whether the boxes around a piece of a line and around a shape meet: most don't, which is quickly told. */
+export const isNear = ({ x, y, w, h }: Readonly<Box>, from: Point, to: Point): boolean =>
+  Math.abs(from.x + to.x - 2 * x) <= Math.abs(from.x - to.x) + w &&
+  Math.abs(from.y + to.y - 2 * y) <= Math.abs(from.y - to.y) + h;

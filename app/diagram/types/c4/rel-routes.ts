@@ -3,17 +3,18 @@ import type { MarkedPath } from '../../layout/records';
 import { roundedLine, shortenedLine } from '../../layout/rounded-line';
 import { isAligned, type Point } from '../../layout/route-points';
 import { detour } from './detours';
-import { routeThroughRows } from './routes-through-rows';
 import { loopLabel, narrowLabel, onLine, wideLabel, type LabelPiece } from './label-piece';
 import { hits, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 import { routeBetween } from './routes-between';
+import { routeThroughRows } from './routes-through-rows';
 import { contains, direction, isWide, straightSegment } from './straight-lines';
 
 const cornerRadius = 8;
 const loopReach = 28;
 /** What a loop takes beside its box, without the label. */
 export const loopRoom = loopReach + 6;
+
 export interface RelRoute extends MarkedPath {
   /** Empty for a loop, which is in nobody's way. */
   readonly points: readonly Point[];

@@ -42,11 +42,20 @@ export class RouteGrid {
   /** How often a line of pieces along the axes crosses those that are there. */
   crossings(points: readonly Point[]): number {
     let count = 0;
-    for (const { kind, line } of linesOf(points)) {
+    for (let index = 1; index < points.length; index++) {
+      const from = points[index - 1];
+      const to = points[index];
+      if (!from || !to || !isAlongAxis(from, to)) continue;
+      const { kind, line } = lineBetween(from, to);
       for (const other of this.taken[kind === 'upright' ? 'level' : 'upright']) {
-        const isCrossed =
-          other.from < line.at && line.at < other.to && line.from < other.at && other.at < line.to;
-        if (isCrossed) count++;
+        if (
+          other.from < line.at &&
+          line.at < other.to &&
+          line.from < other.at &&
+          other.at < line.to
+        ) {
+          count++;
+        }
       }
     }
     return count;
@@ -61,7 +70,12 @@ export class RouteGrid {
 
   /** Notes a route. Slanted pieces are passed over. */
   take(points: readonly Point[]): void {
-    for (const { kind, line } of linesOf(points)) this.taken[kind].push(line);
+    for (const [index, to] of points.entries()) {
+      const from = points[index - 1];
+      if (!from || !isAlongAxis(from, to)) continue;
+      const { kind, line } = lineBetween(from, to);
+      this.taken[kind].push(line);
+    }
   }
 
   /** Free places to meet a side of a box: the one nearest to `wish` first, or that one alone when none is free. */
@@ -90,8 +104,4 @@ function lineBetween(from: Point, to: Point) {
   return { kind: isUpright ? ('upright' as const) : ('level' as const), line };
 }
 
-const linesOf = (points: readonly Point[]) =>
-  points.flatMap((to, index) => {
-    const from = points[index - 1];
-    return from && (from.x === to.x || from.y === to.y) ? [lineBetween(from, to)] : [];
-  });
+const isAlongAxis = (from: Point, to: Point) => from.x === to.x || from.y === to.y;

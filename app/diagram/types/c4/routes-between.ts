@@ -1,7 +1,7 @@
 import type { Point } from '../../layout/route-points';
 import { Axis, portsOf, withEnds } from './axis';
 import { narrowLabel, onLine, wideLabel, type FoundRoute } from './label-piece';
-import { hits, type FormedBox } from './outlines';
+import { hits, isNear, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 
 /** How near lanes come to the sides that they run between, and to each other. */
@@ -16,7 +16,14 @@ export function routeBetween(
   obstacles: readonly FormedBox[],
   grid: RouteGrid,
 ): FoundRoute | undefined {
-  const others = obstacles.filter((box) => box !== start && box !== end);
+  // The line stays between the outer sides of the two.
+  const reach = { w: start.w + end.w, h: start.h + end.h };
+  const others = obstacles.filter(
+    (box) =>
+      box !== start &&
+      box !== end &&
+      isNear({ x: box.x, y: box.y, w: box.w + reach.w, h: box.h + reach.h }, start, end),
+  );
   let best: { readonly cost: number; readonly route: FoundRoute; claim(): void } | undefined;
   for (const isLevel of [true, false]) {
     const axis = new Axis(isLevel);

@@ -6,6 +6,7 @@ import type { DiagramLink, RenderOptions } from '../../engine/type-module';
 import { drawBox, nodePaint } from '../../kit/drawing/box-drawing';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import type { LabelLayout } from '../../kit/drawing/label-types';
+import { wrapPlainText } from '../../kit/drawing/plain-wrapping';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import { withoutFontSize, withRoundedCorners } from '../../kit/drawing/style-attributes';
@@ -23,6 +24,9 @@ const sideMargin = 12;
 const headMargin = 8;
 const membersMargin = 6;
 const emptyMembers = 10;
+const narrowMember = 180;
+/** Of the further lines of a member. */
+const memberIndent = 12;
 const leastWidth = 64;
 
 /** What class boxes are measured with. */
@@ -37,9 +41,12 @@ export interface ClassBoxSettings {
   readonly hasMonoMembers: boolean;
   /** Classes without members are only a name. */
   readonly hidesEmptyMembers: boolean;
+  /** The drawing was too wide even when it was compact: long members wrap. */
+  readonly tight: boolean;
 }
 
-interface MemberLine extends ClassMember {
+interface MemberLines extends ClassMember {
+  readonly lines: readonly string[];
   readonly width: number;
 }
 
@@ -49,8 +56,8 @@ export interface ClassBox {
   readonly h: number;
   readonly title: LabelLayout;
   readonly annotations: readonly LabelLayout[];
-  readonly attributes: readonly MemberLine[];
-  readonly methods: readonly MemberLine[];
+  readonly attributes: readonly MemberLines[];
+  readonly methods: readonly MemberLines[];
   readonly headHeight: number;
   readonly attributesHeight: number;
   readonly memberSize: number;
@@ -77,16 +84,22 @@ export function layoutClassBox(
 
   const memberSize = memberSizeOf(size);
   const isMono = settings.hasMonoMembers || (style.bits & StyleBits.monospace) > 0;
-  const lineOf = (member: ClassMember): MemberLine => {
+  const linesOf = (member: ClassMember): MemberLines => {
     const text = decodeEntities(member.text).trim();
     const lineBits =
       (style.bits & StyleBits.bold) |
       (member.isAbstract ? StyleBits.italic : style.bits & StyleBits.italic) |
       (isMono ? StyleBits.monospace : 0);
-    return { ...member, text, width: measurer.width(text, memberSize, lineBits) };
+    const wrap = settings.tight ? narrowMember : Infinity;
+    const { lines, width } = wrapPlainText(text, measurer, memberSize, wrap, lineBits);
+    return {
+      ...member,
+      lines: lines.map((runs) => runs.map((run) => run.text).join('')),
+      width: lines.length > 1 ? width + memberIndent : width,
+    };
   };
-  const attributeLines = attributes.map(lineOf);
-  const methodLines = methods.map(lineOf);
+  const attributeLines = attributes.map(linesOf);
+  const methodLines = methods.map(linesOf);
 
   const widest = [title, ...notes, ...attributeLines, ...methodLines].reduce(
     (most, { width }) => Math.max(most, width),
@@ -97,8 +110,11 @@ export function layoutClassBox(
     notes.reduce((sum, note) => sum + smallHeight(note, smallLine), 0) +
     Math.max(title.height, Math.round(size * 1.5));
   const isBare = settings.hidesEmptyMembers && attributes.length + methods.length === 0;
-  const partHeight = ({ length }: readonly MemberLine[]) =>
-    isBare ? 0 : length > 0 ? 2 * membersMargin + length * lineHeightOf(memberSize) : emptyMembers;
+  const partHeight = (members: readonly MemberLines[]) => {
+    const count = members.reduce((sum, { lines }) => sum + lines.length, 0);
+    if (isBare) return 0;
+    return count > 0 ? 2 * membersMargin + count * lineHeightOf(memberSize) : emptyMembers;
+  };
   const attributesHeight = partHeight(attributeLines);
   return {
     w: Math.max(leastWidth, widest + 2 * sideMargin),
@@ -153,12 +169,15 @@ export function drawClassBox(
   content += drawLabel(box.title, 0, titleY, titleAttrs, options.icons);
 
   const lineHeight = lineHeightOf(memberSize);
-  const drawMembers = (members: readonly MemberLine[], start: number, kind: string) =>
+  const drawMembers = (members: readonly MemberLines[], start: number, kind: string) =>
     members
-      .map((member, index) => {
-        const middle = start + membersMargin + (index + 0.5) * lineHeight;
+      .flatMap((member) => {
         const attrs = memberAttrs(member, kind, style);
-        return drawTextLine(member.text, left + sideMargin, middle, memberSize, attrs);
+        return member.lines.map((text, at) => ({ text, indent: at > 0 ? memberIndent : 0, attrs }));
+      })
+      .map(({ text, indent, attrs }, index) => {
+        const middle = start + membersMargin + (index + 0.5) * lineHeight;
+        return drawTextLine(text, left + sideMargin + indent, middle, memberSize, attrs);
       })
       .join('');
   const members =

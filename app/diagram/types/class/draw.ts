@@ -1,39 +1,38 @@
 import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-module';
-import { layoutTitle } from '../../kit/drawing/diagram-titles';
-import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
+import { layer } from '../../kit/drawing/drawing-frame';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
 import {
-  labelWrapWidth,
-  pickAutoDirection,
-  pickNarrowLayout,
-  unwrappedWidth,
-} from '../../kit/drawing/responsive-fitting';
+  clampToMaxWidth,
+  pickDirection,
+  pickNarrowForm,
+  } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
-import { edgeElement, edgesLayerAttrs } from '../../kit/shapes/edge-element';
+import { edgeElement } from '../../kit/shapes/edge-element';
 import { drawEdgeLabel } from '../../kit/shapes/edge-label';
 import { foldedNote } from '../../kit/shapes/folded-note';
+import { frameGraph } from '../../kit/shapes/graph-frame';
+import { newGraphLayers, stackGraphLayers } from '../../kit/shapes/graph-layers';
 import { indexRouteXs, type RouteXs } from '../../kit/shapes/group-titles';
 import { authorClasses, nodeElement } from '../../kit/shapes/node-element';
 import { drawTitledGroup, outerFirst } from '../../kit/shapes/titled-group';
-import { compoundLayout, translateLayout } from '../../layout/compound-layout';
+import { lengthSetting } from '../../kit/keeping/type-settings';
+import { compoundLayout } from '../../layout/compound-layout';
 import { edgePath } from '../../layout/edge-path';
+import { boundsInRows, layOutApart } from '../../layout/packing';
 import {
   isHorizontalDir,
   normalizeDirection,
   type CompoundEdge,
   type CompoundNode,
-  type Direction,
   type LayoutOptions,
   type MarkedPath,
 } from '../../layout/records';
-import { DrawingBounds } from '../../layout/drawing-bounds';
 import { drawClassBox } from './class-box';
 import { toClassGraph, type ClassGraph, type ClassGraphEdge } from './layout-model';
 import type { ClassModel } from './model';
-import { layOutApart, packParts } from './packing';
 import { arrangeEnds } from './relation-ends';
 import { drawRelationMarker, markerInset } from './relation-markers';
 import { SelfRelations } from './self-relations';
@@ -41,16 +40,13 @@ import {
   buildSettings,
   measureEdges,
   measureNodes,
-  spacing,
   textSize,
   type BuildSettings,
   type EdgeDrawing,
   type NodeDrawing,
 } from './sizes';
 
-const titleGap = 12;
 const noteFold = 8;
-const worthTurning = 0.85;
 
 /** Draws a class diagram; in a narrow place closer together, with its unconnected parts in rows, or in another direction. */
 export function renderClassDiagram(
@@ -61,18 +57,11 @@ export function renderClassDiagram(
   const section = configSection(config, 'class');
   const labels = rememberLabels(measurerOf(options));
   const graph = toClassGraph(model, section.get('hierarchicalNamespaces') !== false);
-  const own = normalizeDirection(model.direction);
-  const build = (direction: Direction) =>
-    pickNarrowLayout(options, (compact) =>
-      draw(model, graph, buildSettings(section, options, labels, direction, compact)),
-    );
-  if (isHorizontalDir(own)) {
-    return pickAutoDirection(options, (isTurned) => build(isTurned ? 'TB' : own));
-  }
-  // A long row of classes reads better as a column, but nobody wants to see a diagram turned for a few pixels.
-  const upright = build(own);
-  const fitted = pickAutoDirection(options, (isTurned) => (isTurned ? build('LR') : upright));
-  return fitted.width < worthTurning * upright.width ? fitted : upright;
+  return pickDirection(options, normalizeDirection(model.direction), (direction) =>
+    pickNarrowForm(options, 3, (form) =>
+      draw(model, graph, buildSettings(section, options, labels, direction, form)),
+    ),
+  );
 }
 
 function draw(model: ClassModel, graph: ClassGraph, settings: BuildSettings): Drawing {
@@ -83,22 +72,12 @@ function draw(model: ClassModel, graph: ClassGraph, settings: BuildSettings): Dr
   const loops = new SelfRelations(edges, nodes);
   const { texts, bounds } = layOut(nodes, edges, loops, settings);
 
-  const titleWidth = compact ? labelWrapWidth(options) : unwrappedWidth;
-  const title = layoutTitle(model.title, settings.measurer, fontSize, titleWidth);
-  const frame = frameDrawing(title, titleGap, padding, bounds.width, bounds.height);
-  const lines = edges.map(({ box }) => box);
-  const [dx, dy] = [frame.dx - bounds.left, frame.dy - bounds.top];
-  translateLayout(
-    nodes.map(({ box }) => box),
-    lines,
-    dx,
-    dy,
-  );
+  const frame = frameGraph(model.title, nodes, edges, bounds, settings);
   const routeXs: RouteXs = new Map();
-  for (const { route } of lines) indexRouteXs(routeXs, route);
+  for (const { box } of edges) indexRouteXs(routeXs, box.route);
 
   const links: DiagramLink[] = [];
-  const drawn = { groups: '', titles: '', edges: '', labels: '', texts: '', nodes: '' };
+  const drawn = newGraphLayers();
   for (const drawing of outerFirst(nodes)) {
     if (drawing.node.kind !== 'namespace') continue;
     const group = { ...drawing, id: drawing.node.id, classes: ' dravik-namespace' };
@@ -114,18 +93,18 @@ function draw(model: ClassModel, graph: ClassGraph, settings: BuildSettings): Dr
       drawn.labels += drawEdgeLabel(edge.id, label, box.labelX, box.labelY, '', icons);
     }
   }
-  for (const { label, x, y } of texts) {
-    drawn.texts += drawLabel(label, x + dx, y + dy, ' class="dravik-cardinality"', icons);
-  }
+  const cardinalities = texts.map(({ label, x, y }) =>
+    drawLabel(label, x + frame.dx, y + frame.dy, ' class="dravik-cardinality"', icons),
+  );
 
   const body =
     frame.title +
-    layer('dravik-clusters', drawn.groups) +
-    layer('dravik-edges', drawn.edges, edgesLayerAttrs) +
-    layer('dravik-cluster-titles', drawn.titles) +
-    layer('dravik-edge-labels', drawn.labels, ` font-size="${textSize(settings)}"`) +
-    layer('dravik-cardinalities', drawn.texts, ` font-size="${smallSize}" fill="var(--_m)"`) +
-    `<g class="dravik-nodes">${drawn.nodes}</g>`;
+    stackGraphLayers(drawn, ` font-size="${textSize(settings)}"`) +
+    layer(
+      'dravik-cardinalities',
+      cardinalities.join(''),
+      ` font-size="${smallSize}" fill="var(--_m)"`,
+    );
   const svg = wrapSvgDocument('class', frame.width, frame.height, fontSize, options, model, body);
   return { svg, width: frame.width, height: frame.height, links };
 }
@@ -135,17 +114,17 @@ function layOut(
   nodes: readonly NodeDrawing[],
   edges: readonly EdgeDrawing[],
   loops: SelfRelations,
-  { section, options, direction, compact, smallLine }: BuildSettings,
+  { section, options, direction, compact, tight, smallLine }: BuildSettings,
 ) {
   const boxes = nodes.map(({ box }) => box);
   const lines = edges.map(({ box }) => box);
   const textRoom = edges.map(({ start, end }) => start.h + end.h);
   const mostRoom = textRoom.reduce((most, room) => Math.max(most, room), 0);
-  const nodeSep = spacing(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1);
-  const rankSep = spacing(section, 'rankSpacing', mostRoom > 0 ? 72 : 56);
+  const nodeSep = lengthSetting(section, 'nodeSpacing', 40) * (tight ? 0.35 : compact ? 0.5 : 1);
+  const rankSep = lengthSetting(section, 'rankSpacing', mostRoom > 0 ? 72 : 56);
   const layoutOptions: LayoutOptions = {
     nodeSep,
-    edgeSep: 16,
+    edgeSep: tight ? 8 : 16,
     // Upright, formulas beside ends need more than the usual room; sideways, ranks take up the width.
     rankSep: isHorizontalDir(direction)
       ? rankSep * (compact ? 0.75 : 1)
@@ -161,17 +140,8 @@ function layOut(
   // From here on only what is drawn counts.
   for (const { box, w } of nodes) if (!box.isGroup) box.w = w;
 
-  const boundsOfAll = () => {
-    const bounds = new DrawingBounds();
-    for (const box of [...boxes, ...texts]) bounds.add(box);
-    for (const line of lines) bounds.addEdge(line);
-    return bounds;
-  };
-  const bounds = boundsOfAll();
-  const { maxWidth = 0, padding = 8 } = options;
-  if (maxWidth <= 0 || bounds.width + 2 * padding <= maxWidth) return { texts, bounds };
-  packParts(boxes, lines, texts, Math.max(1, maxWidth - 2 * padding), nodeSep);
-  return { texts, bounds: boundsOfAll() };
+  const room = clampToMaxWidth(options, Infinity, 1, 2 * (options.padding ?? 8));
+  return { texts, bounds: boundsInRows(boxes, lines, () => texts, room, nodeSep) };
 }
 
 function drawNode(drawing: NodeDrawing, settings: BuildSettings, links: DiagramLink[]): string {

@@ -143,6 +143,21 @@ describe('boxes', () => {
     expect(hidden.svg).not.toContain('dravik-divider');
   });
 
+  it('break long members in narrow places, and set their further lines in', () => {
+    const source =
+      'class 상자 {\n+이름\n+옮긴다(어디서: String, 어디로: String, 언제: Date) void$\n}';
+    const members = (maxWidth?: number) =>
+      Array.from(
+        draw(source, { maxWidth }).svg.matchAll(/dravik-member[^>]* x="([^"]*)"[^>]*>([^<]*)/g),
+        ([, x, text]) => [Number(x), text],
+      );
+    const [[start = 0] = [], ...more] = members();
+    expect(more).toEqual([[start, '+옮긴다(어디서: String, 어디로: String, 언제: Date) : void']]);
+    const [[left = 0] = [], first, second] = members(200);
+    expect(first?.[0]).toBe(left);
+    expect(second?.[0]).toBe(Number(left) + 12);
+  });
+
   it('grow with the relations that leave them', () => {
     const relations = (count: number) =>
       Array.from({ length: count }, (_, at) => `A --> B${at}`).join('\n');

@@ -15,6 +15,7 @@ import { HandLexer } from '../../kit/reading/hand-lexer';
 import {
   closeMode,
   lexByModes,
+  passMatch,
   takeMatch,
   valueUpTo,
   type LexerRules,
@@ -168,13 +169,6 @@ function takeBrace(lexer: ClassLexer, sign: string, kind: number, mode?: ClassMo
   return true;
 }
 
-function skipMatch(lexer: ClassLexer, pattern: RegExp): boolean {
-  pattern.lastIndex = lexer.at;
-  if (!pattern.test(lexer.text)) return false;
-  lexer.at = pattern.lastIndex;
-  return true;
-}
-
 /** A comment at the end of a line leaves the line break. */
 function skipComment(lexer: ClassLexer): boolean {
   if (!lexer.text.startsWith('%%', lexer.at)) return false;
@@ -228,13 +222,13 @@ function main(lexer: ClassLexer): boolean {
     lexer.emit(token.direction_tb + line.direction, line.end);
     return true;
   }
-  if (skipMatch(lexer, callWord)) {
+  if (passMatch(lexer, callWord)) {
     lexer.enter('callbackName');
     return true;
   }
   return (
     takeMatch(lexer, token.NEWLINE, lineBreaks) ||
-    skipMatch(lexer, blanks) ||
+    passMatch(lexer, blanks) ||
     skipComment(lexer) ||
     openAccStatement(lexer, token.acc_title) ||
     takeWord(lexer, mainWords) ||
@@ -255,7 +249,7 @@ function classHead(lexer: ClassLexer): boolean {
     return true;
   }
   return (
-    skipMatch(lexer, blanks) ||
+    passMatch(lexer, blanks) ||
     skipComment(lexer) ||
     takeBrace(lexer, '{', token.STRUCT_START, 'classBody') ||
     takeCommon(lexer)
@@ -285,7 +279,7 @@ function namespaceHead(lexer: ClassLexer): boolean {
   // The mode around reads it.
   if (lexer.text.charAt(lexer.at) === '}') return closeMode(lexer, 0);
   return (
-    skipMatch(lexer, blanks) ||
+    passMatch(lexer, blanks) ||
     skipComment(lexer) ||
     takeBrace(lexer, '{', token.STRUCT_START, 'namespaceBody') ||
     takeWord(lexer, [['namespace', token.NAMESPACE, 'namespaceHead']]) ||
@@ -301,7 +295,7 @@ const bodyWords: readonly Word[] = [
 function namespaceBody(lexer: ClassLexer): boolean {
   return (
     takeMatch(lexer, token.NEWLINE, lineBreaks) ||
-    skipMatch(lexer, blanks) ||
+    passMatch(lexer, blanks) ||
     skipComment(lexer) ||
     takeBrace(lexer, '}', token.STRUCT_STOP) ||
     takeWord(lexer, bodyWords) ||

@@ -155,8 +155,7 @@ class ClassReader {
       }
       case token.CLASSDEF: {
         tokens.take();
-        const names = [this.readTarget()];
-        while (tokens.accept(token.COMMA)) names.push(this.readTarget());
+        const names = tokens.readList(token.COMMA, () => this.readTarget());
         model.defineStyle(names, this.readDeclarations());
         break;
       }
@@ -210,12 +209,8 @@ class ClassReader {
 
   private readDeclarations(): readonly string[] {
     const { tokens } = this;
-    const declarations: string[] = [];
-    do {
-      if (!stylePieces.has(tokens.kind)) tokens.fail(expected.declaration);
-      declarations.push(...tokens.takeRun(stylePieces).split(','));
-    } while (tokens.accept(token.COMMA));
-    return declarations;
+    const readOne = () => tokens.expectRun(stylePieces, expected.declaration).split(',');
+    return tokens.readList(token.COMMA, readOne).flat();
   }
 
   /** "A : size" is a member, "A --> B" a relation; a name alone declares its class. */

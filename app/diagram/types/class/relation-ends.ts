@@ -1,7 +1,7 @@
 import { emptyLabel } from '../../kit/drawing/label-types';
 import { alongSide, endsBySide, type NodeSideEnds, type SideEnd } from '../../kit/shapes/side-ends';
 import type { CompoundNode, Route, Side } from '../../layout/records';
-import type { Attachment } from './packing';
+import type { Attachment } from '../../layout/packing';
 import type { Cardinality, EdgeDrawing, NodeDrawing } from './sizes';
 
 const gapOnTop = 24;

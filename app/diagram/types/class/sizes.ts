@@ -6,7 +6,6 @@ import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import { compileStyles, emptyStyle, type CompiledStyle } from '../../kit/drawing/style-compiler';
 import { classDeclarations, StyleCopies } from '../../kit/keeping/style-classes';
-import { aboveZero, numberUpTo } from '../../kit/keeping/type-settings';
 import { newLabelledEdge } from '../../kit/shapes/edge-label';
 import { addLoopRoom } from '../../kit/shapes/loop-room';
 import {
@@ -19,7 +18,6 @@ import { layoutClassBox, smallHeight, type ClassBox, type ClassBoxSettings } fro
 import type { ClassGraph, ClassGraphEdge, ClassGraphNode } from './layout-model';
 import type { ClassModel, ClassNode } from './model';
 
-const largestSetting = 2000;
 const noteWrap = 260;
 const interfaceWrap = 200;
 const edgeLabelWrap = 200;
@@ -66,15 +64,12 @@ export interface EdgeDrawing {
   readonly end: Cardinality;
 }
 
-export const spacing = (section: DataMap, key: string, fallback: number): number =>
-  numberUpTo(section.get(key), fallback, aboveZero, largestSetting);
-
 export function buildSettings(
   section: DataMap,
   options: RenderOptions,
   labels: LabelMaker,
   direction: Direction,
-  compact: boolean,
+  form: number,
 ): BuildSettings {
   const { fontSize = 16, monospace } = options;
   const smallSize = Math.round(fontSize * 0.8);
@@ -83,12 +78,12 @@ export function buildSettings(
     options,
     labels,
     direction,
-    compact,
+    compact: form > 0,
+    tight: form > 1,
     fontSize,
     measurer: measurerOf(options),
     smallSize,
     smallLine: Math.round(smallSize * 1.4),
-
     hasMonoMembers: monospace?.includes('members') ?? false,
     hidesEmptyMembers: section.get('hideEmptyMembersBox') === true,
   };

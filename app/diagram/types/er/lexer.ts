@@ -7,7 +7,13 @@ import {
 } from '../../kit/reading/acc-statements';
 import { DirectionLines } from '../../kit/reading/direction-lines';
 import { HandLexer } from '../../kit/reading/hand-lexer';
-import { lexByModes, takeMatch, valueUpTo, type LexerRules } from '../../kit/reading/lexer-modes';
+import {
+  lexByModes,
+  passMatch,
+  takeMatch,
+  valueUpTo,
+  type LexerRules,
+} from '../../kit/reading/lexer-modes';
 import { findOrEnd, lineEndAt, skipSpaces } from '../../kit/reading/lexer-routines';
 import type { TokenArrays } from '../../kit/reading/token-arrays';
 import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
@@ -17,20 +23,30 @@ type ErMode = 'main' | 'attributes' | 'backquote' | 'styles' | AccMode;
 
 class ErLexer extends HandLexer<ErMode> {
   readonly directions: DirectionLines;
-  private tilde = -1;
-  private wordEnd = -1;
+  private generic = { start: 0, tilde: -1, end: -1 };
 
   constructor(text: string) {
     super(text, 'main');
     this.directions = new DirectionLines(text, ['TB', 'BT', 'RL', 'LR'], true);
   }
 
-  /** The next "~" of the word that begins or goes on here; -1 without one. */
-  tildeInWord(): number {
-    if (this.tilde < this.at) this.tilde = findOrEnd(this.text, '~', this.at);
-    if (this.wordEnd < this.at) this.wordEnd = wordEndAt(this.text, this.at);
-    return this.tilde < this.wordEnd ? this.tilde : -1;
+  /** Where a type such as "Map~string, int~" ends that begins here; -1 for none. */
+  genericEnd(): number {
+    if (this.generic.tilde < this.at) this.generic = nextGeneric(this.text, this.at);
+    return this.generic.start <= this.at ? this.generic.end : -1;
   }
+}
+
+/** Up to the last "~" of the line, but not into a comment, and on to the next blank. */
+const genericPart = /~[^\n"]*~[^\s"]*/y;
+
+/** The next "~" with the beginning of its word and the end of the generic type that it belongs to, if any. */
+function nextGeneric(text: string, at: number) {
+  const tilde = findOrEnd(text, '~', at);
+  let start = tilde;
+  while (start > at && !isSpaceCode(text.charCodeAt(start - 1))) start--;
+  genericPart.lastIndex = tilde;
+  return { start, tilde, end: genericPart.test(text) ? genericPart.lastIndex : -1 };
 }
 
 type Rules = LexerRules<ErLexer>;
@@ -55,7 +71,10 @@ export const lexErDiagram = (text: string): TokenArrays =>
   lexByModes(new ErLexer(text), rules, lastTokens, { end: token.$end, invalid: token.INVALID });
 
 const lineBreaks = /\n+/y;
+const blanks = /[^\S\n]+/y;
+const mainBlanks = /[ \t\r]+/y;
 const anything = /[^]/y;
+const comment = /"[^"]*"/y;
 
 /** The first that matches counts: words and longer signs stand before what they begin with. */
 const mainPatterns: readonly Pattern[] = [
@@ -77,7 +96,7 @@ const mainPatterns: readonly Pattern[] = [
   [token.CLASS, /class(?!\w)/iy],
   [token.ZERO_OR_ONE, /(?:one or zero|zero or one)(?!\w)|o\||\|o(?!\w)/iy],
   [token.ONE_OR_MORE, /one or (?:more|many)(?!\w)|many\(1\)|1\+|\}\||\|\{/iy],
-  [token.ZERO_OR_MORE, /(?:zero or more|zero or many|many)(?!\w)|0\+|o\{|\}o(?!\w)/iy],
+  [token.ZERO_OR_MORE, /many\(0\)|(?:zero or more|zero or many|many)(?!\w)|0\+|o\{|\}o(?!\w)/iy],
   [token.DECIMAL_NUM, /\d+\.\d+/y],
   [token.ONLY_ONE, /(?:only )?one(?!\w)|\|\||1(?=\s+["'\w]|[-.]{2})/iy],
   [token.MD_PARENT, /u(?=[-.|])/iy],
@@ -91,8 +110,7 @@ const mainPatterns: readonly Pattern[] = [
 
 const attributePatterns: readonly Pattern[] = [
   [token.ATTRIBUTE_KEY, /[pfu]k(?!\w)/iy],
-  [token.ATTRIBUTE_WORD, /[A-Z_*\u00b5\u00c0-\uffff][\w\-*.[\](),\u00b5\u00c0-\uffff]*/iy],
-  [token.COMMENT, /"[^"]*"/y],
+  [token.ATTRIBUTE_WORD, /[A-Za-z_*\u00b5\u00c0-\uffff][\w\-*.[\](),\u00b5\u00c0-\uffff]*/y],
   [token.CHAR, anything],
 ];
 
@@ -111,13 +129,6 @@ function takeFirst(lexer: ErLexer, patterns: readonly Pattern[]): boolean {
   return found !== undefined;
 }
 
-function skipBlanks(lexer: ErLexer, blanks: RegExp): boolean {
-  blanks.lastIndex = lexer.at;
-  if (!blanks.test(lexer.text)) return false;
-  lexer.at = blanks.lastIndex;
-  return true;
-}
-
 function main(lexer: ErLexer): boolean {
   if (openAccStatement(lexer, token.acc_title, true)) return true;
   const line = lexer.directions.from(lexer.at);
@@ -125,9 +136,7 @@ function main(lexer: ErLexer): boolean {
     lexer.emit(token.direction_tb + line.direction, line.end);
     return true;
   }
-  return (
-    skipBlanks(lexer, /[ \t\r]+/y) || takeOneBeforeName(lexer) || takeFirst(lexer, mainPatterns)
-  );
+  return passMatch(lexer, mainBlanks) || takeOneBeforeName(lexer) || takeFirst(lexer, mainPatterns);
 }
 
 /** "1 주문": the number is a cardinality before any name, not only before one that begins with an ASCII letter. */
@@ -157,5 +166,16 @@ function attributes(lexer: ErLexer): boolean {
     lexer.enter('backquote');
     return true;
   }
-  return takeGenericType(lexer) || takeFirst(lexer, attributePatterns);
+  if (takeMatch(lexer, token.COMMENT, comment)) return true;
+  const genericEnd = lexer.genericEnd();
+  if (genericEnd >= 0) lexer.emit(token.ATTRIBUTE_WORD, genericEnd);
+  return genericEnd >= 0 || takeFirst(lexer, attributePatterns);
+}
+
+function styles(lexer: ErLexer): boolean {
+  if (takeMatch(lexer, token.NEWLINE, lineBreaks)) {
+    lexer.leave();
+    return true;
+  }
+  return passMatch(lexer, blanks) || takeFirst(lexer, stylePatterns);
 }

@@ -78,10 +78,11 @@ describe('styles', () => {
     expect(placesIn(svg)).not.toHaveProperty('g');
   });
 
-  it('give edges inside a filled group its ink, and those across its border a casing', () => {
+  it('give edges inside a filled group its ink, and so much of those across its border', () => {
     const { svg } = draw('graph TB\nsubgraph g\nA-->B\nend\nB-->C-->D\nstyle g fill:#000');
     expect(elementOf(svg, 'L_A_B_0')).toContain('stroke="var(--dravik-fg-on-dark,#fff)"');
-    expect(count(svg.split('class="dravik-edges"')[0] ?? '', '<path d=')).toBe(2); // line and head
+    expect(count(elementOf(svg, 'L_B_C_0'), 'stroke="var(--dravik-fg-on-dark,#fff)"')).toBe(1);
+    expect(elementOf(svg, 'L_C_D_0')).not.toContain('on-dark');
   });
 
   it('stop where there are too many to hold', () => {

@@ -1,35 +1,31 @@
-import { hasVisibleFill } from '../../engine/colours';
 import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import type { DiagramLink, Drawing, IconHook, RenderOptions } from '../../engine/type-module';
-import { layoutTitle } from '../../kit/drawing/diagram-titles';
-import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
-import { edgesLayerAttrs } from '../../kit/shapes/edge-element';
+import { frameGraph } from '../../kit/shapes/graph-frame';
+import { newGraphLayers, stackGraphLayers, type GraphLayers } from '../../kit/shapes/graph-layers';
 import { indexRouteXs, type RouteXs } from '../../kit/shapes/group-titles';
-import { withGroupLoops } from '../../kit/shapes/loop-room';
-import { drawTitledGroup, outerFirst } from '../../kit/shapes/titled-group';
+import { groupLoops } from '../../kit/shapes/loop-room';
+import { drawTitledGroup, filledBoxesOf, outerFirst } from '../../kit/shapes/titled-group';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
 import {
-  labelWrapWidth,
-  pickAutoDirection,
+  clampToMaxWidth,
+  pickDirection,
   pickNarrowForm,
-  unwrappedWidth,
-} from '../../kit/drawing/responsive-fitting';
+  } from '../../kit/drawing/responsive-fitting';
 import { cssClassSuffix } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
-import { textOr } from '../../kit/keeping/type-settings';
-import { wrapCasings } from '../../layout/casings';
-import { compoundLayout, translateLayout } from '../../layout/compound-layout';
+import { lengthSetting, textOr } from '../../kit/keeping/type-settings';
+import { compoundLayout } from '../../layout/compound-layout';
 import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset } from '../../layout/markers';
+import { boundsInRows, layOutApart } from '../../layout/packing';
 import {
-  isHorizontalDir,
   normalizeDirection,
+  type Box,
   type CompoundEdge,
   type CompoundNode,
   type Direction,
   type LayoutOptions,
-  type LayoutSize,
 } from '../../layout/records';
 import { borderCrossings } from './border-crossings';
 import { drawEdges } from './draw-edges';
@@ -37,7 +33,6 @@ import { drawVertex } from './draw-nodes';
 import { toLayoutModel, type FlowLayoutModel } from './layout-model';
 import type { FlowchartModel } from './model';
 import {
-  configNumber,
   edgeLabelSize,
   measureEdges,
   measureNodes,
@@ -55,14 +50,13 @@ export interface RendererVariant {
     direction: Direction,
     options: LayoutOptions,
     compact: boolean,
-  ): LayoutSize;
+  ): void;
   /** Draws an outermost group. */
   drawGroup(drawing: NodeDrawing, direction: Direction, icons: IconHook | undefined): string;
   /** The part of an outermost group that takes its fill. */
-  filledBox(box: CompoundNode, direction: Direction): FilledBox['box'];
+  filledPart(box: CompoundNode, direction: Direction): Box;
 }
 
-const titleGap = 12;
 
 /** Draws a flowchart; in a narrow place from top to bottom or closer together, when that makes it narrower. */
 export function renderFlowchart(
@@ -75,16 +69,15 @@ export function renderFlowchart(
   const labels = rememberLabels(measurerOf(options));
   const { fontSize = 16 } = options;
   const hasLanes = variant !== undefined;
-  const build = (isUpright: boolean) =>
+  return pickDirection(options, normalizeDirection(model.direction), (direction) =>
     pickNarrowForm(options, hasLanes ? 2 : 3, (form) => {
-      const direction = isUpright ? 'TB' : normalizeDirection(model.direction);
       const compact = form > 0;
       const tight = form > 1 || (compact && hasLanes);
       const shared = { section, options, labels, fontSize };
       const settings = { ...shared, direction, compact, tight, hasLanes };
       return drawFlowchart(model, settings, variant);
-    });
-  return isHorizontalDir(model.direction) ? pickAutoDirection(options, build) : build(false);
+    }),
+  );
 }
 
 function drawFlowchart(
@@ -93,6 +86,7 @@ function drawFlowchart(
   variant: RendererVariant | undefined,
 ): Drawing {
   const { section, options, fontSize, direction, compact } = settings;
+  const { padding = 8, icons } = options;
   const layoutModel = toLayoutModel(model, textOr(section.get('curve'), undefined));
   variant?.prepare(layoutModel);
   const nodes = measureNodes(layoutModel, settings);
@@ -101,88 +95,72 @@ function drawFlowchart(
   const boxes = nodes.map(({ box }) => box);
   const lines = edges.map(({ box }) => box);
   const layoutOptions = layoutOptionsOf(settings);
-  const laidOut = variant
-    ? variant.layout(boxes, lines, direction, layoutOptions, compact)
-    : compoundLayout(boxes, lines, direction, layoutOptions);
-  const size = withGroupLoops(laidOut, nodes, lines);
-  const titleWidth = compact ? labelWrapWidth(options) : unwrappedWidth;
-  const title = layoutTitle(model.title, measurerOf(options), fontSize, titleWidth);
-  const frame = frameDrawing(title, titleGap, options.padding ?? 8, size.width, size.height);
-  translateLayout(boxes, lines, frame.dx, frame.dy);
+  const { nodeSep } = layoutOptions;
+  const place = (some: readonly CompoundNode[], between: readonly CompoundEdge[]) =>
+    compoundLayout(some, between, direction, layoutOptions);
+  if (variant) variant.layout(boxes, lines, direction, layoutOptions, compact);
+  else if (compact) layOutApart(boxes, lines, nodeSep, place);
+  else place(boxes, lines);
+  // Lanes stay beside each other.
+  const room = variant ? Infinity : clampToMaxWidth(options, Infinity, 1, 2 * padding);
+  const bounds = boundsInRows(boxes, lines, () => groupLoops(nodes, lines), room, nodeSep);
+  const frame = frameGraph(model.title, nodes, edges, bounds, settings);
 
   const routeXs: RouteXs = new Map();
   for (const { route } of lines) indexRouteXs(routeXs, route);
   if (variant) indexRouteXs(routeXs, borderCrossings(edges, nodes));
-  const { clusters, titles, vertices, filledBoxes, links } = drawNodes(
-    nodes,
-    routeXs,
-    settings,
-    variant,
-  );
-  const drawn = drawEdges(edges, nodes, filledBoxes, options.icons);
-  const body =
-    frame.title +
-    layer('dravik-clusters', clusters) +
-    wrapCasings(drawn.casings) +
-    layer('dravik-edges', drawn.edges, edgesLayerAttrs) +
-    layer('dravik-cluster-titles', titles) +
-    layer('dravik-edge-labels', drawn.labels, ` font-size="${edgeLabelSize(settings)}"`) +
-    `<g class="dravik-nodes">${vertices}</g>`;
+  const links: DiagramLink[] = [];
+  const layers = newGraphLayers();
+  for (const drawing of nodes) {
+    if (!drawing.node.isGroup) layers.nodes += drawVertex(drawing, links, options);
+  }
+  const filledBoxes = drawGroups(layers, nodes, routeXs, settings, variant);
+  drawEdges(layers, edges, nodes, filledBoxes, icons);
+  const body = frame.title + stackGraphLayers(layers, ` font-size="${edgeLabelSize(settings)}"`);
   const { width, height } = frame;
   const type = variant?.type ?? 'flowchart';
   const svg = wrapSvgDocument(type, width, height, fontSize, options, model, body);
   return { svg, width, height, links };
 }
 
-/** Draws vertices and groups. Titles of groups that edges run through are drawn apart. */
-function drawNodes(
+/** Draws all groups and returns those with a fill. Titles that edges run through are drawn apart. */
+function drawGroups(
+  layers: GraphLayers,
   nodes: readonly NodeDrawing[],
   routeXs: RouteXs,
   { options, direction }: BuildSettings,
   variant: RendererVariant | undefined,
-) {
-  const links: DiagramLink[] = [];
-  const filledBoxes: FilledBox[] = [];
-  const drawn = { clusters: '', titles: '', vertices: '' };
-  for (const drawing of nodes) {
-    if (!drawing.node.isGroup) drawn.vertices += drawVertex(drawing, links, options);
-  }
-  for (const drawing of outerFirst(nodes)) {
-    const { node, style, box } = drawing;
-    if (!node.isGroup) continue;
-    const laneDrawer = box.parent === -1 ? variant : undefined;
-    if (hasVisibleFill(style.shape)) {
-      const filled = laneDrawer?.filledBox(box, direction) ?? boundsOf(box);
-      filledBoxes.push({ box: filled, shape: style.shape });
-    }
-    if (laneDrawer) {
-      drawn.clusters += laneDrawer.drawGroup(drawing, direction, options.icons);
+): readonly FilledBox[] {
+  const groups = outerFirst(nodes).filter(({ node }) => node.isGroup);
+  const variantOf = ({ box }: NodeDrawing) => (box.parent === -1 ? variant : undefined);
+  for (const drawing of groups) {
+    const { id, cssClasses } = drawing.node;
+    const own = variantOf(drawing);
+    if (own) {
+      layers.groups += own.drawGroup(drawing, direction, options.icons);
     } else {
-      const titled = { ...drawing, id: node.id, classes: cssClassSuffix(node.cssClasses) };
+      const titled = { ...drawing, id, classes: cssClassSuffix(cssClasses) };
       const { group, title } = drawTitledGroup(titled, nodes, routeXs, options.icons);
-      drawn.clusters += group;
-      drawn.titles += title;
+      layers.groups += group;
+      layers.titles += title;
     }
   }
-  return { ...drawn, filledBoxes, links };
+  const parts = groups.map((drawing) => {
+    const { box, style } = drawing;
+    return { box: variantOf(drawing)?.filledPart(box, direction) ?? box, style };
+  });
+  return filledBoxesOf(parts);
 }
 
 function layoutOptionsOf({ section, compact, tight }: BuildSettings): LayoutOptions {
   const curve = textOr(section.get('curve'), '');
   return {
-    nodeSep: configNumber(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
+    nodeSep: lengthSetting(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
     edgeSep: tight ? 8 : 16,
-    rankSep: configNumber(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
+    rankSep: lengthSetting(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
     portSep: 20,
     tracks: curve.startsWith('step'),
     straight: curve === 'linear',
     headRoom: arrowInset('arrow_point'),
   };
 }
-
-const boundsOf = ({ x, y, w, h }: CompoundNode): FilledBox['box'] => [
-  x - w / 2,
-  y - h / 2,
-  x + w / 2,
-  y + h / 2,
-];

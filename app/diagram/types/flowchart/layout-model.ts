@@ -43,10 +43,14 @@ export interface FlowLayoutModel {
   readonly edges: readonly FlowEdge[];
 }
 
-/** The nodes and edges that are drawn: collapsed groups stand for what they hold, classes are looked up. */
+/**
+ * The nodes and edges that are drawn: collapsed groups stand for what they hold, classes are looked up. `keepsLoops` also
+ * draws the edges from a hidden node to itself.
+ */
 export function toLayoutModel(
   model: FlowchartModel,
   defaultCurve: string | undefined,
+  keepsLoops = false,
 ): FlowLayoutModel {
   const copies = new StyleCopies('flowchart', 'Flowchart');
   const declarationsOf = (classes: readonly string[], own: readonly string[]) => {
@@ -95,7 +99,8 @@ export function toLayoutModel(
     const start = standIns.get(edge.start) ?? edge.start;
     const end = standIns.get(edge.end) ?? edge.end;
     const isMoved = start !== edge.start || end !== edge.end;
-    if (isMoved && start === end) continue;
+    const isKept = keepsLoops && edge.start === edge.end;
+    if (isMoved && start === end && !isKept) continue;
     const declarations = declarationsOf(edge.classes, model.defaultEdgeStyle);
     copies.copy(declarations, edge.style ?? []);
     const [startKind, endKind] = arrowEnds(edge);

@@ -254,7 +254,7 @@ export class FlowchartModel implements DocumentTexts {
   }
 }
 
-const labelTypeOf = (value: DataValue | undefined): LabelType =>
+export const labelTypeOf = (value: DataValue | undefined): LabelType =>
   value === 'string' || value === 'text' ? value : 'markdown';
 
 const stripQuotes = (text: string): string =>

@@ -9,7 +9,7 @@ import { addLoopRoom } from '../../kit/shapes/loop-room';
 import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shapes/shape-catalogue';
 import { canonicalShape } from '../../kit/keeping/shape-names';
 import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
-import { aboveZero, numberUpTo, numberWithin } from '../../kit/keeping/type-settings';
+import { aboveZero, lengthSetting, numberWithin } from '../../kit/keeping/type-settings';
 import { clearCrossedGroupDirs, flowFinder } from '../../layout/nesting';
 import {
   isHorizontalDir,
@@ -52,7 +52,6 @@ export interface EdgeDrawing {
   readonly box: CompoundEdge;
 }
 
-const largestSetting = 2000;
 const largestPicture = 4000;
 const imageSide = 80;
 const iconSide = 48;
@@ -60,14 +59,11 @@ const narrowLabel = 100;
 const narrowestLaneTitle = 80;
 
 /** A length of the configuration. */
-export const configNumber = (section: DataMap, key: string, fallback: number): number =>
-  numberUpTo(section.get(key), fallback, aboveZero, largestSetting);
-
 export const edgeLabelSize = ({ fontSize }: BuildSettings): number => Math.round(fontSize * 0.875);
 
 /** The width at which labels wrap, which is less for `narrow` ones. */
 const labelWidth = ({ section }: BuildSettings, narrow: boolean) =>
-  Math.min(configNumber(section, 'wrappingWidth', 200), narrow ? narrowLabel : Infinity);
+  Math.min(lengthSetting(section, 'wrappingWidth', 200), narrow ? narrowLabel : Infinity);
 
 /** The space between a group's border and its content. */
 const groupInset = (compact: boolean): number => (compact ? 12 : 20);

@@ -245,14 +245,9 @@ export class StatementReader {
   }
 
   private readDeclarations(): readonly string[] {
-    const declarations: string[] = [];
-    do {
-      if (!styleTokens.has(this.tokens.kind)) {
-        this.tokens.fail(this.dialect.expected.declaration);
-      }
-      declarations.push(this.tokens.takeRun(styleTokens));
-    } while (this.tokens.accept(token.COMMA));
-    return declarations;
+    const { tokens, dialect } = this;
+    const readOne = () => tokens.expectRun(styleTokens, dialect.expected.declaration);
+    return tokens.readList(token.COMMA, readOne);
   }
 
   private readLinkStyle(): void {

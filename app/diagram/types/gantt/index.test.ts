@@ -48,6 +48,16 @@ it('lets the tasks of a compact section share rows, unless one would cover anoth
   expect(rows(draw(iso + tasks).svg)).toEqual([0, 1, 2]);
 });
 
+it('shortens the axis where long labels would make the chart wider than its place', () => {
+  const tasks =
+    'a :a, 2024-01-01, 2d\n긴 이름을 가진 일 하나와 그다음 일까지 :b, 2024-01-03, 2d\nc :c, 2024-01-05, 2d';
+  const { svg, width } = draw(iso + tasks, { maxWidth: 400 });
+  expect(width).toBeLessThanOrEqual(400);
+  const { a = [], c = [] } = barsIn(svg);
+  expect(c[2]).toBe(a[2]);
+  expect((c[0] ?? 0) + (c[2] ?? 0)).toBeLessThan(360);
+});
+
 it('keeps tasks without times, markers and milestones apart', () => {
   const { svg } = draw(
     `${iso}todayMarker off\na :a, 2024-01-01, 9d\nb :b, after c, 1d\nc :c, after b, 1d\n` +

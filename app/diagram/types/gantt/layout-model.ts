@@ -2,6 +2,7 @@ import type { DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import type { RenderOptions } from '../../engine/type-module';
 import { layoutTitle } from '../../kit/drawing/diagram-titles';
+import { wholePixels } from '../../kit/drawing/drawing-frame';
 import { layoutLabel } from '../../kit/drawing/label-layout';
 import { labelLine } from '../../kit/drawing/label-lines';
 import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
@@ -32,6 +33,9 @@ const widestSectionLabel = 180;
 const sectionGap = 24;
 const narrowestPlot = 240;
 const narrowestChart = 280;
+/** For the sake of long labels the axis may be even shorter, in so many steps. */
+const shortestPlot = 160;
+const mostPasses = 4;
 const leastRightMargin = 16;
 /** Above the labels of markers. */
 export const markerGap = 4;
@@ -96,16 +100,19 @@ export function layoutGantt(
       layoutLabel(section, false, measurer, settings.sectionFontSize, widestSectionLabel),
     ]),
   );
-  const { axis, labelEnd } = layoutAxis(range, [...sectionLabels.values()], settings, options);
+  const widest = layoutAxis(range, [...sectionLabels.values()], settings, options);
 
   const labelOf = ({ task }: ScheduledTask) => {
     const text = task.title.replace(/<br\s*\/?>/gi, ' ');
     const label = layoutLabel(text, false, measurer, settings.fontSize, unwrappedWidth);
     return label.height === 0 ? label : labelLine(label, 0);
   };
-  const placed = bars.map((scheduled) =>
-    placeTask(scheduled, labelOf(scheduled), axis, settings.barHeight, labelEnd),
-  );
+  const { labelEnd } = widest;
+  const placeTasks = (axis: Axis) =>
+    bars.map((task) => placeTask(task, labelOf(task), axis, settings.barHeight, labelEnd));
+  const { axis, placed } = options.maxWidth
+    ? makeRoomForLabels(widest.axis, labelEnd, placeTasks)
+    : { axis: widest.axis, placed: placeTasks(widest.axis) };
   const { rows, bands, count } = layoutRows(placed, model.displayMode === 'compact');
   const head = padding + (title.height && title.height + titleGap);
   const plot: Plot = { ...axis, ...heightsOf(settings, head, count) };
@@ -139,8 +146,8 @@ export function layoutGantt(
   return {
     settings,
     title,
-    width: Math.ceil(reach + padding),
-    height: Math.ceil(plot.bottom + foot + padding),
+    width: wholePixels(reach + padding),
+    height: wholePixels(plot.bottom + foot + padding),
     plot,
     sections,
     shades: isShaded ? placeShades(schedule, plot) : [],
@@ -182,6 +189,24 @@ function layoutAxis(
   const total = clampToMaxWidth(options, settings.useWidth, narrowestChart);
   const right = left + Math.max(narrowestPlot, total - left - margin - padding);
   return { axis: { left, right, start, end }, labelEnd: right + margin };
+}
+
+/** Shortens the axis as long as labels would make the chart wider than its place. */
+function makeRoomForLabels(
+  widest: Axis,
+  labelEnd: number,
+  placeTasks: (axis: Axis) => readonly PlacedTask[],
+): { readonly axis: Axis; readonly placed: readonly PlacedTask[] } {
+  let axis = widest;
+  let placed = placeTasks(axis);
+  for (let pass = 0; pass < mostPasses; pass++) {
+    const reach = Math.max(...placed.map(({ extent: [, right] }) => right));
+    const right = Math.max(axis.left + shortestPlot, axis.right - (reach - labelEnd));
+    if (right >= axis.right) break;
+    axis = { ...axis, right };
+    placed = placeTasks(axis);
+  }
+  return { axis, placed };
 }
 
 /** `head` is the height above the axis or, without one at the top, above the rows. */

@@ -1,5 +1,5 @@
 import type { LabelLayout } from '../../kit/drawing/label-types';
-import { commitRadius, diagonal, gap, type PlacedCommit } from './records';
+import { commitRadius, diagonal, gap, type LaneSides, type PlacedCommit } from './records';
 
 /** What a lane of an upright graph takes on both sides, along a stretch of the axis. */
 interface Need {
@@ -17,14 +17,14 @@ const lineHalf = 1;
 const nameEnd = -20;
 
 /**
- * Moves the lanes of an upright graph together until something would cover something else at the same height. Returns
- * their places across the axis.
+ * Moves the lanes of an upright graph together until something would cover something else at the same height. Edges may
+ * then run right beside a lane.
  */
 export function packLanes(
   commits: readonly PlacedCommit[],
   names: readonly LabelLayout[],
   hasTurnedLabels: boolean,
-): readonly number[] {
+): readonly LaneSides[] {
   const needs = names.map((name): Need[] => {
     const side = name.width / 2 + gap;
     return [{ from: nameEnd - name.height, to: nameEnd, before: side, after: side }];
@@ -54,7 +54,7 @@ export function packLanes(
     }
     offsets.push(offset);
   }
-  return offsets;
+  return offsets.map((offset) => ({ offset, before: commitRadius, after: commitRadius }));
 }
 
 /** From where to where each lane's edges run along it: up to the last commit that comes from there. */

@@ -12,10 +12,10 @@ import {
   diagonal,
   gap,
   type GitLayout,
-  type Lane,
+  type LaneSides,
   type PlacedCommit,
 } from './records';
-import type { Commit } from './repository';
+import type { Commit, Repository } from './repository';
 
 /** From one commit to the next, and from lane to lane. */
 const leastDistance = 44;
@@ -65,22 +65,50 @@ export function layoutGitGraph(
   direction: GitDirection,
   measurer: TextMeasurer,
   fontSize: number,
+  /** Moves the lanes of an upright graph together, as far as their labels allow. */
   isCompact: boolean,
 ): GitLayout {
   const isUpright = direction !== 'LR';
-  const { commits: known, lanes: names } = repository;
-  const laneOf = new Map(names.map((name, lane) => [name, lane]));
+  const { lanes: names } = repository;
   const layOut = (text: string, size: number) =>
     layoutPlainLabel(text, measurer, size, unwrappedWidth);
+  const layOutText = (text: string) => layOut(text, commitLabelSize(fontSize));
+  const entries = measureCommits(repository, settings, isUpright, layOutText);
+  const places = placeEntries(entries, settings.parallelCommits);
+  const commits = entries.map((entry) => ({ ...entry, at: places.get(entry) ?? 0 }));
+  const labels = names.map((name) =>
+    layOut(settings.showBranches ? name : '', branchLabelSize(fontSize)),
+  );
+  const sides = isCompact
+    ? packLanes(commits, labels, settings.rotateCommitLabel)
+    : spreadLanes(commits, labels, isUpright);
+  return {
+    direction,
+    commits,
+    lanes: sides.map((side, lane) => ({
+      ...side,
+      name: names[lane] ?? '',
+      label: labels[lane] ?? emptyLabel,
+    })),
+    length: Math.max(0, ...commits.map(({ at }) => at)),
+  };
+}
 
-  const entryOf = (commit: Commit): Entry => {
+/** The commits in the order in which they were made, with the room that they need. */
+function measureCommits(
+  { commits, lanes }: Repository,
+  settings: GitSettings,
+  isUpright: boolean,
+  layOut: (text: string) => LabelLayout,
+): readonly Entry[] {
+  const laneOf = new Map(lanes.map((name, lane) => [name, lane]));
+  const measure = (commit: Commit): Entry => {
     const lane = laneOf.get(commit.branch) ?? 0;
-    const size = commitLabelSize(fontSize);
-    const tags = commit.tags.map((tag) => layOut(tag, size)).filter(({ height }) => height > 0);
-    const label = showsLabel(commit, settings) ? layOut(commit.id, size) : undefined;
+    const tags = commit.tags.map(layOut).filter(({ height }) => height > 0);
+    const label = showsLabel(commit, settings) ? layOut(commit.id) : undefined;
     const tagHalf = Math.max(0, ...tags.map((tag) => (isUpright ? tag.height : tagWidth(tag)))) / 2;
     const comesFromAbove = commit.parents.some((parent) => {
-      const branch = known.get(parent)?.branch;
+      const branch = commits.get(parent)?.branch;
       return branch !== undefined && (laneOf.get(branch) ?? lane) < lane;
     });
     return {
@@ -94,39 +122,33 @@ export function layoutGitGraph(
       labelSide: label ? labelSide(label, isUpright, settings) : commitRadius,
     };
   };
-  const entries = [...known.values()].toSorted((one, other) => one.seq - other.seq).map(entryOf);
-  const places = placeEntries(entries, settings.parallelCommits);
-  const commits = entries.map((entry) => ({ ...entry, at: places.get(entry) ?? 0 }));
+  return [...commits.values()].toSorted((one, other) => one.seq - other.seq).map(measure);
+}
 
-  const length = Math.max(0, ...commits.map(({ at }) => at));
-  const labels = names.map((name) =>
-    layOut(settings.showBranches ? name : '', branchLabelSize(fontSize)),
-  );
-  if (isCompact) {
-    const offsets = packLanes(commits, labels, settings.rotateCommitLabel);
-    const lanes = names.map((name, index) => ({
-      name,
-      label: labels[index] ?? emptyLabel,
-      offset: offsets[index] ?? 0,
-      before: commitRadius,
-      after: commitRadius,
-    }));
-    return { direction, commits, lanes, length };
+/** Gives each lane the room of its widest commit. */
+function spreadLanes(
+  commits: readonly PlacedCommit[],
+  labels: readonly LabelLayout[],
+  isUpright: boolean,
+): readonly LaneSides[] {
+  const lanes = labels.map((label) => {
+    const reach = label.height && (isUpright ? label.width / 2 + gap : label.height / 2 + 2);
+    return { tags: Math.max(commitRadius, reach), texts: Math.max(commitRadius, reach) };
+  });
+  for (const { lane, tagSide: tags, labelSide: texts } of commits) {
+    const sides = lanes[lane];
+    if (!sides) continue;
+    sides.tags = Math.max(sides.tags, tags);
+    sides.texts = Math.max(sides.texts, texts);
   }
-
-  const lanes: Lane[] = [];
-  for (const [index, label] of labels.entries()) {
-    const labelReach = label.height && (isUpright ? label.width / 2 + gap : label.height / 2 + 2);
-    const own = entries.filter(({ lane }) => lane === index);
-    const widest = (sides: readonly number[]) => Math.max(commitRadius, labelReach, ...sides);
-    const tagReach = widest(own.map((entry) => entry.tagSide));
-    const textReach = widest(own.map((entry) => entry.labelSide));
-    const [before, after] = isUpright ? [textReach, tagReach] : [tagReach, textReach];
-    const last = lanes.at(-1);
+  const placed: LaneSides[] = [];
+  for (const { tags, texts } of lanes) {
+    const [before, after] = isUpright ? [texts, tags] : [tags, texts];
+    const last = placed.at(-1);
     const offset = last ? last.offset + Math.max(leastDistance, last.after + before + gap) : 0;
-    lanes.push({ name: names[index] ?? '', label, offset, before, after });
+    placed.push({ offset, before, after });
   }
-  return { direction, commits, lanes, length };
+  return placed;
 }
 
 const showsLabel = ({ type, customId }: Commit, { showCommitLabel }: GitSettings) =>

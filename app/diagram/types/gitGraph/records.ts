@@ -6,7 +6,7 @@ export const commitRadius = 7;
 export const gap = 8;
 /** How much of the way an edge takes to change its lane. */
 export const curveLength = 36;
-/** Half the sine of 90 degrees: labels are turned by 45. */
+/** The sine of the angle by which labels are turned. */
 export const diagonal = Math.SQRT1_2;
 
 /**
@@ -35,10 +35,13 @@ export interface PlacedCommit {
   readonly labelSide: number;
 }
 
-export interface Lane {
+export interface Lane extends LaneSides {
   readonly name: string;
   readonly label: LabelLayout;
-  /** Its place across the axis, and how far what belongs to it reaches from there. */
+}
+
+/** Where a lane lies across the axis, and how far what belongs to it reaches from there. */
+export interface LaneSides {
   readonly offset: number;
   readonly before: number;
   readonly after: number;

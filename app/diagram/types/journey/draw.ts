@@ -109,9 +109,10 @@ function drawTask(placed: PlacedTask, layout: JourneyLayout, size: number): stri
   const box = drawBox(left, boxTop, columnWidth, boxHeight, nodePaint(roundedCornersStyle));
   const attrs = ` class="dravik-label" font-size="${size}"`;
   const text = drawLabel(label, x, boxTop + boxPadding.y + labelHeight / 2, attrs);
+  const dotY = svgNum(boxTop + boxHeight - boxPadding.y - dotRadius);
   const people = dots.map(
     (dot) =>
-      `<circle class="dravik-actor" cx="${svgNum(dot.x)}" cy="${svgNum(dot.y)}" r="${dotRadius}"` +
+      `<circle class="dravik-actor" cx="${svgNum(dot.x)}" cy="${dotY}" r="${dotRadius}"` +
       ` fill="${seriesColor(dot.colour)}" stroke="var(--_s)"><title>${escapeSourceText(dot.name)}</title></circle>`,
   );
   return `<g class="dravik-node dravik-task" data-id="${escapeSourceText(task.name.trim())}">${box}${text}${people.join('')}</g>`;

@@ -64,7 +64,6 @@ export interface ActorDot {
   readonly name: string;
   readonly colour: number;
   readonly x: number;
-  readonly y: number;
 }
 
 export interface LegendItem {
@@ -104,12 +103,11 @@ export function layoutJourney(
     const band = layoutPlainLabelHardWrap(name, measurer, fontSize, wrapWidth, StyleBits.bold);
     return { name, from, count, label: band, left: start + from * pitch, width: runWidth };
   });
-  const bandHeight = runs.reduce(
-    (most, run) =>
-      run.name
-        ? Math.max(most, run.label.height + 2 * bandPadding, leastHeight + 2 * bandPadding)
-        : most,
+  const bandHeight = Math.max(
     0,
+    ...runs.map(({ name, label: band }) =>
+      name ? Math.max(band.height, leastHeight) + 2 * bandPadding : 0,
+    ),
   );
   const boxTop = bandHeight && bandHeight + bandPadding;
   const labelHeight = Math.max(leastHeight, ...labels.labels.map(({ height }) => height));
@@ -120,21 +118,13 @@ export function layoutJourney(
   const placed = tasks.map((task, index): PlacedTask => {
     const left = start + index * pitch;
     const x = left + columnWidth / 2;
-    const room = columnWidth - 2 * boxPadding.x - 2 * dotRadius;
-    const step = Math.min(widestDotGap, room / Math.max(task.people.length - 1, 1));
-    const firstDot = x - ((task.people.length - 1) * step) / 2;
     return {
       task,
       label: labels.labels[index] ?? emptyLabel,
       left,
       x,
       y: heightOf(Number.isNaN(task.score) ? 3 : task.score),
-      dots: task.people.map((name, place) => ({
-        name,
-        colour: actors.indexOf(name),
-        x: firstDot + place * step,
-        y: boxTop + boxHeight - boxPadding.y - dotRadius,
-      })),
+      dots: placeDots(task.people, actors, x, columnWidth),
     };
   });
   const legendTop = heightOf(1) + faceRadius + gap;
@@ -162,6 +152,23 @@ export function layoutJourney(
       y: legendTop + item.y,
     })),
   };
+}
+
+/** Side by side around the middle of a column, closer together where they are many. */
+function placeDots(
+  people: readonly string[],
+  actors: readonly string[],
+  middle: number,
+  columnWidth: number,
+): readonly ActorDot[] {
+  const gaps = people.length - 1;
+  const room = columnWidth - 2 * boxPadding.x - 2 * dotRadius;
+  const step = Math.min(widestDotGap, room / Math.max(gaps, 1));
+  return people.map((name, index) => ({
+    name,
+    colour: actors.indexOf(name),
+    x: middle + (index - gaps / 2) * step,
+  }));
 }
 
 /** Columns are as wide as usual; narrower where that makes them fit, wider for long words. */

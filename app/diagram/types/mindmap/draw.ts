@@ -23,6 +23,7 @@ import { placeTree, treeEdge } from './tree';
 
 const defaultNodeWidth = 200;
 const titleGap = 16;
+const mostOverflow = 1.1;
 const narrowestLabel = 72;
 /** What the padding of nodes may take from a label in the list. */
 const labelMargin = 12;
@@ -39,7 +40,7 @@ export function drawMindmap(
   const section = configSection(config, 'mindmap');
   const nodeWidth = numberUpTo(section.get('maxNodeWidth'), defaultNodeWidth, aboveZero, 2000);
 
-  const { width, height, body } = pickAutoDirection(options, (isList) => {
+  const build = (isList: boolean) => {
     const boxes = isList
       ? listOf(model, makeLabel, fontSize, nodeWidth, labelWrapWidth(options))
       : treeOf(model, makeLabel, fontSize, nodeWidth);
@@ -51,7 +52,13 @@ export function drawMindmap(
     const place = `translate(${svgNum(frame.dx - left)},${svgNum(frame.dy - top)})`;
     const nodes = drawNodes(boxes, isList, fontSize, options);
     return { ...frame, body: `${frame.title}<g transform="${place}">${nodes}</g>` };
-  });
+  };
+  // A tree that is hardly too wide reads better a little smaller than as a list.
+  const tree = build(false);
+  const isNearlyFitting = tree.width <= mostOverflow * (options.maxWidth ?? 0);
+  const { width, height, body } = isNearlyFitting
+    ? tree
+    : pickAutoDirection(options, (isList) => (isList ? build(true) : tree));
   const svg = wrapSvgDocument('mindmap', width, height, fontSize, options, {}, body);
   return { svg, width, height, links: [] };
 }

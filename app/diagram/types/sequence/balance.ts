@@ -1,3 +1,4 @@
+import { activationWidth } from './columns';
 import { placeAcross, type Across, type SequencePlan } from './layout-model';
 import type { SequenceMessage } from './model';
 
@@ -75,11 +76,11 @@ function wrappedMessages(plan: SequencePlan, { texts, xs }: Across): readonly Wr
   const wrapped: WrappedMessage[] = [];
   for (const [entry, { label, from: sender, to: receiver }] of texts) {
     if (entry.kind !== 'message' || sender === receiver) continue;
-    const natural = labels.source.messages(entry.text, sizes.messageSize);
+    const natural = labels.source.messages.layout(entry.text, sizes.messageSize);
     if (label.lines.length <= natural.lines.length) continue;
     const from = Math.min(sender, receiver);
     const to = Math.max(sender, receiver);
-    const room = (xs[to] ?? 0) - (xs[from] ?? 0) - 2 * sizes.messagePadding - 10;
+    const room = (xs[to] ?? 0) - (xs[from] ?? 0) - 2 * sizes.messagePadding - activationWidth;
     const need = (natural.width - room) / (to - from);
     wrapped.push({ entry, lines: label.lines.length, from, to, need });
   }

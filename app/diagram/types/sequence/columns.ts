@@ -141,7 +141,7 @@ export function columnGaps(
 ): number[] {
   const indexOf = new Map(columns.map(({ actor }, index) => [actor.id, index]));
   const needs = new Map<number, Need>();
-  const require = (from: number, to: number, distance: number) => {
+  const need = (from: number, to: number, distance: number) => {
     if (from < 0 || to >= columns.length) return;
     const key = from * columns.length + to;
     if (distance > (needs.get(key)?.distance ?? 0)) needs.set(key, { from, to, distance });
@@ -158,19 +158,19 @@ export function columnGaps(
       const label = labels.text(entry.text, sizes.messageSize, entry.wrap);
       const width = label.width + 2 * sizes.notePadding;
       const beside = width + roomBesideNote;
-      if (entry.placement === 'left') require(from - 1, from, beside);
-      else if (entry.placement === 'right') require(from, from + 1, beside);
-      else if (from < to) require(from, to, width - 2 * sizes.noteOverhang);
+      if (entry.placement === 'left') need(from - 1, from, beside);
+      else if (entry.placement === 'right') need(from, from + 1, beside);
+      else if (from < to) need(from, to, width - 2 * sizes.noteOverhang);
       else {
-        require(from - 1, from, width / 2 + noteGap);
-        require(from, from + 1, width / 2 + noteGap);
+        need(from - 1, from, width / 2 + noteGap);
+        need(from, from + 1, width / 2 + noteGap);
       }
       continue;
     }
     const label = labels.message(entry.text, entry.wrap);
     const badge = badges.get(entry);
     if (from === to) {
-      require(from, from + 1, label.width + roomBesideLoop(sizes, badge));
+      need(from, from + 1, label.width + roomBesideLoop(sizes, badge));
       continue;
     }
     const width = sizes.isNarrow
@@ -179,7 +179,7 @@ export function columnGaps(
     const created = columns[receiver]?.createdBy === entry ? (columns[receiver]?.w ?? 0) / 2 : 0;
     const connection = entry.joinsSender || entry.joinsReceiver ? connectionRoom : 0;
     const marks = activationWidth + (badge?.width ?? 0);
-    require(from, to, width + 2 * sizes.messagePadding + marks + created + connection);
+    need(from, to, width + 2 * sizes.messagePadding + marks + created + connection);
   }
 
   const gaps = columns.slice(1).map((column, index) => {

@@ -111,9 +111,11 @@ it('writes on coloured grounds in an ink that reads there', () => {
   expect(inked('rect navy\nA->>B: x\nend')).toContain('on-dark');
   expect(inked('box Aqua 팀\nactor A\nactor B\nend\nA->>B: x')).toContain('on-light');
   expect(inked('A->>B: x')).toBeUndefined();
-  // An arrow that leaves a coloured box has a casing instead.
+  // An arrow that leaves a coloured box has it as far as the box reaches.
   const leaving = draw('box Aqua 팀\nactor A\nend\nactor B\nA->>B: x').svg;
-  expect(leaving).toContain('dravik-casings');
+  expect(leaving).toMatch(
+    /class="dravik-stretch" [^>]+on-light[^>]+><path class="dravik-stretch" d="[^"]+"\/>/,
+  );
 });
 
 it('reads its settings, and passes over impossible ones', () => {

@@ -2,8 +2,8 @@ import { contrastInk } from '../../engine/colours';
 import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import { escapeSourceText } from '../../engine/svg-text';
-import type { Drawing, RenderOptions } from '../../engine/type-module';
-import { boxAttrs, groupPaint } from '../../kit/drawing/box-drawing';
+import type { Drawing, IconHook, RenderOptions } from '../../engine/type-module';
+import { drawBox, groupPaint } from '../../kit/drawing/box-drawing';
 import { rewrapByChars } from '../../kit/drawing/character-wrapping';
 import { layoutTitle } from '../../kit/drawing/diagram-titles';
 import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
@@ -23,11 +23,18 @@ import { balanceGaps } from './balance';
 import { Extent } from './extent';
 import { fillStyle, Ground, inkAttr } from './ground';
 import { drawHead } from './heads';
+import type { Lane } from './lanes';
 import { labelSource, type LabelSource } from './labels';
-import { placeAcross, planSequence, type Across, type SequencePlan } from './layout-model';
+import {
+  placeAcross,
+  planSequence,
+  type ActorBox,
+  type Across,
+  type SequencePlan,
+} from './layout-model';
 import type { SequenceModel } from './model';
-import { SequenceRows, type Lane } from './rows';
-import { readSettings, sizesOf, type SequenceSettings } from './sizes';
+import { SequenceRows } from './rows';
+import { readSettings, sizesOf, type SequenceSettings, type SequenceSizes } from './sizes';
 import { noColour } from './texts';
 
 const titleGap = 12;
@@ -85,11 +92,10 @@ function drawPlaced(build: Build, plan: SequencePlan, across: Across): Drawing {
   const { model, settings, options, labels } = build;
   const { sizes, columns } = plan;
   const { icons } = options;
-  const boxes = plan.boxes.map(({ box, title }, index) => ({
-    box,
-    title,
+  const boxes = plan.boxes.map((box, index): DrawnBox => ({
+    ...box,
     span: across.boxSpans[index] ?? new Extent(),
-    fill: box.fill === noColour ? '' : fillStyle(box.fill),
+    fill: box.box.fill === noColour ? '' : fillStyle(box.box.fill),
   }));
   const ground = new Ground(across.xs, boxes, icons);
 
@@ -119,30 +125,14 @@ function drawPlaced(build: Build, plan: SequencePlan, across: Across): Drawing {
 
   const headAt = ({ column, x }: Lane, top: number, isFooter: boolean) => {
     const box = boxes.find((other) => other.box === column.actor.box);
-    const ink = inkAttr(box && contrastInk(box.fill));
+    const ink = box && contrastInk(box.fill);
     return drawHead(column.actor, column, x, top, isFooter, ink, icons);
   };
   const footers = settings.mirrorActors ? lanes.filter((lane) => lane.lifeEnd === undefined) : [];
   const footerHeight = Math.max(0, ...footers.map(({ column }) => column.h));
   const bottom = rows.y + footerHeight + (boxes.length > 0 ? sizes.boxMargin : 0);
-  const lifelines = lanes.map(({ column, x, lifeStart: start, lifeEnd = rows.y }) => {
-    if (lifeEnd <= start) return '';
-    const id = escapeSourceText(column.actor.id);
-    return `<path class="dravik-lifeline" data-id="${id}" d="${path`M${x},${start}V${lifeEnd}`}"/>`;
-  });
-  const clusters = boxes.map(({ box, title, span, fill }) => {
-    const id = box.name === undefined ? '' : ` data-id="${escapeSourceText(box.name)}"`;
-    const place = boxAttrs(span.left, 0, span.width, bottom);
-    const ink = inkAttr(contrastInk(fill) ?? 'var(--_m)');
-    const y = sizes.boxMargin / 2 + 2 + title.height / 2;
-    return (
-      `<g class="dravik-cluster dravik-box"${id}><rect${place}${withRoundedCorners(groupPaint(fill))}/>` +
-      `${drawLabel(title, span.middle, y, ` class="dravik-cluster-label"${ink}`, icons)}</g>`
-    );
-  });
-
   const { layers } = rows;
-  const { measurer } = labels;
+  const { measurer } = labels.texts;
   const titleWidth = sizes.isNarrow ? labelWrapWidth(options) : unwrappedWidth;
   let title = layoutTitle(model.title, measurer, sizes.fontSize, titleWidth);
   if (sizes.isNarrow) title = rewrapByChars(title, measurer, Math.max(120, titleWidth));
@@ -154,9 +144,17 @@ function drawPlaced(build: Build, plan: SequencePlan, across: Across): Drawing {
   const monospace = labels.messages === labels.texts ? '' : ` font-family="${monoFontVar}"`;
   const border = ' stroke="var(--_b)"';
   const content =
-    layer('dravik-boxes', clusters.join(''), messageFont) +
+    layer(
+      'dravik-boxes',
+      boxes.map((box) => drawActorBox(box, bottom, sizes, icons)).join(''),
+      messageFont,
+    ) +
     layer('dravik-rects', layers.rects, ' fill="var(--_a)"') +
-    layer('dravik-lifelines', lifelines.join(''), ` fill="none"${border}`) +
+    layer(
+      'dravik-lifelines',
+      lanes.map((lane) => drawLifeline(lane, rows.y)).join(''),
+      ` fill="none"${border}`,
+    ) +
     layer('dravik-activations', layers.activations, ` fill="var(--_s)"${border}`) +
     layer('dravik-frames', layers.frames, messageFont + border) +
     wrapCasings(layers.casings) +
@@ -173,4 +171,31 @@ function drawPlaced(build: Build, plan: SequencePlan, across: Across): Drawing {
   const body = `${frame.title}<g transform="${place}">${content}</g>`;
   const svg = wrapSvgDocument('sequence', width, height, sizes.fontSize, options, model, body);
   return { svg, width, height, links: [] };
+}
+
+/** A box around actors in its place. */
+interface DrawnBox extends ActorBox {
+  readonly span: Extent;
+  /** The `style` attribute of its colour; empty without one. */
+  readonly fill: string;
+}
+
+function drawActorBox(
+  { box, title, span, fill }: DrawnBox,
+  bottom: number,
+  { boxMargin }: SequenceSizes,
+  icons: IconHook | undefined,
+): string {
+  const id = box.name === undefined ? '' : ` data-id="${escapeSourceText(box.name)}"`;
+  const frame = drawBox(span.left, 0, span.width, bottom, withRoundedCorners(groupPaint(fill)));
+  const attrs = ` class="dravik-cluster-label"${inkAttr(contrastInk(fill) ?? 'var(--_m)')}`;
+  const label = drawLabel(title, span.middle, boxMargin / 2 + 2 + title.height / 2, attrs, icons);
+  return `<g class="dravik-cluster dravik-box"${id}>${frame}${label}</g>`;
+}
+
+function drawLifeline({ column, x, lifeStart, lifeEnd }: Lane, bottom: number): string {
+  const end = lifeEnd ?? bottom;
+  if (end <= lifeStart) return '';
+  const id = escapeSourceText(column.actor.id);
+  return `<path class="dravik-lifeline" data-id="${id}" d="${path`M${x},${lifeStart}V${end}`}"/>`;
 }

@@ -55,7 +55,7 @@ export function closeFrame(
   }
   if (kind === 'rect') return;
 
-  const { measurer } = labels.source;
+  const { measurer } = labels.source.texts;
   frame.tabWidth = measurer.width(kind, sizes.smallSize, StyleBits.bold) + tabPadding;
   frame.titles = texts.map((text, index) => {
     if (!text) return emptyLabel;

@@ -4,18 +4,22 @@ import { drawBox } from '../../kit/drawing/box-drawing';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import { compileStyles } from '../../kit/drawing/style-compiler';
-import { activationWidth } from './columns';
+import type { FilledBox } from '../../layout/group-ink';
+
 import { Extent } from './extent';
+import { halfBar } from './lanes';
 
 /** What an author filled: the `style` attribute of its shape. */
 export const fillStyle = (colour: string): string => compileStyles([`fill:${colour}`]).shape;
 
 export const inkAttr = (ink: string | undefined): string => (ink ? ` fill="${ink}"` : '');
 
-const halfBar = activationWidth / 2;
 const background = ' fill="var(--_bg)"';
 /** Where the author gives none. */
 const plainFill = ' fill="var(--_a)" fill-opacity="0.5"';
+
+/** Boxes reach over the whole height, which isn't known yet. */
+const farAway = 1e6;
 
 /** What lies behind messages and labels: lifelines, and the fills of boxes and frames. */
 export class Ground {
@@ -40,11 +44,19 @@ export class Ground {
     return inks.findLast((ink) => ink !== undefined);
   }
 
-  /** Whether a line there crosses the border of a filled box, so that no one ink reads on all of it. */
-  crossesFill({ left, right }: Extent): boolean {
-    return this.boxes.some(
-      ({ span, fill }) =>
-        fill !== '' && [span.left, span.right].some((border) => left < border && border < right),
+  /** The boxes that have a fill. */
+  get filledBoxes(): readonly FilledBox[] {
+    return this.boxes
+      .filter(({ fill }) => fill !== '')
+      .map(({ span, fill }) => ({
+        box: [span.left, -farAway, span.right, farAway],
+        shape: fill,
+      }));
+  }
+
+  private crossesFill({ left, right }: Extent): boolean {
+    return this.filledBoxes.some(({ box: [start, , end] }) =>
+      [start, end].some((border) => left < border && border < right),
     );
   }
 

@@ -80,14 +80,14 @@ export function headSize(kind: string, label: LabelLayout, sizes: SequenceSizes)
   return { w: kind === 'queue' ? w + 2 * capWidth : w, h };
 }
 
-/** The head of an actor; `ink` colours a label that stands below its figure. */
+/** The head of an actor. `ink` is what reads on the coloured box around it: a figure and its name stand right on that. */
 export function drawHead(
   { id, properties }: SequenceActor,
   head: HeadSize & { readonly kind: string; readonly label: LabelLayout },
   x: number,
   top: number,
   isFooter: boolean,
-  ink: string,
+  ink: string | undefined,
   icons: IconHook | undefined,
 ): string {
   const { kind, label, w, h } = head;
@@ -99,7 +99,7 @@ export function drawHead(
   const figure = figures.get(kind);
   if (figure) {
     const labelTop = top + figureHeight + figureLabelGap;
-    content = figure(x, top) + labelAt(x, labelTop + label.height / 2, ink);
+    content = figure(x, top) + labelAt(x, labelTop + label.height / 2, ink && ` fill="${ink}"`);
   } else if (kind === 'collections') {
     const [sheetW, sheetH] = [w - sheetStep, h - sheetStep];
     content =
@@ -114,7 +114,8 @@ export function drawHead(
   const classes =
     `dravik-actor dravik-actor-${kind}${isFooter ? ' dravik-actor-footer' : ''}` +
     cssClassSuffix(properties.get('class') ?? '');
-  return `<g class="dravik-node ${classes}" data-id="${escapeSourceText(id)}">${content}</g>`;
+  const lineInk = figure && ink ? ` style="--_b:${ink};--_l:${ink}"` : '';
+  return `<g class="dravik-node ${classes}" data-id="${escapeSourceText(id)}"${lineInk}>${content}</g>`;
 }
 
 function queue(left: number, top: number, w: number, h: number): string {

@@ -1,33 +1,39 @@
 import { StyleBits, type TextMeasurer } from '../../engine/text-style';
 import { rewrapAtSigns, rewrapByChars } from '../../kit/drawing/character-wrapping';
 import type { LabelLayout } from '../../kit/drawing/label-types';
-import { rememberLabels } from '../../kit/drawing/remembered-labels';
+import { rememberLabels, type LabelMaker } from '../../kit/drawing/remembered-labels';
 import type { SequenceSizes } from './sizes';
 
 /** In a narrow build, words are broken only when they are wider than this. */
 const leastBreakWidth = 120;
 
-/** Lays out a text; it wraps at `width`, or doesn't without one. */
-export type TextLayout = (text: string, size: number, width?: number) => LabelLayout;
+/** Lays out texts of one font. */
+export class TextSource {
+  private readonly labels: LabelMaker;
 
-const layoutWith = (measurer: TextMeasurer): TextLayout => {
-  const labels = rememberLabels(measurer);
-  return (text, size, width = Infinity) => labels(text, false, size, width);
-};
+  constructor(readonly measurer: TextMeasurer) {
+    this.labels = rememberLabels(measurer);
+  }
+
+  /** The text wraps at `width`, or doesn't without one. */
+  layout(text: string, size: number, width = Infinity): LabelLayout {
+    return this.labels(text, false, size, width);
+  }
+}
 
 /** Shared by all builds of a render, which need most labels more than once. */
 export interface LabelSource {
-  readonly measurer: TextMeasurer;
-  readonly texts: TextLayout;
-  readonly messages: TextLayout;
+  readonly texts: TextSource;
+  readonly messages: TextSource;
 }
 
 export function labelSource(measurer: TextMeasurer, hasMonospaceMessages: boolean): LabelSource {
-  const texts = layoutWith(measurer);
+  const texts = new TextSource(measurer);
+  if (!hasMonospaceMessages) return { texts, messages: texts };
   const monospace: TextMeasurer = {
     width: (text, size, style) => measurer.width(text, size, style | StyleBits.monospace),
   };
-  return { measurer, texts, messages: hasMonospaceMessages ? layoutWith(monospace) : texts };
+  return { texts, messages: new TextSource(monospace) };
 }
 
 /** Lays out labels as one build wants them. `wraps` is what the source says of the label. */
@@ -47,17 +53,16 @@ export class SequenceLabels {
   }
 
   private fitted(
-    layout: TextLayout,
+    source: TextSource,
     text: string,
     size: number,
     wraps: boolean,
     width: number,
   ): LabelLayout {
     const { isNarrow } = this.sizes;
-    const label = layout(text, size, wraps || isNarrow ? width : undefined);
+    const label = source.layout(text, size, wraps || isNarrow ? width : undefined);
     if (!isNarrow) return label;
-    const { measurer } = this.source;
-    const words = rewrapAtSigns(label, measurer, width);
-    return rewrapByChars(words, measurer, Math.max(leastBreakWidth, width));
+    const words = rewrapAtSigns(label, source.measurer, width);
+    return rewrapByChars(words, source.measurer, Math.max(leastBreakWidth, width));
   }
 }

@@ -48,7 +48,7 @@ export function planSequence(
   const labels = new SequenceLabels(source, sizes);
   const columns = measureColumns(model, settings, sizes, labels);
   const badges = numberMessages(entries, settings.showSequenceNumbers, (text) =>
-    source.measurer.width(text, sizes.smallSize, 0),
+    source.texts.measurer.width(text, sizes.smallSize, 0),
   );
   const gaps = columnGaps(columns, entries, badges, sizes, labels);
   const xs = columnPlaces(columns, gaps);

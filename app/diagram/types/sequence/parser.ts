@@ -1,4 +1,4 @@
-import { cleanAccDescription, cleanAccTitle } from '../../kit/reading/document-texts';
+import { readAccStatement } from '../../kit/reading/acc-statements';
 import { TokenReader, type TokenLanguage } from '../../kit/reading/token-reader';
 import { lexSequence } from './lexer';
 import type { FrameKind, NotePlacement, SequenceModel, SequenceStatement } from './model';
@@ -161,14 +161,8 @@ class SequenceParser {
       model.title = reader.take().slice('title '.length);
     } else if (reader.kind === token.legacy_title) {
       model.title = reader.take().slice('title: '.length);
-    } else if (reader.accept(token.acc_title)) {
-      model.accTitle = cleanAccTitle(reader.expect(token.acc_title_value).trim());
-    } else if (reader.accept(token.acc_descr)) {
-      model.accDescr = cleanAccDescription(reader.expect(token.acc_descr_value).trim());
-    } else if (reader.kind === token.acc_descr_multiline_value) {
-      model.accDescr = cleanAccDescription(reader.take().trim());
     } else {
-      return false;
+      return readAccStatement(reader, model, token.acc_title);
     }
     return true;
   }

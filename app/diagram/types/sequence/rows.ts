@@ -1,50 +1,22 @@
-import { escapeSourceText, escapeXml, svgNum } from '../../engine/svg-text';
+import { escapeSourceText } from '../../engine/svg-text';
 import type { IconHook } from '../../engine/type-module';
 import { drawBox } from '../../kit/drawing/box-drawing';
-import { baselineShift, drawLabel } from '../../kit/drawing/label-drawing';
-import type { LabelLayout } from '../../kit/drawing/label-types';
+import { drawLabel } from '../../kit/drawing/label-drawing';
 import { withRoundedCorners } from '../../kit/drawing/style-attributes';
 import { path } from '../../kit/drawing/svg-path';
-import { edgeElement } from '../../kit/shapes/edge-element';
-import { circle } from '../../kit/shapes/shape-geometry';
-import { casingFor } from '../../layout/casings';
-import { activationWidth, loopLabelGap, loopReach, type Badge, type Column } from './columns';
-import { Extent } from './extent';
+import { activationWidth } from './columns';
+import type { Extent } from './extent';
 import { drawFrame, tabHeight, type OpenFrame } from './frames';
 import { fillStyle, type Ground } from './ground';
-import { figureHeight, isFigure } from './heads';
+import { barStep, edgeOf, halfBar, type Lane } from './lanes';
 import type { Across, PlacedText, SequencePlan } from './layout-model';
-import { drawMessageHead, headInset } from './message-heads';
+import { drawArrow, drawLoop, type MessageRows } from './messages';
 import type { SequenceEntry, SequenceMessage, SequenceNote } from './model';
 import type { SequenceSettings } from './sizes';
 
-const halfBar = activationWidth / 2;
-/** By how much an activation in another one is moved. */
-const barStep = 4;
 const shortestBar = 14;
-const loopHeight = 22;
-const loopCorner = 6;
-const dotRadius = 4;
-const badgeHeight = 16;
 const frameGap = 12;
 const endMargin = 20;
-const lineColour = 'var(--_l)';
-const background = 'var(--_bg)';
-/** Between the arrow to a new actor whose head is a figure, and its lifeline. */
-const figureReach = 18;
-
-/** A column on its way down. */
-export interface Lane {
-  readonly column: Column;
-  readonly x: number;
-  /** Where its head begins, and its lifeline. */
-  top: number;
-  lifeStart: number;
-  /** Where it was destroyed. */
-  lifeEnd?: number;
-  /** Where its open activations began, the innermost last. */
-  readonly activations: number[];
-}
 
 /** What the rows drew, by the layers that they stand in. */
 const newLayers = () => ({
@@ -59,17 +31,17 @@ const newLayers = () => ({
 });
 
 /** Draws all entries below each other, from `y` on. */
-export class SequenceRows {
+export class SequenceRows implements MessageRows {
   readonly layers = newLayers();
   private readonly frames: OpenFrame[] = [];
 
   constructor(
-    private readonly plan: SequencePlan,
+    readonly plan: SequencePlan,
     private readonly across: Across,
-    private readonly settings: SequenceSettings,
+    readonly settings: SequenceSettings,
     private readonly lanes: readonly Lane[],
-    private readonly ground: Ground,
-    private readonly extent: Extent,
+    readonly ground: Ground,
+    readonly extent: Extent,
     private readonly icons: IconHook | undefined,
     public y: number,
   ) {}
@@ -198,8 +170,8 @@ export class SequenceRows {
     const activating = this.activationsBehind(index, message.to);
     const y =
       sender === receiver
-        ? this.drawLoop(message, sender, text.label, index, activating)
-        : this.drawArrow(message, sender, receiver, text.label, index, activating);
+        ? drawLoop(this, message, sender, text.label, index, activating)
+        : drawArrow(this, message, sender, receiver, text.label, index, activating);
     for (const lane of new Set([sender, receiver])) {
       if (lane.column.destroyedBy === message) this.y = Math.max(this.y, this.destroy(lane, y));
     }
@@ -215,160 +187,6 @@ export class SequenceRows {
     }
   }
 
-  /** Draws a message to another actor and returns where its line lies. */
-  private drawArrow(
-    message: SequenceMessage,
-    sender: Lane,
-    receiver: Lane,
-    label: LabelLayout,
-    index: number,
-    activating: number,
-  ): number {
-    const { line, joinsSender, joinsReceiver } = message;
-    const { messageGap, messagePadding } = this.plan.sizes;
-    const direction = receiver.x > sender.x ? 1 : -1;
-    const { w, h, kind } = receiver.column;
-    const isCreating = receiver.column.createdBy === message;
-    // The name of a figure stands below it, out of the arrow's way.
-    const headMiddle = (isFigure(kind) ? figureHeight : h) / 2;
-    const labelRoom = messageGap + (label.height > 0 ? label.height + 2 : 6);
-    const y = this.y + Math.max(labelRoom, isCreating ? headMiddle + 6 : 0);
-
-    let start = joinsSender ? sender.x + dotRadius * direction : edgeOf(sender, direction);
-    let end = joinsReceiver
-      ? receiver.x - dotRadius * direction
-      : edgeOf(receiver, -direction, activating);
-    if (isCreating) {
-      receiver.top = y - headMiddle;
-      receiver.lifeStart = receiver.top + h;
-      if (!joinsReceiver) end = receiver.x - direction * (isFigure(kind) ? figureReach : w / 2 + 1);
-    }
-
-    const span = new Extent(Math.min(sender.x, receiver.x), Math.max(sender.x, receiver.x));
-    const ink = this.ground.inkBeneath(span);
-    const colour = ink ?? lineColour;
-    let markers = '';
-    if (joinsSender) markers += dot(sender.x, y, colour);
-    if (joinsReceiver) markers += dot(receiver.x, y, colour);
-    const badge = this.plan.badges.get(message);
-    if (badge && !line.atEnd) {
-      const middle = end - (joinsReceiver ? direction * (badge.width / 2 + 2) : 0);
-      markers += this.drawBadge(badge, middle, y);
-      end = middle - (direction * badge.width) / 2;
-    } else if (badge) {
-      const middle = start + (joinsSender ? direction * (badge.width / 2 + 2) : 0);
-      markers += this.drawBadge(badge, middle, y);
-      start = middle + (direction * badge.width) / 2;
-    }
-    const heads = (fill: string, stroke?: string) =>
-      (line.atStart ? drawMessageHead(line.head, start, y, -direction, true, fill, stroke) : '') +
-      (line.atEnd ? drawMessageHead(line.head, end, y, direction, false, fill, stroke) : '');
-
-    const inset = direction * headInset(line);
-    const d = path`M${start + (line.atStart ? inset : 0)},${y}H${end - (line.atEnd ? inset : 0)}`;
-    this.addEdge(message, index, d, heads(colour) + markers, ink);
-    if (!ink && this.ground.crossesFill(span)) {
-      this.layers.casings += casingFor(d, heads(background, background));
-    }
-
-    const [low, high] = [Math.min(start, end), Math.max(start, end)];
-    const { messageAlign } = this.settings;
-    const x =
-      messageAlign === 'left'
-        ? low + messagePadding + label.width / 2
-        : messageAlign === 'right'
-          ? high - messagePadding - label.width / 2
-          : (low + high) / 2;
-    const labelText = this.ground.drawLabel(label, x, y - 4 - label.height / 2);
-    this.addLabel(index, label, x, labelText);
-    this.y = isCreating ? Math.max(y, receiver.lifeStart - 6) : y;
-    return y;
-  }
-
-  /** Draws a message to the sender itself and returns where its loop ends. */
-  private drawLoop(
-    message: SequenceMessage,
-    lane: Lane,
-    label: LabelLayout,
-    index: number,
-    activating: number,
-  ): number {
-    const { line, joinsSender, joinsReceiver } = message;
-    const badge = this.plan.badges.get(message);
-    // The message above may have its number right over this one's.
-    const gap = Math.max(this.plan.sizes.messageGap, badge ? badgeHeight + 2 : 0);
-    const top = this.y + gap + Math.max(0, (label.height - loopHeight) / 2);
-    const bottom = top + loopHeight;
-    let start = joinsSender ? lane.x + dotRadius : edgeOf(lane, 1);
-    let end = joinsReceiver ? lane.x + dotRadius : edgeOf(lane, 1, activating);
-    const half = (badge?.width ?? 0) / 2;
-    const far = Math.max(start, end) + loopReach + half;
-
-    const ink = this.ground.inkBeneath(new Extent(lane.x, far));
-    const colour = ink ?? lineColour;
-    let markers = '';
-    if (joinsSender) markers += dot(lane.x, top, colour);
-    if (joinsReceiver) markers += dot(lane.x, bottom, colour);
-    if (badge && !line.atEnd) {
-      markers += this.drawBadge(badge, end, bottom);
-      end += half;
-    } else if (badge) {
-      markers += this.drawBadge(badge, start, top);
-      start += half;
-    }
-    if (line.atStart) markers += drawMessageHead(line.head, start, top, -1, true, colour);
-    if (line.atEnd) markers += drawMessageHead(line.head, end, bottom, -1, false, colour);
-
-    const inset = headInset(line);
-    const from = start + (line.atStart ? inset : 0);
-    const to = end + (line.atEnd ? inset : 0);
-    const arc = (x: number, y: number) => path`A${loopCorner},${loopCorner} 0 0 1 ${x},${y}`;
-    const d = this.settings.rightAngles
-      ? path`M${from},${top}H${far}V${bottom}H${to}`
-      : path`M${from},${top}H${far - loopCorner}` +
-        arc(far, top + loopCorner) +
-        path`V${bottom - loopCorner}` +
-        arc(far - loopCorner, bottom) +
-        path`H${to}`;
-    this.addEdge(message, index, d, markers, ink);
-
-    const middle = (top + bottom) / 2;
-    const x = far + loopLabelGap + label.width / 2;
-    this.addLabel(index, label, x, this.ground.drawLabel(label, x, middle));
-    this.extent.widen({ left: lane.x, right: far });
-    this.y = Math.max(bottom, middle + label.height / 2);
-    return bottom;
-  }
-
-  private addEdge(
-    { line }: SequenceMessage,
-    index: number,
-    d: string,
-    markers: string,
-    ink: string | undefined,
-  ): void {
-    const dash = line.isDotted ? '4 4' : undefined;
-    const classes = ' dravik-message';
-    this.layers.edges += edgeElement({ classes, id: `i${index}`, d, markers, ink, dash });
-  }
-
-  private addLabel(index: number, label: LabelLayout, x: number, drawn: string): void {
-    if (!drawn) return;
-    this.extent.widen({ left: x, right: x }, label.width / 2);
-    this.layers.labels += `<g class="dravik-edge-label" data-id="i${index}">${drawn}</g>`;
-  }
-
-  private drawBadge({ text, width }: Badge, x: number, y: number): string {
-    const { smallSize } = this.plan.sizes;
-    const plate = ` rx="${badgeHeight / 2}" fill="var(--_l)" stroke="none"`;
-    return (
-      '<g class="dravik-sequence-number">' +
-      drawBox(x - width / 2, y - badgeHeight / 2, width, badgeHeight, plate) +
-      `<text x="${svgNum(x)}" y="${svgNum(y + baselineShift * smallSize)}" text-anchor="middle"` +
-      ` font-size="${smallSize}" fill="var(--_bg)" stroke="none">${escapeXml(text)}</text></g>`
-    );
-  }
-
   /** Ends a lifeline below the line at `y` with a cross and returns the foot of that. */
   private destroy(lane: Lane, y: number): number {
     const end = y + 16;
@@ -382,13 +200,3 @@ export class SequenceRows {
     return end + 6;
   }
 }
-
-/** The side of a lifeline, with its open activations and those that are about to begin. */
-function edgeOf({ x, activations }: Lane, side: number, more = 0): number {
-  const count = activations.length + more;
-  if (count === 0) return x;
-  return side < 0 ? x - halfBar : x + halfBar + (count - 1) * barStep;
-}
-
-const dot = (x: number, y: number, colour: string) =>
-  circle(dotRadius, ` class="dravik-central" fill="${colour}" stroke="none"`, x, y);

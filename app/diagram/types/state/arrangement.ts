@@ -1,6 +1,6 @@
+import type { LabelLayout } from '../../kit/drawing/label-types';
 import { newLabelledEdge } from '../../kit/shapes/edge-label';
 import { loopGap } from '../../kit/shapes/loop-room';
-import type { LabelLayout } from '../../kit/drawing/label-types';
 import { newCompoundNode, type CompoundEdge } from '../../layout/records';
 import type { StateEdge, StateGraph } from './graph';
 import { helperItem, layOutTransition, type BuildSettings, type StateItem } from './sizes';
@@ -85,8 +85,12 @@ function makeAsides(
   const loops = new Map<number, CompoundEdge[]>();
   const withNotes = new Set<number>();
   for (const { edge, box } of transitions) {
-    if (edge.isNote) withNotes.add(items[edge.src]?.kind === 'note' ? edge.dst : edge.src);
-    else if (edge.src === edge.dst) loops.set(edge.src, [...(loops.get(edge.src) ?? []), box]);
+    const { src, dst, isNote } = edge;
+    if (isNote) withNotes.add(items[src]?.kind === 'note' ? dst : src);
+    if (isNote || src !== dst) continue;
+    const own = loops.get(src);
+    if (own) own.push(box);
+    else loops.set(src, [box]);
   }
   for (const index of new Set([...loops.keys(), ...withNotes])) {
     const item = items[index];

@@ -1,4 +1,4 @@
-import { hasVisibleFill, labelInkAttr } from '../../engine/colours';
+import { labelInkAttr } from '../../engine/colours';
 import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import { svgNum } from '../../engine/svg-text';
@@ -10,33 +10,33 @@ import { drawLabel } from '../../kit/drawing/label-drawing';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
 import {
   labelWrapWidth,
-  pickAutoDirection,
+  pickDirection,
   pickNarrowLayout,
   unwrappedWidth,
 } from '../../kit/drawing/responsive-fitting';
 import { cssClassSuffix, withoutFontSize } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { path } from '../../kit/drawing/svg-path';
-import { textOr } from '../../kit/keeping/type-settings';
-import { edgesLayerAttrs } from '../../kit/shapes/edge-element';
+import { lengthSetting, textOr } from '../../kit/keeping/type-settings';
 import { foldedNote } from '../../kit/shapes/folded-note';
+import { frameGraph } from '../../kit/shapes/graph-frame';
+import { newGraphLayers, stackGraphLayers, type GraphLayers } from '../../kit/shapes/graph-layers';
 import { indexRouteXs, type RouteXs } from '../../kit/shapes/group-titles';
 import { groupElement, nodeElement } from '../../kit/shapes/node-element';
 import { clickable } from '../../kit/shapes/node-links';
 import { drawShape } from '../../kit/shapes/shape-catalogue';
 import { circle, strokes } from '../../kit/shapes/shape-geometry';
-import { drawTitle, inkAround, outerFirst } from '../../kit/shapes/titled-group';
-import { wrapCasings } from '../../layout/casings';
+import { drawTitle, filledBoxesOf, inkAround, outerFirst } from '../../kit/shapes/titled-group';
 import { compoundLayout, translateLayout } from '../../layout/compound-layout';
 import { DrawingBounds } from '../../layout/drawing-bounds';
 import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset } from '../../layout/markers';
-import { isHorizontalDir, normalizeDirection, type CompoundEdge } from '../../layout/records';
+import { normalizeDirection, type CompoundEdge } from '../../layout/records';
 import { arrange } from './arrangement';
 import type { StateGraph } from './graph';
 import type { StateModel } from './model';
 import { drawRegionDividers } from './regions';
-import { lineGap, measureStates, setting, type BuildSettings, type StateItem } from './sizes';
+import { lineGap, measureStates, type BuildSettings, type StateItem } from './sizes';
 import { directionOf } from './tree';
 import { drawTransitions } from './transitions';
 
@@ -57,7 +57,6 @@ export function renderStateDiagram(
   config: DiagramConfig,
   options: RenderOptions,
 ): Drawing {
-  const ownDirection = directionOf(model.tree);
   const { fontSize = 16 } = options;
   const shared = {
     section: configSection(config, 'state'),
@@ -67,12 +66,9 @@ export function renderStateDiagram(
     smallSize: Math.round(fontSize * 0.875),
     curve: textOr(configSection(config, 'flowchart').get('curve'), undefined),
   };
-  const build = (isUpright: boolean) =>
-    pickNarrowLayout(options, (compact) => {
-      const direction = isUpright ? 'TB' : normalizeDirection(ownDirection);
-      return draw(model, graph, { ...shared, direction, compact });
-    });
-  return isHorizontalDir(ownDirection) ? pickAutoDirection(options, build) : build(false);
+  return pickDirection(options, normalizeDirection(directionOf(model.tree)), (direction) =>
+    pickNarrowLayout(options, (compact) => draw(model, graph, { ...shared, direction, compact })),
+  );
 }
 
 function draw(model: StateModel, graph: StateGraph, settings: BuildSettings): Drawing {
@@ -83,62 +79,30 @@ function draw(model: StateModel, graph: StateGraph, settings: BuildSettings): Dr
   const boxes = items.map(({ box }) => box);
   const lines = transitions.map(({ box }) => box);
   compoundLayout(boxes, lines, direction, {
-    nodeSep: setting(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
+    nodeSep: lengthSetting(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
     edgeSep: compact ? 10 : 16,
-    rankSep: setting(section, 'rankSpacing', 44) * (compact ? 0.75 : 1),
+    rankSep: lengthSetting(section, 'rankSpacing', 44) * (compact ? 0.75 : 1),
     portSep: 20,
     tracks: curve?.startsWith('step') ?? false,
     straight: curve === 'linear',
     headRoom: arrowInset('arrow_point'),
   });
-  const titleWidth = compact ? labelWrapWidth(options) : unwrappedWidth;
-  const title = layoutTitle(model.title, measurerOf(options), fontSize, titleWidth);
-  const { left, top, width: contentWidth, height: contentHeight } = boundsOf(items, lines);
-  const frame = frameDrawing(title, titleGap, padding, contentWidth, contentHeight);
-  translateLayout(boxes, lines, frame.dx - left, frame.dy - top);
+  const bounds = boundsOf(items, lines);
+  const frame = frameGraph(model.title, items, transitions, bounds, settings);
 
   const routeXs: RouteXs = new Map();
   for (const { route } of lines) indexRouteXs(routeXs, route.slice(3, -3));
   const links: DiagramLink[] = [];
-  const filledBoxes: FilledBox[] = [];
-  const drawn = { groups: '', titles: '', dividers: '', states: '', notes: '' };
-  for (const item of outerFirst(items)) {
-    if (item.kind !== 'composite') continue;
-    const { box, style, titleHeight } = item;
-    const bounds = {
-      left: box.x - box.w / 2,
-      top: box.y - box.h / 2,
-      right: box.x + box.w / 2,
-      bottom: box.y + box.h / 2,
-    };
-    if (hasVisibleFill(style.shape)) {
-      const { left, top, right, bottom } = bounds;
-      filledBoxes.push({ box: [left, top, right, bottom], shape: style.shape });
-    }
-    const { group, title: ownTitle } = drawComposite(item, items, routeXs, links, options);
-    drawn.groups += group;
-    drawn.titles += ownTitle;
-    const content = { ...bounds, top: bounds.top + titleHeight };
-    drawn.dividers += drawRegionDividers(regionsIn(items, items.indexOf(item)), content);
-  }
+  const layers = newGraphLayers();
+  const filledBoxes = drawComposites(layers, items, routeXs, links, options);
+  let notes = '';
   for (const item of items) {
-    if (item.kind === 'note') drawn.notes += drawNote(item, smallSize, options);
-    else if (!item.box.isGroup && item.node) drawn.states += drawState(item, settings, links);
+    if (item.kind === 'note') notes += drawNote(item, smallSize, options);
+    else if (!item.box.isGroup && item.node) layers.nodes += drawState(item, settings, links);
   }
-  const { casings, edges, labels } = drawTransitions(transitions, items, filledBoxes, curve, icons);
-  const body =
-    frame.title +
-    layer('dravik-clusters', drawn.groups) +
-    layer(
-      'dravik-dividers',
-      drawn.dividers,
-      ' stroke-dasharray="4 4" fill="none" stroke="var(--_b)"',
-    ) +
-    wrapCasings(casings) +
-    layer('dravik-edges', edges, edgesLayerAttrs) +
-    layer('dravik-cluster-titles', drawn.titles) +
-    layer('dravik-edge-labels', labels, ` font-size="${smallSize}"`) +
-    `<g class="dravik-nodes">${drawn.states}${drawn.notes}</g>`;
+  layers.nodes += notes;
+  drawTransitions(layers, transitions, items, filledBoxes, curve, icons);
+  const body = frame.title + stackGraphLayers(layers, ` font-size="${smallSize}"`);
   const { width, height } = frame;
   const svg = wrapSvgDocument('state', width, height, fontSize, options, model, body);
   return { svg, width, height, links };
@@ -160,8 +124,37 @@ function boundsOf(items: readonly StateItem[], edges: readonly CompoundEdge[]): 
   return bounds;
 }
 
-const regionsIn = (items: readonly StateItem[], parent: number) =>
-  items.flatMap(({ kind, box }) => (kind === 'region' && box.parent === parent ? [box] : []));
+/** Draws all composite states with the lines between their regions, and returns those with a fill. */
+function drawComposites(
+  layers: GraphLayers,
+  items: readonly StateItem[],
+  routeXs: RouteXs,
+  links: DiagramLink[],
+  options: RenderOptions,
+): readonly FilledBox[] {
+  const composites = outerFirst(items).filter(({ kind }) => kind === 'composite');
+  let dividers = '';
+  for (const item of composites) {
+    const { box, titleHeight, node } = item;
+    const [left, top] = [box.x - box.w / 2, box.y - box.h / 2];
+    const [right, bottom] = [left + box.w, top + box.h];
+    const { group, title } = drawComposite(item, items, routeXs, links, options);
+    layers.groups += group;
+    layers.titles += title;
+    if (!node?.isParted) continue;
+    const regions = items.filter(
+      (inner) => inner.kind === 'region' && items[inner.box.parent] === item,
+    );
+    const content = { left, top: top + titleHeight, right, bottom };
+    dividers += drawRegionDividers(
+      regions.map((region) => region.box),
+      content,
+    );
+  }
+  const dashes = ' stroke-dasharray="4 4" fill="none" stroke="var(--_b)"';
+  layers.groups += layer('dravik-dividers', dividers, dashes);
+  return filledBoxesOf(composites);
+}
 
 /** A composite state has its title in a band above its content. */
 function drawComposite(
@@ -174,13 +167,8 @@ function drawComposite(
   const { node, style, label, box, titleHeight } = item;
   const id = node?.id ?? '';
   const [left, top] = [box.x - box.w / 2, box.y - box.h / 2];
-  let content = drawBox(
-    left,
-    top,
-    box.w,
-    box.h,
-    ` rx="${corners}"${groupPaint(style.shape, inkAround(item, items))}`,
-  );
+  const paint = ` rx="${corners}"${groupPaint(style.shape, inkAround(item, items))}`;
+  let content = drawBox(left, top, box.w, box.h, paint);
   let title = '';
   if (titleHeight > 0) {
     const band = path`M${left},${top + titleHeight}H${left + box.w}`;

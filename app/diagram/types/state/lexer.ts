@@ -11,6 +11,7 @@ import {
   closeMode,
   lexByModes,
   lineValue,
+  passMatch,
   takeMatch,
   valueUpTo,
   type LexerRules,
@@ -152,12 +153,6 @@ function endOf(lexer: StateLexer, pattern: RegExp): number {
   return pattern.test(lexer.text) ? pattern.lastIndex : -1;
 }
 
-function skipMatch(lexer: StateLexer, pattern: RegExp): boolean {
-  const end = endOf(lexer, pattern);
-  if (end >= 0) lexer.at = end;
-  return end >= 0;
-}
-
 /** Whether the word stands here before a blank; words are written in any letter case. */
 const startsWith = ({ text, at }: StateLexer, word: string) =>
   matchesWordAt(text, at, word) && isSpaceCode(text.charCodeAt(at + word.length));
@@ -197,7 +192,7 @@ function openBody(lexer: StateLexer): boolean {
 function openDeclaration(lexer: StateLexer): boolean {
   if (!startsWith(lexer, 'state')) return false;
   lexer.at += 'state'.length;
-  skipMatch(lexer, blanks);
+  passMatch(lexer, blanks);
   lexer.enter('declaration');
   return true;
 }
@@ -221,7 +216,7 @@ function takeCommon(lexer: StateLexer): boolean {
     takeMatch(lexer, token.ID, id) ||
     takeSign(lexer, ':::', token.STYLE_SEPARATOR) ||
     takeSign(lexer, '-->', token['-->']) ||
-    skipMatch(lexer, lineEnd)
+    passMatch(lexer, lineEnd)
   );
 }
 
@@ -233,8 +228,8 @@ function main(lexer: StateLexer): boolean {
     takeWord(lexer, 'default', token.DEFAULT) ||
     takeDirection(lexer) ||
     takeMatch(lexer, token.NL, lineBreaks) ||
-    skipMatch(lexer, blanks) ||
-    skipMatch(lexer, comment) ||
+    passMatch(lexer, blanks) ||
+    passMatch(lexer, comment) ||
     takeKeyword(lexer, 'scale', token.scale, 'scale') ||
     takeStyling(lexer) ||
     openDeclaration(lexer) ||
@@ -262,9 +257,9 @@ function takeStray(lexer: StateLexer): true {
 
 function composite(lexer: StateLexer): boolean {
   if (
-    skipMatch(lexer, blanks) ||
-    skipMatch(lexer, lineBreaks) ||
-    skipMatch(lexer, comment) ||
+    passMatch(lexer, blanks) ||
+    passMatch(lexer, lineBreaks) ||
+    passMatch(lexer, comment) ||
     takeStyling(lexer) ||
     openDeclaration(lexer) ||
     takeDirection(lexer)
@@ -280,7 +275,7 @@ function composite(lexer: StateLexer): boolean {
 
 /** What follows the word "state". */
 function declaration(lexer: StateLexer): boolean {
-  if (skipMatch(lexer, blanks) || skipMatch(lexer, comment)) return true;
+  if (passMatch(lexer, blanks) || passMatch(lexer, comment)) return true;
   const { text, at } = lexer;
   const marker = lexer.markerOnLine();
   if (marker) {
@@ -332,7 +327,7 @@ const widthWord = /\s+width(?!\w)/iy;
 
 function scale(lexer: StateLexer): boolean {
   if (takeMatch(lexer, token.WIDTH, digits)) return true;
-  if (!skipMatch(lexer, widthWord)) return false;
+  if (!passMatch(lexer, widthWord)) return false;
   lexer.leave();
   return true;
 }

@@ -4,7 +4,7 @@ import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import { compileStyles, emptyStyle, type CompiledStyle } from '../../kit/drawing/style-compiler';
-import { aboveZero, numberUpTo } from '../../kit/keeping/type-settings';
+import { lengthSetting } from '../../kit/keeping/type-settings';
 import type { PlacedShape } from '../../kit/shapes/edge-ends-on-shapes';
 import {
   isHorizontalDir,
@@ -15,7 +15,6 @@ import {
 } from '../../layout/records';
 import type { StateGraph, StateKind, StateNode } from './graph';
 
-const largestSetting = 2000;
 const sideMargin = 16;
 const textMargin = 10;
 const leastWidth = 56;
@@ -59,10 +58,7 @@ export interface StateItem extends PlacedShape {
   readonly titleHeight: number;
 }
 
-export const setting = (section: DataMap, key: string, fallback: number): number =>
-  numberUpTo(section.get(key), fallback, aboveZero, largestSetting);
-
-const wrapWidth = ({ section }: BuildSettings) => setting(section, 'wrappingWidth', 200);
+const wrapWidth = ({ section }: BuildSettings) => lengthSetting(section, 'wrappingWidth', 200);
 
 export const layOutTransition = (label: string, settings: BuildSettings): LabelLayout => {
   const { labels, smallSize, compact } = settings;
@@ -145,6 +141,7 @@ function measureState(
       padTop: titleHeight + inset,
       padBottom: inset,
       minW: label.width > 0 ? label.width + 2 * inset : 0,
+      span: Infinity,
     });
     return { ...plain, titleHeight };
   };

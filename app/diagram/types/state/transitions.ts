@@ -2,6 +2,7 @@ import type { IconHook } from '../../engine/type-module';
 import { drawArrowEdge } from '../../kit/shapes/edge-element';
 import { clippedEdges } from '../../kit/shapes/edge-ends-on-shapes';
 import { drawEdgeLabel } from '../../kit/shapes/edge-label';
+import type { GraphLayers } from '../../kit/shapes/graph-layers';
 import { boxSide } from '../../kit/shapes/shape-ends';
 import type { FilledBox } from '../../layout/group-ink';
 import type { Route } from '../../layout/records';
@@ -12,20 +13,15 @@ import type { StateItem } from './sizes';
 const barEnd = 6;
 const noteDash = '3 4';
 
-interface DrawnTransitions {
-  casings: string;
-  edges: string;
-  labels: string;
-}
-
 /** Draws all transitions from the outline of one state to that of the other. */
 export function drawTransitions(
+  layers: GraphLayers,
   transitions: readonly TransitionItem[],
   items: readonly StateItem[],
   filledBoxes: readonly FilledBox[],
   curve: string | undefined,
   icons: IconHook | undefined,
-): DrawnTransitions {
+): void {
   const lines = transitions.map(({ edge, box, from, to }) => {
     const { src, dst, route } = box;
     straightenAtBar(route, 0, items[src]);
@@ -35,7 +31,6 @@ export function drawTransitions(
     return { box, curve, startKind: 'none', endKind: edge.isNote ? 'none' : 'arrow_point' };
   });
 
-  const drawn: DrawnTransitions = { casings: '', edges: '', labels: '' };
   const paths = clippedEdges(lines, items);
   for (const [index, { edge, label, box }] of transitions.entries()) {
     const path = paths[index];
@@ -47,13 +42,12 @@ export function drawTransitions(
       const endKind = isNote ? 'none' : 'arrow_point';
       const parts = { id, path, startKind: 'none', endKind, ...look };
       const { casing, edge: element } = drawArrowEdge(parts, filledBoxes);
-      drawn.casings += casing;
-      drawn.edges += element;
+      layers.casings += casing;
+      layers.edges += element;
     }
     if (label.width > 0)
-      drawn.labels += drawEdgeLabel(id, label, box.labelX, box.labelY, '', icons);
+      layers.labels += drawEdgeLabel(id, label, box.labelX, box.labelY, '', icons);
   }
-  return drawn;
 }
 
 /** A transition meets a bar where it comes from, not in the middle. */

@@ -29,6 +29,7 @@ const corridorBase = 14;
 const closestCorridor = 6;
 const itemMargin = 4;
 const cornerLength = 20;
+const turnBeforeEnd = 16;
 
 /**
  * Leads edges between lanes around one corner, or along a border, where nothing stands in their way. The others keep their
@@ -111,14 +112,26 @@ function waysAlongBorders(
   const distance = Math.max(margin - corridorBase, Math.min(margin / 2, closestCorridor));
   return [start + distance, end - distance]
     .filter((x) => [from, to].every((box) => Math.abs(x - box.x) >= box.w / 2 + itemMargin))
-    .map((x) => {
-      const points = [
+    .flatMap((x) => {
+      const start = [
         { x: from.x + (Math.sign(x - from.x) * from.w) / 2, y: from.y },
         { x, y: from.y },
+      ];
+      const intoSide = [
         { x, y: to.y },
         { x: to.x + (Math.sign(x - to.x) * to.w) / 2, y: to.y },
       ];
-      return { lane, points };
+      // Where other edges leave from that side, the way ends before it or behind it.
+      const intoEnds = [1, -1].map((down) => {
+        const border = to.y + (down * to.h) / 2;
+        const y = border + down * turnBeforeEnd;
+        return [
+          { x, y },
+          { x: to.x, y },
+          { x: to.x, y: border },
+        ];
+      });
+      return [intoSide, ...intoEnds].map((end) => ({ lane, points: [...start, ...end] }));
     });
 }
 

@@ -5,7 +5,7 @@ import { drawBox } from '../../kit/drawing/box-drawing';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import { groupElement } from '../../kit/shapes/node-element';
 import { cssClassSuffix } from '../../kit/drawing/style-attributes';
-import { isHorizontalDir, type CompoundNode, type Direction } from '../../layout/records';
+import { isHorizontalDir, type Box, type CompoundNode, type Direction } from '../../layout/records';
 import type { RendererVariant } from '../flowchart/draw';
 import type { NodeDrawing } from '../flowchart/sizes';
 import { layoutLanes } from './lane-layout';
@@ -17,16 +17,14 @@ export const swimlaneVariant: RendererVariant = {
   layout: (nodes, edges, direction, options, compact) =>
     layoutLanes(nodes, edges, direction, options, compact ? 12 : 24),
   drawGroup: drawLane,
-  filledBox(box, direction) {
-    const { left, top, width, height } = headerOf(box, direction);
-    return [left, top, left + width, top + height];
-  },
+  filledPart: headerOf,
 };
 
 /** The band at the beginning of a lane; it carries the title and takes the author's fill. */
-function headerOf({ x, y, w, h, padTop }: CompoundNode, direction: Direction) {
-  const [width, height] = isHorizontalDir(direction) ? [padTop, h] : [w, padTop];
-  return { left: x - w / 2, top: y - h / 2, width, height };
+function headerOf({ x, y, w, h, padTop }: CompoundNode, direction: Direction): Box {
+  return isHorizontalDir(direction)
+    ? { x: x - (w - padTop) / 2, y, w: padTop, h }
+    : { x, y: y - (h - padTop) / 2, w, h: padTop };
 }
 
 /** A lane in rows has its title turned, to be read from below. */
@@ -35,9 +33,8 @@ function drawLane(
   direction: Direction,
   icons: IconHook | undefined,
 ): string {
-  const { left, top, width, height } = headerOf(box, direction);
-  const x = left + width / 2;
-  const y = top + height / 2;
+  const { x, y, w, h } = headerOf(box, direction);
+  const [left, top] = [x - w / 2, y - h / 2];
   const attrs = ` class="dravik-cluster-label"${labelInkAttr(style, 'var(--_m)')}${style.text}`;
   const title = drawLabel(label, x, y, attrs, icons);
   const turn = isHorizontalDir(direction) && title ? `rotate(-90 ${svgNum(x)} ${svgNum(y)})` : '';
@@ -46,7 +43,7 @@ function drawLane(
     ` dravik-lane${cssClassSuffix(node.cssClasses)}`,
     node.id,
     drawBox(left, top, box.w, box.h, ` fill="none"${border}`) +
-      drawBox(left, top, width, height, ` fill="var(--_a)"${border}${style.shape}`) +
+      drawBox(left, top, w, h, ` fill="var(--_a)"${border}${style.shape}`) +
       (turn ? `<g transform="${turn}">${title}</g>` : title),
   );
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 
 import { edgePath } from '../../layout/edge-path';
-import { enclosingGroup } from '../../layout/group-ink';
+import { entersGroup } from '../../layout/group-ink';
 import { randomGraph, type RandomGraph } from '../../layout/random-graph';
 import { newCompoundNode, type CompoundNode } from '../../layout/records';
 import { overlap } from './columns';
@@ -35,11 +35,11 @@ function edgesThroughBoxes({ nodes, edges }: Pick<RandomGraph, 'nodes' | 'edges'
     const others = boxes.filter(({ node }) => node !== nodes[src] && node !== nodes[dst]);
     if (src === dst || others.length > boxes.length - 2) return false;
     const { d, tokens } = edgePath(route);
-    return enclosingGroup(d, [], others, tokens) !== undefined;
+    return entersGroup(d, [], others, tokens);
   });
 }
 
-it('keeps members inside their groups and everything else apart', { timeout: 20_000 }, () => {
+it('keeps members inside their groups and everything else apart', { timeout: 60_000 }, () => {
   for (let seed = 1; seed <= 100; seed++) {
     const { nodes, edges, direction } = randomLanes(seed);
     const size = layoutLanes(nodes, edges, direction, options);

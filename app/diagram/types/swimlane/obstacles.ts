@@ -77,7 +77,7 @@ export class Obstacles {
     });
   }
 
-  /** The middle of the longest piece that has room for the edge's label. */
+  /** A place for the edge's label on the longest piece that has room for it; not on the border of a lane if possible. */
   labelPlace(points: readonly Point[], link: LaneLink): Point | undefined {
     const { edge, labelW: w, labelH: h } = link;
     const { width, height } = this.size;
@@ -95,10 +95,16 @@ export class Obstacles {
         )
       );
     };
-    return piecesOf(points)
+    const places = piecesOf(points)
       .filter((piece) => lengthOf(piece) >= (piece.w > 0 ? w : h) + labelMargin)
       .toSorted((one, other) => lengthOf(other) - lengthOf(one))
-      .find(isFree);
+      .flatMap((piece) => placesOn(piece, lengthOf(piece) - (piece.w > 0 ? w : h) - labelMargin))
+      .filter(isFree);
+    const { lanes, areRows } = this.graph;
+    const borders = lanes.map(({ box }) => turnedBox(box, areRows)).map(({ x, w }) => x + w / 2);
+    return (
+      places.find(({ x }) => borders.every((border) => Math.abs(border - x) > w / 2)) ?? places[0]
+    );
   }
 
   /** How little a way is wanted: crossings and shared ends count before its length. */
@@ -121,6 +127,12 @@ export class Obstacles {
 /** The straight pieces of a way. */
 const piecesOf = (points: readonly Point[]): readonly Readonly<Box>[] =>
   points.slice(1).map((point, at) => boxBetween(points[at] ?? point, point));
+
+/** Its middle, and further places on both sides of it when a label has `spare` room to move. */
+const placesOn = ({ x, y, w }: Readonly<Box>, spare: number): readonly Point[] =>
+  [0, -1 / 4, 1 / 4, -1 / 2, 1 / 2].map((share) =>
+    w > 0 ? { x: x + share * spare, y } : { x, y: y + share * spare },
+  );
 
 /** The length of a piece along an axis. */
 const lengthOf = ({ w, h }: Readonly<Box>) => w + h;

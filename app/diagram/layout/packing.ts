@@ -1,6 +1,6 @@
-import { translateLayout } from '../../layout/compound-layout';
-import type { Box, CompoundEdge, CompoundNode, LayoutSize } from '../../layout/records';
-import { DrawingBounds } from '../../layout/drawing-bounds';
+import { translateLayout } from './compound-layout';
+import type { Box, CompoundEdge, CompoundNode, LayoutSize } from './records';
+import { DrawingBounds } from './drawing-bounds';
 
 /** Something that stands beside a node and moves with it. */
 export interface Attachment extends Box {
@@ -41,10 +41,10 @@ function renumber({ nodes, edges }: Part, numberOf: (index: number) => number) {
 }
 
 /**
- * Sets the unconnected parts of a finished layout in rows no wider than `maxWidth`, `gap` apart. Nothing moves when that
- * doesn't make the drawing narrower.
+ * Sets the unconnected parts in rows, each in the first one that has room for it. Nothing moves when that doesn't make the
+ * drawing narrower.
  */
-export function packParts(
+function packParts(
   nodes: readonly CompoundNode[],
   edges: readonly CompoundEdge[],
   attachments: readonly Attachment[],
@@ -63,29 +63,32 @@ export function packParts(
     Math.max(...parts.map(({ bounds }) => bounds.right)) -
     Math.min(...parts.map(({ bounds }) => bounds.left));
 
-  let [x, y, rowHeight, widest] = [0, 0, 0, 0];
-  const moves = parts.map(({ bounds }) => {
-    const { left, top, width, height } = bounds;
-    if (x > 0 && x + width > maxWidth) {
-      y += rowHeight + gap;
-      x = 0;
-      rowHeight = 0;
-    }
-    const move = { dx: x - left, dy: y - top };
-    widest = Math.max(widest, x + width);
-    x += width + gap;
-    rowHeight = Math.max(rowHeight, height);
-    return move;
-  });
+  const room = Math.max(maxWidth, ...parts.map(({ bounds }) => bounds.width));
+  const rows: { width: number; height: number; readonly parts: typeof parts }[] = [];
+  for (const part of parts) {
+    const { width, height } = part.bounds;
+    let row = rows.find((other) => other.width + gap + width <= room);
+    if (!row) rows.push((row = { width: -gap, height: 0, parts: [] }));
+    row.parts.push(part);
+    row.width += gap + width;
+    row.height = Math.max(row.height, height);
+  }
+  const widest = Math.max(...rows.map(({ width }) => width));
   if (parts.length < 2 || widest >= before) return;
 
-  for (const [at, part] of parts.entries()) {
-    const { dx, dy } = moves[at] ?? { dx: 0, dy: 0 };
-    translateLayout(part.nodes, part.edges, dx, dy);
-    for (const attachment of part.beside) {
-      attachment.x += dx;
-      attachment.y += dy;
+  let y = 0;
+  for (const row of rows) {
+    let x = (widest - row.width) / 2;
+    for (const { bounds, beside, ...part } of row.parts) {
+      const [dx, dy] = [x - bounds.left, y - bounds.top];
+      translateLayout(part.nodes, part.edges, dx, dy);
+      for (const attachment of beside) {
+        attachment.x += dx;
+        attachment.y += dy;
+      }
+      x += bounds.width + gap;
     }
+    y += row.height + gap;
   }
 }
 
@@ -118,4 +121,27 @@ function findParts(
   }
   for (const edge of edges) parts.get(headOf(edge.src))?.edges.push(edge);
   return [...parts.values()];
+}
+
+/**
+ * Answers what a finished layout takes up, after its unconnected parts were set in rows, `gap` apart, where it was wider than
+ * `maxWidth`. `besideNodes` tells what stands beside nodes in their present places.
+ */
+export function boundsInRows(
+  nodes: readonly CompoundNode[],
+  edges: readonly CompoundEdge[],
+  besideNodes: () => readonly Attachment[],
+  maxWidth: number,
+  gap: number,
+): DrawingBounds {
+  const measure = () => {
+    const bounds = new DrawingBounds();
+    for (const box of [...nodes, ...besideNodes()]) bounds.add(box);
+    for (const edge of edges) bounds.addEdge(edge);
+    return bounds;
+  };
+  const bounds = measure();
+  if (bounds.width <= maxWidth) return bounds;
+  packParts(nodes, edges, besideNodes(), maxWidth, gap);
+  return measure();
 }

@@ -1,6 +1,11 @@
+import { escapeXml, svgNum } from '../../engine/svg-text';
+import { drawBox } from '../../kit/drawing/box-drawing';
+import { baselineShift } from '../../kit/drawing/label-drawing';
+import { circle } from '../../kit/shapes/shape-geometry';
 import { arrowHead, arrowInset, arrowLength } from '../../layout/markers';
 import { markerLine, markerPath } from '../../layout/marker-geometry';
 import type { HeadKind, MessageLine } from './arrows';
+import type { Badge } from './columns';
 
 const halfWidth = 4.5;
 const stickWidth = 5;
@@ -48,4 +53,22 @@ export function drawMessageHead(
     case 'stickRight':
       return markerPath(line([0, 0], [arrowLength, stickWidth * side]));
   }
+}
+
+/** Where a message is joined to a lifeline. */
+export const dotRadius = 4;
+export const drawDot = (x: number, y: number, colour: string): string =>
+  circle(dotRadius, ` class="dravik-central" fill="${colour}" stroke="none"`, x, y);
+
+export const badgeHeight = 16;
+
+/** The number of a message with its middle at (x, y). */
+export function drawBadge({ text, width }: Badge, x: number, y: number, size: number): string {
+  const plate = ` rx="${badgeHeight / 2}" fill="var(--_l)" stroke="none"`;
+  return (
+    '<g class="dravik-sequence-number">' +
+    drawBox(x - width / 2, y - badgeHeight / 2, width, badgeHeight, plate) +
+    `<text x="${svgNum(x)}" y="${svgNum(y + baselineShift * size)}" text-anchor="middle"` +
+    ` font-size="${size}" fill="var(--_bg)" stroke="none">${escapeXml(text)}</text></g>`
+  );
 }

@@ -1,0 +1,85 @@
+import { isUpright } from '../../kit/shapes/shape-geometry';
+import type { Side } from '../../layout/records';
+import { stepsBetween, type Point } from '../../layout/route-points';
+import type { GridCell } from './cells';
+import { borderOf, onSide, type Ends, type Points } from './route-ends';
+
+/** Ways through the middle of the gap between two rows, or two columns. */
+export function* steps({ from, to, offset, around: [a, b] }: Ends): Generator<Points> {
+  const gapY = Math.abs(b.y - a.y) - (a.h + b.h) / 2;
+  const gapX = Math.abs(b.x - a.x) - (a.w + b.w) / 2;
+  if (gapY > 0) {
+    const down = b.y > a.y;
+    const y = down ? a.y + (a.h + gapY) / 2 : a.y - (a.h + gapY) / 2;
+    const start = onSide(from, down ? 2 : 0, from.drawn.x + offset);
+    const end = onSide(to, down ? 0 : 2, to.drawn.x + offset);
+    yield [start, { x: start.x, y: y + offset }, { x: end.x, y: y + offset }, end];
+  }
+  if (gapX > 0) {
+    const right = b.x > a.x;
+    const x = right ? a.x + (a.w + gapX) / 2 : a.x - (a.w + gapX) / 2;
+    const start = onSide(from, right ? 1 : 3, from.drawn.y + offset);
+    const end = onSide(to, right ? 3 : 1, to.drawn.y + offset);
+    yield [start, { x: x + offset, y: start.y }, { x: x + offset, y: end.y }, end];
+  }
+}
+
+/** Ways that leave both blocks on the same side and pass by what lies between them; the shortest first. */
+export function detours(ends: Ends): readonly Points[] {
+  return ([2, 0, 1, 3] as const)
+    .map((side) => detour(ends, side))
+    .sort((one, other) => one.length - other.length)
+    .map(({ points }) => points);
+}
+
+/** The length leaves out how far the line lies from the blocks: the grid makes more room for a way that is taken. */
+function detour(ends: Ends, side: Side) {
+  const { from, to, offset, around } = ends;
+  const outermost = outermostOf(around, side);
+  const lane = ends.laneBeside(outermost, side) + Math.abs(offset);
+  const place = borderOf(outermost, side) + (side === 1 || side === 2 ? lane : -lane);
+  const [start, end] = [from, to].map((cell) =>
+    onSide(cell, side, (isUpright(side) ? cell.drawn.y : cell.drawn.x) + offset),
+  ) as [Point, Point];
+  const points = isUpright(side)
+    ? [start, { x: place, y: start.y }, { x: place, y: end.y }, end]
+    : [start, { x: start.x, y: place }, { x: end.x, y: place }, end];
+  const length = points.reduce(
+    (total, point, index) => total + stepsBetween(points[index - 1] ?? point, point),
+    -2 * lane,
+  );
+  return { points, length };
+}
+
+/** The cell that reaches furthest to that side. */
+const outermostOf = (cells: readonly [GridCell, ...GridCell[]], side: Side): GridCell =>
+  cells.reduce((outermost, cell) => {
+    const further = borderOf(cell, side) - borderOf(outermost, side);
+    return (side === 1 || side === 2 ? further : -further) > 0 ? cell : outermost;
+  });
+
+/** Ways through the gaps beside both rows and past the whole grid: nothing can stand in them. */
+export function* roundabouts(ends: Ends): Generator<Points> {
+  const { from, to, offset, around, container, laneBeside } = ends;
+  const [first, last] = around;
+  if (!container || first.row === last.row) return;
+  const [near, far] = first.row < last.row ? ([2, 0] as const) : ([0, 2] as const);
+  const beyond = (cell: GridCell, side: Side) => {
+    const lane = laneBeside(cell, side) + offset;
+    return borderOf(cell, side) + (side === 1 || side === 2 ? lane : -lane);
+  };
+  const start = onSide(from, near, from.drawn.x + offset);
+  const end = onSide(to, far, to.drawn.x + offset);
+  const [startY, endY] = [beyond(first, near), beyond(last, far)];
+  for (const side of [1, 3] as const) {
+    const x = beyond(outermostOf([first, ...container.children], side), side);
+    yield [
+      start,
+      { x: start.x, y: startY },
+      { x, y: startY },
+      { x, y: endY },
+      { x: end.x, y: endY },
+      end,
+    ];
+  }
+}

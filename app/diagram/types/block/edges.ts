@@ -1,0 +1,172 @@
+import type { LabelMaker } from '../../kit/drawing/remembered-labels';
+import { isUpright } from '../../kit/shapes/shape-geometry';
+import type { GridCell } from './cells';
+import {
+  gapAt,
+  gapBeside,
+  gapBetween,
+  gridLayout,
+  siblingsAround,
+  type GridGap,
+  type GridSettings,
+  type Siblings,
+} from './grid';
+import { nowhere, piecesOf, placeLabel, roomBeside, spreadLabels } from './labels';
+import { loopCircle } from './loops';
+import type { BlockModel } from './model';
+import type { EdgeRoute } from './records';
+import type { Ends } from './route-ends';
+import { routeBetween } from './routes';
+
+const parallelStep = 14;
+const mostPasses = 3;
+/** Above so many comparisons nothing makes way for anything. */
+const workBudget = 2_000_000;
+
+/** The edges whose ends both are there. */
+export function makeRoutes(
+  { edges }: BlockModel,
+  cells: readonly GridCell[],
+  labels: LabelMaker,
+  labelSize: number,
+  labelWidth: number,
+): readonly EdgeRoute[] {
+  const places = new Map<string, number>();
+  for (const [place, { kind, block }] of cells.entries()) {
+    if (kind !== 'space') places.set(block.id, place);
+  }
+  const pairs = new Map<string, EdgeRoute[]>();
+  return edges.flatMap((edge) => {
+    const start = places.get(edge.start) ?? -1;
+    const end = places.get(edge.end) ?? -1;
+    const from = cells[start];
+    const to = cells[end];
+    if (!from || !to) return [];
+    const key = `${Math.min(start, end)} ${Math.max(start, end)}`;
+    const pair = pairs.get(key) ?? [];
+    pairs.set(key, pair);
+    const route: EdgeRoute = {
+      edge,
+      from,
+      to,
+      siblings: siblingsAround(cells, from, to),
+      label: labels(edge.label, false, labelSize, labelWidth),
+      pair,
+      place: pair.length,
+      points: [],
+      piece: nowhere,
+      x: 0,
+      y: 0,
+    };
+    pair.push(route);
+    return [route];
+  });
+}
+
+/** Lays out the grid with its edges: where one has no room for its arrow or label, the grid is widened. */
+export function arrange(
+  cells: readonly GridCell[],
+  routes: readonly EdgeRoute[],
+  settings: GridSettings,
+  labelSize: number,
+): void {
+  const blocks = cells.filter(({ kind }) => kind === 'shape' || kind === 'arrow');
+  const obstacles = routes.length * blocks.length <= workBudget ? blocks : [];
+  const mayWiden = routes.length ** 2 <= workBudget;
+  const layOut = () => {
+    gridLayout(cells, settings);
+    for (const route of routes) placeRoute(route, obstacles, settings.gap, labelSize);
+    return mayWiden ? widenGaps(routes, obstacles, settings.gap) : 0;
+  };
+  const lack = layOut();
+  let rest = lack;
+  for (let pass = 0; pass < mostPasses && rest > 0; pass++) rest = layOut();
+  if (rest === 0 || rest < lack) return;
+  for (const { rowGaps, colGaps } of cells) {
+    rowGaps.clear();
+    colGaps.clear();
+  }
+  layOut();
+}
+
+function placeRoute(
+  route: EdgeRoute,
+  obstacles: readonly GridCell[],
+  gap: number,
+  labelSize: number,
+): void {
+  const { from, to, siblings, pair, place, label } = route;
+  if (from === to) {
+    const { x, y, r } = loopCircle(from, place + 1);
+    route.x = x + r + 6 + label.width / 2;
+    route.y = y - r / 2;
+    return;
+  }
+  const isLabelled = pair.some((other) => other.label.width > 0);
+  const step = isLabelled ? Math.round(labelSize * 1.5) + 2 : parallelStep;
+  const spread = ((pair.length - 1) / 2) * step;
+  const room = roomBeside(route);
+  const ends: Ends = {
+    from,
+    to,
+    offset: place * step - spread,
+    spread,
+    container: siblings?.container,
+    around: siblings ? [siblings.first, siblings.last] : [from, to],
+    laneBeside(cell, side) {
+      const wanted = isUpright(side) ? room.x : room.y;
+      if (!siblings) return wanted;
+      const { gaps, at } = gapBeside(siblings.container, cell, side);
+      return Math.min(wanted, (gap + (gaps.get(at) ?? 0)) / 2);
+    },
+  };
+  route.points = routeBetween(ends, obstacles);
+  placeLabel(route, obstacles);
+}
+
+/** Widens the grid where edges are too short or pass too close. Gives the length that they lack together. */
+function widenGaps(
+  routes: readonly EdgeRoute[],
+  obstacles: readonly GridCell[],
+  gap: number,
+): number {
+  let lack = 0;
+  const wider = new Map<Map<number, number>, Map<number, number>>();
+  // Several edges in one gap don't add up.
+  const widen = ({ gaps, at }: GridGap, shortfall: number) => {
+    if (shortfall <= 0) return;
+    lack += shortfall;
+    const wanted = wider.get(gaps) ?? new Map<number, number>();
+    wider.set(gaps, wanted);
+    const room = (gaps.get(at) ?? 0) + Math.ceil(shortfall);
+    wanted.set(at, Math.max(room, wanted.get(at) ?? 0));
+  };
+  for (const route of routes) {
+    const { pair, place, siblings } = route;
+    if (!siblings) continue;
+    for (const lane of lanesOf(route, siblings)) {
+      widen(lane, lane.room - gap - (lane.gaps.get(lane.at) ?? 0));
+    }
+    if (place > 0) continue;
+    const { isVertical, shortfall } = spreadLabels(pair, obstacles);
+    const between = gapBetween(siblings, isVertical);
+    if (between) widen(between, shortfall);
+  }
+  for (const [gaps, wanted] of wider) for (const [at, room] of wanted) gaps.set(at, room);
+  return lack;
+}
+
+/** The gaps of the grid through which an edge passes by other blocks, and the room that it needs there. */
+function lanesOf(
+  route: EdgeRoute,
+  { container }: Siblings,
+): readonly (GridGap & { readonly room: number })[] {
+  const room = roomBeside(route);
+  return piecesOf(route.points)
+    .slice(1, -1)
+    .map(([start, end]) =>
+      start.y === end.y
+        ? { ...gapAt(container, start.y, true), room: 2 * room.y }
+        : { ...gapAt(container, start.x, false), room: 2 * room.x },
+    );
+}

@@ -1,0 +1,28 @@
+import type { LabelLayout } from '../../kit/drawing/label-types';
+import type { Point } from '../../layout/route-points';
+import type { GridCell } from './cells';
+import type { Siblings } from './grid';
+import type { BlockEdge } from './model';
+
+/** A straight piece of an edge. */
+export type Piece = readonly [start: Point, end: Point];
+
+/** An edge in its place. */
+export interface EdgeRoute {
+  readonly edge: BlockEdge;
+  readonly from: GridCell;
+  readonly to: GridCell;
+  readonly siblings: Siblings | undefined;
+  readonly label: LabelLayout;
+  /** All edges between the same two blocks, this one included. */
+  readonly pair: readonly EdgeRoute[];
+  /** Its place among them. */
+  readonly place: number;
+  /** Empty for an edge from a block to itself. */
+  points: readonly Point[];
+  /** Where its label may stand. */
+  piece: Piece;
+  /** The middle of the label. */
+  x: number;
+  y: number;
+}

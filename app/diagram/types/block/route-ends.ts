@@ -1,0 +1,36 @@
+import { isUpright } from '../../kit/shapes/shape-geometry';
+import type { Side } from '../../layout/records';
+import type { Point } from '../../layout/route-points';
+import { outlineInset, type GridCell } from './cells';
+
+/** An edge that is to be led. */
+export interface Ends {
+  readonly from: GridCell;
+  readonly to: GridCell;
+  /** Several edges between two blocks keep apart by their offsets. */
+  readonly offset: number;
+  /** The greatest of these offsets. */
+  readonly spread: number;
+  /** The neighbours in one grid that hold the ends, or are them, and the container with that grid. */
+  readonly around: readonly [GridCell, GridCell];
+  readonly container: GridCell | undefined;
+  /** How far a line that passes by a cell of that grid lies from it. */
+  readonly laneBeside: (cell: GridCell, side: Side) => number;
+}
+
+export type Points = readonly Point[];
+
+/** The point of a side's outline at that x, or that y for the left and right sides. */
+export function onSide(cell: GridCell, side: Side, at: number): Point {
+  const { x, y, w, h } = cell.drawn;
+  if (side === 0) return { x: at, y: y - h / 2 + outlineInset(cell, side, at - x) };
+  if (side === 2) return { x: at, y: y + h / 2 - outlineInset(cell, side, at - x) };
+  if (side === 3) return { x: x - w / 2 + outlineInset(cell, side, at - y), y: at };
+  return { x: x + w / 2 - outlineInset(cell, side, at - y), y: at };
+}
+
+/** Where a side of a cell lies. */
+export function borderOf({ x, y, w, h }: GridCell, side: Side): number {
+  if (isUpright(side)) return side === 1 ? x + w / 2 : x - w / 2;
+  return side === 2 ? y + h / 2 : y - h / 2;
+}

@@ -1,0 +1,40 @@
+import { path } from '../../kit/drawing/svg-path';
+import { edgePath } from '../../layout/edge-path';
+import type { MarkedPath, Route } from '../../layout/records';
+import { isAligned, pointsOf } from '../../layout/route-points';
+
+/** The room of the markers at an end, where a line runs straight. */
+const markerRoom = 18;
+const shortLine = 54;
+
+/** The path of a relationship, which is straight where its markers stand; nothing without a route. */
+export function relationPath(route: Route): MarkedPath | undefined {
+  const points = withoutStraightPoints(route);
+  const [first, second, third] = pointsOf(points);
+  const last = pointsOf(points).at(-1);
+  if (!first || !second || !last) return undefined;
+  const isPlain =
+    !third &&
+    (isAligned(first, second) || Math.hypot(second.x - first.x, second.y - first.y) <= shortLine);
+  if (isPlain) return edgePath(points, undefined, 0, 0);
+  const line = edgePath(points, undefined, markerRoom, markerRoom);
+  const d = path`M${first.x},${first.y}L` + line.d.slice(1) + path`L${last.x},${last.y}`;
+  return { ...line, d };
+}
+
+/** The route without the points at which it goes on along the same axis. */
+function withoutStraightPoints(route: Route): Route {
+  const kept: Route = [];
+  for (let at = 0; at < route.length; at += 3) {
+    const isInner = at > 0 && at + 3 < route.length;
+    const isStraight =
+      isInner &&
+      [0, 1].some((axis) =>
+        [kept.at(axis - 3), route[at + 3 + axis]].every(
+          (other = NaN) => Math.abs(other - (route[at + axis] ?? NaN)) < 0.01,
+        ),
+      );
+    if (!isStraight) kept.push(...route.slice(at, at + 3));
+  }
+  return kept;
+}

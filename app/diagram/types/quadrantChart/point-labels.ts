@@ -1,0 +1,108 @@
+import type { LabelLayout } from '../../kit/drawing/label-types';
+import type { QuadrantPoint } from './model';
+import type { PlacedPoint } from './points';
+import { overlap, pointArea, type Area, type PlacedQuadrant, type PlacedText } from './quadrants';
+
+/** With more points than these, labels don't look for a free place. */
+const mostPlacedLabels = 300;
+/** Half the height of a line of letters, as a share of their size. */
+const halfLetters = 0.6;
+/** Between a label and a border that it is kept away from. */
+const borderGap = 4;
+
+const labelGap = 8;
+
+export interface PointLabels {
+  readonly texts: readonly PlacedText[];
+  /** Some label found no free place. */
+  readonly areCrowded: boolean;
+}
+
+/**
+ * Puts every label below its point, or above, right or left of it, under the text of its quadrant, or askew: at the
+ * first of these places that is free.
+ */
+export function placePointLabels(
+  points: readonly PlacedPoint[],
+  makeLabel: (point: QuadrantPoint) => LabelLayout,
+  plot: Area,
+  quadrants: readonly PlacedQuadrant[],
+  padding: number,
+): PointLabels {
+  const { w = 0, h = 0 } = quadrants[0]?.box ?? {};
+  /** The lines between the quadrants: a label may lie on them where nothing else is free. */
+  const gaps: readonly Area[] = [
+    { ...plot, w: plot.w - 2 * w },
+    { ...plot, h: plot.h - 2 * h },
+  ];
+  const taken: Area[] = [
+    ...quadrants.map(({ text: { label, x, y } }) => ({ x, y, w: label.width, h: label.height })),
+    ...points.map(pointArea),
+  ];
+  const isFree = (spot: Area) => !taken.some((area) => overlap(spot, area));
+  const isClear = (spot: Area) => !gaps.some((area) => overlap(spot, area)) && isFree(spot);
+  const looksForPlace = points.length <= mostPlacedLabels;
+
+  let areCrowded = false;
+  const texts = points.map((placed) => {
+    const label = makeLabel(placed.point);
+    const spots = spotsFor(placed, label, plot, quadrants, padding);
+    const inside = spots.filter((spot) => isWithin(spot, plot));
+    const clear = looksForPlace ? inside.find(isClear) : inside[0];
+    areCrowded ||= !clear;
+    const { x, y, ...size } = clear ?? inside.find(isFree) ?? inside[0] ?? spots[0];
+    if (looksForPlace) taken.push({ x, y, w: size.w + labelGap, h: size.h });
+    return { label, x, y };
+  });
+  return { texts, areCrowded };
+}
+
+/** Where the label of a point may stand, the best place first. */
+function spotsFor(
+  { x, y, reach }: PlacedPoint,
+  label: LabelLayout,
+  plot: Area,
+  quadrants: readonly PlacedQuadrant[],
+  padding: number,
+): readonly [Area, ...Area[]] {
+  const w = label.width;
+  const h = 2 * halfLetters * label.size + label.height - label.lineHeight;
+  const distance = reach + padding;
+  const below = y + distance + h / 2;
+  const above = y - distance - h / 2;
+  const beside = distance + w / 2;
+  const inPlot = movedInto(plot, x, w, borderGap);
+
+  const { box, text } = quadrants[quadrantAt(x > plot.x, y < plot.y) - 1] ?? { box: plot };
+  const inQuadrant = movedInto(box, x, w, borderGap);
+  const textBottom = text ? text.y + text.label.height / 2 : y;
+  const inset = Math.min(distance, Math.max(0, (box.w - w) / 2));
+  const underText = Math.max(y + distance, textBottom + padding) + h / 2;
+  return [
+    { x: inPlot, y: below, w, h },
+    { x: inPlot, y: above, w, h },
+    { x: x + beside, y, w, h },
+    { x: x - beside, y, w, h },
+    { x: movedInto(plot, x, w, inset), y: underText, w, h },
+    { x: inQuadrant, y: below, w, h },
+    { x: inQuadrant, y: above, w, h },
+    { x: x - w / 2, y: below, w, h },
+    { x: x + w / 2, y: below, w, h },
+    { x: x - w / 2, y: above, w, h },
+    { x: x + w / 2, y: above, w, h },
+  ];
+}
+
+/** The middle of a label that stands as near to `x` as the area allows; at `x` when it is too wide. */
+function movedInto(area: Area, x: number, width: number, inset: number): number {
+  const room = (area.w - width) / 2 - inset;
+  return room > 0 ? Math.max(area.x - room, Math.min(x, area.x + room)) : x;
+}
+
+/** The number of the quadrant on that side and in that half. */
+const quadrantAt = (isRight: boolean, isTop: boolean) =>
+  isTop ? (isRight ? 1 : 2) : isRight ? 4 : 3;
+
+const isWithin = (inner: Area, outer: Area) =>
+  Math.abs(inner.x - outer.x) <= (outer.w - inner.w) / 2 &&
+  Math.abs(inner.y - outer.y) <= (outer.h - inner.h) / 2;

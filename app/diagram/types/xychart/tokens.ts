@@ -1,0 +1,41 @@
+import { tokenNumbers } from '../../kit/reading/token-arrays';
+
+/** As errors name them. */
+export const tokenNames = [
+  '$end',
+  'INVALID',
+  'NEWLINE',
+  'title',
+  'acc_title',
+  'acc_title_value',
+  'acc_descr',
+  'acc_descr_value',
+  'acc_descr_multiline_value',
+  'XYCHART',
+  'CHART_ORIENTATION',
+  'X_AXIS',
+  'Y_AXIS',
+  'ARROW_DELIMITER',
+  'LINE',
+  'BAR',
+  'NUMBER_WITH_DECIMAL',
+  'SQUARE_BRACES_START',
+  'SQUARE_BRACES_END',
+  'STR',
+  'ALPHA',
+  'COLON',
+  'PLUS',
+  'COMMA',
+  'EQUALS',
+  'MULT',
+  'BRKT',
+  'UNDERSCORE',
+  'DOT',
+  'AMP',
+  'MINUS',
+  'NUM',
+  'SEMI',
+  'EOF',
+] as const;
+
+export const token = tokenNumbers(tokenNames);
