@@ -2,9 +2,11 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
 import { buildRecord } from './tools/build-record.mjs';
+import { compressedFiles } from './tools/compressed-files.mjs';
 import { inlineScripts } from './tools/inline-scripts.mjs';
 import { landingPages } from './tools/landing-pages.mjs';
 import { offlineWorker } from './tools/offline-worker.mjs';
+import { shellScript } from './tools/shell-script.mjs';
 import { siteTags } from './tools/site-tags.mjs';
 
 /** Where the build goes. Tests have one of their own. */
@@ -12,7 +14,16 @@ const place = process.env.VESK_BUILD ?? 'build';
 
 /** Builds the page and, for plain Node, the programs around it. */
 export default defineConfig({
-  plugins: [react(), buildRecord(), inlineScripts(), siteTags(), landingPages(), offlineWorker()],
+  plugins: [
+    react(),
+    buildRecord(),
+    inlineScripts(),
+    siteTags(),
+    landingPages(),
+    offlineWorker(),
+    shellScript(),
+    compressedFiles(),
+  ],
   resolve: {
     tsconfigPaths: true,
     // Plug-ins get the editor kit's own modules, which only work together when each exists once.
@@ -30,6 +41,7 @@ export default defineConfig({
     client: {
       build: {
         outDir: `${place}/page`,
+        license: { fileName: 'licenses.md' },
         rolldownOptions: {
           output: {
             codeSplitting: {
@@ -56,6 +68,7 @@ export default defineConfig({
           input: {
             site: 'hosts/site/main.ts',
             desktop: 'hosts/desktop/main.ts',
+            'reading-thread': 'hosts/desktop/reading-thread.ts',
             bench: 'bench/main.ts',
           },
         },

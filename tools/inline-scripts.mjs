@@ -33,6 +33,7 @@ export async function classicScript(source) {
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
+    resolve: { tsconfigPaths: true },
     plugins: [
       {
         name: 'vesk-classic-script-source',

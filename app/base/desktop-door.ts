@@ -6,6 +6,18 @@ export interface ViewRecord {
   readonly servantId?: string;
 }
 
+/** What a bridge tells without being asked. */
+export interface BridgeEvent {
+  readonly event: string;
+  readonly payload: unknown;
+}
+
+/** One of the desktop shell's bridges, as the page has it. A failed request is a sentence for the user. */
+export interface ShellBridge {
+  request(operation: string, input?: Readonly<Record<string, unknown>>): Promise<unknown>;
+  onEvent(listener: (event: BridgeEvent) => void): () => void;
+}
+
 /** The desktop shell's own bridge. Members that only some shells have are optional. */
 export interface VeskDesktop {
   readonly view?: ViewRecord;
@@ -20,6 +32,8 @@ export interface VeskDesktop {
   onWindows?(listener: (windows: readonly ViewRecord[]) => void): () => void;
   /** Colours the bar over the main window, and the symbols on it: "#rrggbb". */
   setTitleBar?(colours: { readonly color: string; readonly symbol: string }): Promise<void>;
+  /** Hears why the shell is out of reach, when it is, and null when it was found again. */
+  onTrouble?(listener: (reason: string | null) => void): () => void;
 }
 
 /** A change that the shell saw in a watched folder; without paths anything may have changed. */
@@ -33,6 +47,8 @@ export interface VaultNotice {
 export interface VeskVault {
   request(operation: string, input?: Readonly<Record<string, unknown>>): Promise<unknown>;
   onChange?(listener: (notice: VaultNotice) => void): () => void;
+  /** Names the run of a shell that notes saves: it is another one after a new start. */
+  run?(): string;
 }
 
 declare global {

@@ -1,5 +1,6 @@
 import { fromBase64, toBase64 } from './bytes';
 import type { VaultNotice, VeskVault } from './desktop-door';
+import { noAnswer } from './no-answer';
 import type { NativePort, VeskMobile } from './phone-door';
 
 type Input = Readonly<Record<string, unknown>>;
@@ -63,7 +64,7 @@ export function connectPhone(port: NativePort): VeskMobile {
         const id = crypto.randomUUID();
         const giveUp = () => {
           waiting.delete(id);
-          reject(new Error('기기 응답을 기다리다 시간이 초과되었습니다. 다시 시도해 주세요.'));
+          reject(noAnswer('기기 응답을 기다리다 시간이 초과되었습니다. 다시 시도해 주세요.'));
         };
         const timer = setTimeout(giveUp, asksTheUser.has(action) ? longPatience : patience);
         waiting.set(id, { resolve, reject, timer });

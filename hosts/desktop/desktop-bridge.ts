@@ -1,6 +1,7 @@
 import type { ViewRecord } from '~/base/desktop-door';
+import { fieldsOf } from '~/base/fields';
 
-import type { Bridge, Page } from './door';
+import type { Bridge, Page } from './bridge';
 
 export interface DesktopBridgeOptions {
   /** Ends the application's window, and the shell with it. */
@@ -11,35 +12,36 @@ export interface DesktopBridgeOptions {
 
 /** Answers `veskDesktop`. */
 export function makeDesktopBridge({ close, open }: DesktopBridgeOptions): Bridge {
-  /** The pages that are ready, with what they show; the main window's page has no view. */
-  const pages = new Map<Page, ViewRecord | null>();
-  const windows = () => [...pages.values()].filter((view) => view !== null);
-  const tellWindows = () => {
-    for (const page of pages.keys()) page.tell({ windows: windows() });
-  };
+  /** Those that are ready. */
+  const pages = new Set<Page>();
+  const windows = () => Array.from(pages, ({ view }) => view).filter((view) => view !== undefined);
 
-  return async (operation, input, page) => {
-    if (operation === 'close') close();
-    else if (operation === 'open') {
-      const view = readView(input.view);
-      if (!view) throw new Error('어떤 창을 열지 알 수 없습니다.');
-      await open(view);
-    } else if (operation === 'windows') return windows();
-    else if (operation === 'ready') {
-      // The browser shows its window by itself, as soon as the page has something to show.
-      pages.set(page, readView(input.view));
-      page.onGone(() => {
-        pages.delete(page);
-        tellWindows();
-      });
-      tellWindows();
-    } else throw new Error('지원하지 않는 요청입니다.');
-    return undefined;
+  return {
+    windows: 'all',
+    async answer(operation, input, page) {
+      if (operation === 'close') close();
+      else if (operation === 'open') {
+        const view = readView(input.view);
+        if (!view) throw new Error('어떤 창을 열지 알 수 없습니다.');
+        await open(view);
+      } else if (operation === 'windows') return windows();
+      else if (operation === 'ready') {
+        // The browser shows its window by itself, as soon as the page has something to show.
+        pages.add(page);
+        page.onGone(() => {
+          pages.delete(page);
+          page.tellAll('windows', windows());
+        });
+        page.tellAll('windows', windows());
+      } else throw new Error('지원하지 않는 요청입니다.');
+      return undefined;
+    },
   };
 }
 
 function readView(value: unknown): ViewRecord | null {
-  if (typeof value !== 'object' || value === null || !('kind' in value)) return null;
-  const fields = Object.entries(value).filter(([, field]) => typeof field === 'string');
-  return { kind: '', ...Object.fromEntries(fields) };
+  const { kind, ...fields } = fieldsOf(value);
+  if (typeof kind !== 'string') return null;
+  const texts = Object.entries(fields).filter(([, field]) => typeof field === 'string');
+  return { kind, ...Object.fromEntries(texts) };
 }

@@ -1,48 +1,33 @@
-import { randomBytes } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { readdir, readFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 
-import { WebSocketServer, type WebSocket } from 'ws';
+import { WebSocketServer } from 'ws';
 
 import type { ViewRecord } from '~/base/desktop-door';
 import { maxFileBytes } from '~/grammar/vault-files';
 
+import { listenHere } from '../site/loopback';
 import { createSite, scriptPolicy } from '../site/server';
-import { packFrame, readFrame } from './frames';
 import { isOtherUser } from './other-users';
-import { pageScript } from './page-script';
+import { PageConnections, type PageConnectionsOptions } from './page-connections';
+import type { ShellWindow } from './window-tokens';
 
-/** A page that is connected to the shell. */
-export interface Page {
-  /** Sends what the page didn't ask for. */
-  tell(message: Readonly<Record<string, unknown>>): void;
-  onGone(listener: () => void): void;
-}
-
-/** Answers the requests that pages make of one of their bridges. */
-export type Bridge = (
-  operation: string,
-  input: Readonly<Record<string, unknown>>,
-  page: Page,
-) => Promise<unknown>;
-
-export interface DoorOptions {
+export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
   /** The folder of the built page. */
   readonly folder: string;
+  /** The script that brings the bridges into the page. It finds `shellFacts` there. */
+  readonly script: string;
   readonly port: number;
-  readonly bridges: Readonly<Record<string, Bridge>>;
-  /** Hears how many pages are connected, whenever that changes. */
-  readonly onPages?: (count: number) => void;
 }
 
 export interface Door {
-  /** The page's address with the token that lets it in. */
+  /** The main window's address with the token that lets it in. */
   readonly address: string;
   /**
-   * Another address of the page, for a single use within a minute: other users of the computer may see
-   * it. With a view the page becomes another window than the main one.
+   * The address of a window for a single use within a minute: other users of the computer may see it.
+   * Without a view it is a main one.
    */
   makeTicket(view?: ViewRecord): string;
   /** Lets the pages save, and completes when everything that they asked for is done. */
@@ -50,16 +35,13 @@ export interface Door {
 }
 
 const ticketLife = 60_000;
-/** Pages save at once when the shell ends, but one that reads a large vault goes on asking, in ms. */
-const savingTime = 3_000;
 const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 
 /** Serves the page on this computer only, and connects it to the bridges. Fails when the port is taken. */
-export async function openDoor({ folder, port, bridges, onPages }: DoorOptions): Promise<Door> {
-  const token = randomBytes(24).toString('base64url');
-  const tickets = new Map<string, ViewRecord | undefined>();
-  const working = new Set<Promise<void>>();
-  let asked = 0;
+export async function openDoor(options: DoorOptions): Promise<Door> {
+  const { folder, script, port, tokens } = options;
+  const tickets = new Map<string, ShellWindow>();
+  const pages = new PageConnections({ ...options, run: randomUUID() });
   const site = createSite(folder);
   const sockets = new WebSocketServer({ noServer: true, maxPayload: maxFileBytes + 65_536 });
   let host = '';
@@ -68,67 +50,58 @@ export async function openDoor({ folder, port, bridges, onPages }: DoorOptions):
     const { pathname, searchParams } = addressOf(request);
     const isPage = pagePath.test(pathname);
     const given = searchParams.get('token') ?? '';
+    const ticket = isPage ? tickets.get(given) : undefined;
     if (!isFromHere(request, host)) refuse(response, foreign);
-    else if (isPage && tickets.has(given)) {
+    else if (ticket) {
       // Until the browser has used it, a ticket stands in the list of processes, which everybody reads.
       if (isOtherUser(request.socket)) {
         refuse(response, foreign);
         return;
       }
-      const view = tickets.get(given);
       tickets.delete(given);
-      const query = new URLSearchParams({ token, ...(view && { view: JSON.stringify(view) }) });
-      response.writeHead(302, { location: `${pathname}?${query}`, ...careful }).end();
+      const location = `${pathname}?token=${tokens.make(ticket)}`;
+      response.writeHead(302, { location, ...careful }).end();
     } else if (!isPage && pathname !== '/shell.js') site.emit('request', request, response);
-    else if (given !== token) refuse(response, outdated);
-    else if (isPage) void sendPage(response, folder, token);
-    else response.writeHead(200, scriptHeaders).end(pageScript(token));
+    else {
+      const window = tokens.read(given);
+      if (!window) refuse(response, outdated);
+      else if (isPage) void sendPage(response, folder, given);
+      else {
+        const facts = JSON.stringify({ ...window, token: given, proofKey: tokens.proofKey });
+        response.writeHead(200, scriptHeaders);
+        response.end(`{const shellFacts=${facts};${script}}`);
+      }
+    }
   });
 
   server.on('upgrade', (request: IncomingMessage, socket, head) => {
-    const { pathname, searchParams } = addressOf(request);
     const isWelcome =
       isFromHere(request, host) &&
       request.headers.origin !== undefined &&
-      pathname === '/shell' &&
-      searchParams.get('token') === token;
+      addressOf(request).pathname === '/shell';
     if (!isWelcome) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
-    sockets.handleUpgrade(request, socket, head, (connection) => {
-      welcome(connection, bridges, working);
-      connection.on('message', () => asked++);
-      onPages?.(sockets.clients.size);
-      connection.on('close', () => onPages?.(sockets.clients.size));
-    });
+    sockets.handleUpgrade(request, socket, head, (connection) => pages.welcome(connection, host));
   });
 
-  host = `127.0.0.1:${await listen(server, port)}`;
+  host = `127.0.0.1:${await listenHere(server, port)}`;
   return {
-    address: `http://${host}/workspace?token=${token}`,
+    address: `http://${host}/workspace?token=${tokens.make({})}`,
     makeTicket(view) {
       const ticket = randomBytes(24).toString('base64url');
-      tickets.set(ticket, view);
+      tickets.set(ticket, { ...(view && { view }) });
       setTimeout(() => tickets.delete(ticket), ticketLife).unref();
       return `http://${host}/workspace?token=${ticket}`;
     },
     async close() {
-      for (const connection of sockets.clients) {
-        connection.send(packFrame({ message: { ending: true }, bytes: null }));
-      }
-      const latest = Date.now() + savingTime;
-      let seen: number;
-      do {
-        seen = asked;
-        await Promise.all(working);
-        // A page may have more to ask after an answer.
-        if (sockets.clients.size > 0) await delay(250);
-      } while (asked !== seen && Date.now() < latest);
-      for (const connection of sockets.clients) connection.terminate();
-      await Promise.all(working);
+      // Nobody new comes in while the others are seen off.
+      const closed = new Promise((resolve) => server.close(resolve));
+      await pages.close();
+      for (const stranger of sockets.clients) stranger.terminate();
       server.closeAllConnections();
-      await new Promise((resolve) => server.close(resolve));
+      await closed;
     },
   };
 }
@@ -160,7 +133,8 @@ function isFromHere({ headers }: IncomingMessage, host: string): boolean {
 
 const careful = {
   'cache-control': 'no-store',
-  'referrer-policy': 'same-origin',
+  // The page's address holds its token, and some day another program may have the port.
+  'referrer-policy': 'no-referrer',
   'x-content-type-options': 'nosniff',
   'cross-origin-resource-policy': 'same-origin',
 };
@@ -178,7 +152,8 @@ async function sendPage(response: ServerResponse, folder: string, token: string)
     response.end('The page is not built.');
     return;
   }
-  const html = built.replace(/<head[^>]*>/, `$&<script src="/shell.js?token=${token}"></script>`);
+  const scripts = `<script src="/shell.js?token=${token}"></script>${await knownScripts(folder)}`;
+  const html = built.replace(/<head[^>]*>/, `$&${scripts}`);
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',
     // No text of a scroll may reach the user's files.
@@ -188,48 +163,18 @@ async function sendPage(response: ServerResponse, folder: string, token: string)
   response.end(html);
 }
 
-const listen = (server: Server, port: number): Promise<number> =>
-  new Promise((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, '127.0.0.1', () => {
-      const bound = server.address();
-      resolve(typeof bound === 'object' && bound ? bound.port : port);
+/**
+ * Names the content of all scripts that the page may load later: by then another program could have the
+ * port, and would get the user's texts by a script of its own.
+ */
+async function knownScripts(folder: string): Promise<string> {
+  const names = await readdir(join(folder, 'assets')).catch(() => []);
+  const hashes = names
+    .filter((name) => name.endsWith('.js'))
+    .map(async (name) => {
+      const hash = createHash('sha384').update(await readFile(join(folder, 'assets', name)));
+      return [`/assets/${name}`, `sha384-${hash.digest('base64')}`] as const;
     });
-  });
-
-function welcome(
-  connection: WebSocket,
-  bridges: DoorOptions['bridges'],
-  working: Set<Promise<void>>,
-): void {
-  const send = (message: Readonly<Record<string, unknown>>, bytes: Uint8Array | null = null) =>
-    connection.send(packFrame({ message, bytes }), () => undefined);
-  const page: Page = {
-    tell: (message) => send(message),
-    onGone: (listener) => void connection.once('close', listener),
-  };
-
-  const answer = async (data: Uint8Array): Promise<void> => {
-    const { message, bytes } = readFrame(data);
-    const { id, bridge, operation, input } = message;
-    try {
-      const name = String(bridge);
-      const ask = Object.hasOwn(bridges, name) ? bridges[name] : undefined;
-      if (!ask) throw new Error('지원하지 않는 요청입니다.');
-      const fields = typeof input === 'object' && input !== null ? input : {};
-      const result = await ask(String(operation), { ...fields, ...(bytes && { bytes }) }, page);
-      if (result instanceof Uint8Array) send({ id }, result);
-      else send({ id, result });
-    } catch (error) {
-      send({ id, error: error instanceof Error ? error.message : String(error) });
-    }
-  };
-  connection.on('error', (error) => console.error(`A page sent nonsense: ${error.message}`));
-  connection.on('message', (data) => {
-    const frame = Array.isArray(data) ? Buffer.concat(data) : new Uint8Array(data);
-    const work = answer(frame)
-      .catch(() => connection.terminate())
-      .finally(() => working.delete(work));
-    working.add(work);
-  });
+  const integrity = Object.fromEntries(await Promise.all(hashes));
+  return `<script type="importmap">${JSON.stringify({ integrity })}</script>`;
 }

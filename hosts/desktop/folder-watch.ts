@@ -41,8 +41,9 @@ export async function watchFolder(
   const enter = async (path: string): Promise<string[]> => {
     const place = join(root, path);
     const { ino: inode } = await lstat(place);
-    if (stopped || folders.get(path)?.inode === inode) return [];
-    const left = leave(path);
+    const known = folders.get(path);
+    if (stopped || known?.inode === inode) return [];
+    const left = known ? leave(path) : [];
     const files = new Set<string>();
     const watcher = watch(place, (_event, name) => {
       if (name !== null) touch(joinPath(path, name));

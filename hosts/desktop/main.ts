@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -12,8 +12,10 @@ import { makeDesktopBridge } from './desktop-bridge';
 import { openDoor } from './door';
 import { askForFolder } from './folder-dialog';
 import { KnownVaults } from './known-vaults';
+import { makeReadingThreads } from './reading-threads';
 import { makeVaultBridge } from './vault-bridge';
 import { openWindow } from './window';
+import { WindowTokens } from './window-tokens';
 
 const { env, platform } = process;
 
@@ -50,14 +52,18 @@ function followWindow(): void {
   leaving = setTimeout(() => void stop(), isClosed ? 0 : patience);
 }
 
+const tokens = await WindowTokens.open(join(home, 'window-key'));
 const door = await openDoor({
   folder: fileURLToPath(new URL('../page', import.meta.url)),
+  script: readFileSync(new URL('./shell.js', import.meta.url), 'utf8'),
   port,
+  tokens,
   bridges: {
     desktop: makeDesktopBridge({ close: () => void stop(), open: openView }),
     vault: makeVaultBridge({
       known: new KnownVaults(join(home, 'vaults.json')),
       accounts: join(home, 'accounts'),
+      disk: makeReadingThreads(new URL('./reading-thread.js', import.meta.url)),
       askForFolder: env.VESK_FOLDER ? async () => env.VESK_FOLDER ?? null : askForFolder,
     }),
   },
@@ -98,6 +104,8 @@ async function openView(view: ViewRecord): Promise<void> {
 
 /** Ends when all that the pages asked for is written. */
 async function stop(): Promise<void> {
+  // Windows that stay open find the next run of the shell.
+  if (pages === 0) await tokens.forget();
   await door.close();
   window?.kill();
   process.exit();

@@ -1,5 +1,6 @@
 import {
   chmod,
+  cp,
   mkdir,
   mkdtemp,
   readdir,
@@ -8,6 +9,7 @@ import {
   rm,
   stat,
   symlink,
+  utimes,
   writeFile,
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -119,6 +121,46 @@ test('a link inside the vault leads to its file and stays a link', async () => {
   expect(await readdir(root)).toEqual(['글.md']);
 });
 
+test('a file moves in one step, and never onto another', async () => {
+  await put('글.md', '하나');
+  await put('있음.md', '둘');
+  await utimes(join(root, '글.md'), 1, 1);
+  const hash = await sha256Hex(text('하나'));
+  const move = (from: string, to: string, content?: string) =>
+    vault.moveFile(from, to, content, page);
+  await expect(move('글.md', '있음.md')).rejects.toThrow('FILE_CHANGED: 있음.md');
+  await expect(move('글.md', '새.md', '다른 것')).rejects.toThrow('FILE_CHANGED: 글.md');
+  await expect(move('없음.md', '새.md')).rejects.toThrow('파일이 없습니다: 없음.md');
+  await move('글.md', 'Area/새.md', hash);
+  expect((await stat(join(root, 'Area/새.md'))).mtimeMs).toBe(1_000);
+  // Whose names are exchanged by two pages at once.
+  const moves = [move('Area/새.md', 'b.md'), move('b.md', 'Area/새.md')];
+  expect(await Promise.allSettled(moves)).toMatchObject([{ status: 'fulfilled' }, {}]);
+  // A link leads elsewhere from another folder.
+  await symlink('있음.md', join(root, '링크.md'));
+  await move('링크.md', 'Area/복사.md');
+  expect(await stored('Area/복사.md')).toBe('둘');
+  expect(await readdir(root)).not.toContain('링크.md');
+});
+
+test('what other programs go by is out of reach', async () => {
+  await put('.git/config', '[core]');
+  await symlink('.git', join(root, '노트'));
+  const refusal = '점으로 시작하는 이름';
+  for (const path of ['.bashrc', '.git/config', 'code/.git/hooks/a.md', '노트/config']) {
+    await expect(vault.read(path), path).rejects.toThrow(refusal);
+    await expect(vault.write(path, text(''), null, page), path).rejects.toThrow(refusal);
+    await expect(vault.remove(path, null, page), path).rejects.toThrow(refusal);
+  }
+  await put('a.md');
+  await expect(vault.moveFile('a.md', '.profile', undefined, page)).rejects.toThrow(refusal);
+  await expect(vault.moveDir('.git', 'git')).rejects.toThrow(refusal);
+  for (const path of ['.vesk/data/a.json', '.trash/.a.md', '.오늘.md']) {
+    await vault.write(path, text('a'), null, page);
+    expect(await stored(path)).toBe('a');
+  }
+});
+
 test('a folder moves in one step, and never onto one that holds something', async () => {
   await put('Projects/a.md');
   await put('Taken/b.md');
@@ -136,13 +178,55 @@ test('a folder that is gone is no empty vault', async () => {
   await expect(RealFolder.open(root)).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
 });
 
+test('another folder in the place of the vault gets nothing', async () => {
+  for (const path of ['a.md', 'b.md', 'Notes/c.md']) await put(path);
+  expect(await vault.list()).toHaveLength(3);
+  await vault.moveDir('Notes', 'Texts');
+  const heard: unknown[] = [];
+  stop = await vault.watch(page, (paths) => heard.push(paths));
+  const stick = join(around, 'stick');
+  await rename(root, stick);
+  await mkdir(root);
+  await put('a.md');
+  const known = await sha256Hex(text('a.md'));
+  for (const request of [
+    () => vault.list(),
+    () => vault.read('a.md'),
+    () => vault.write('a.md', text('새 글'), known, page),
+    () => vault.write('Texts/d.md', text('새 글'), null, page),
+    () => vault.moveFile('a.md', 'd.md', undefined, page),
+  ]) {
+    await expect(request()).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
+  }
+  expect(await readdir(root)).toEqual(['a.md']);
+  expect(await stored('a.md')).toBe('a.md');
+
+  // The disk has numbered the vault anew, and others have changed something in it.
+  await rm(root, { recursive: true });
+  await cp(stick, root, { recursive: true });
+  await rm(join(root, 'a.md'));
+  await vault.write('Texts/d.md', text('새 글'), null, page);
+  expect(await vault.list()).toEqual(['Texts/c.md', 'Texts/d.md', 'b.md']);
+  await vi.waitFor(() => expect(heard.at(-1)).toBeNull());
+  await put('b.md', '둘');
+  await vi.waitFor(() => expect(heard.at(-1)).toEqual(['b.md']));
+
+  // Another stick, with the same numbers.
+  const other = join(around, 'other');
+  await rename(root, other);
+  await expect(vault.list()).rejects.toThrow('볼트 폴더를 찾을 수 없습니다');
+  await rm(join(other, 'Texts'), { recursive: true });
+  await rename(other, root);
+  await expect(vault.write('d.md', text('새 글'), null, page)).rejects.toThrow('볼트 폴더');
+});
+
 test('changes by other programs are told, the own ones are not', async () => {
   await put('글.md', '하나');
   await put('Notes/안/a.md');
   const heard: string[] = [];
   const others: string[] = [];
-  const stopOwn = await vault.watch(page, (paths) => heard.push(...paths));
-  const stopOther = await vault.watch({}, (paths) => others.push(...paths));
+  const stopOwn = await vault.watch(page, (paths) => heard.push(...(paths ?? [])));
+  const stopOther = await vault.watch({}, (paths) => others.push(...(paths ?? [])));
   stop = () => {
     stopOwn();
     stopOther();
@@ -178,4 +262,8 @@ test('changes by other programs are told, the own ones are not', async () => {
   await hears(() => replace('글.md', '다섯'), '글.md');
   // Back to what the page wrote itself, but not what it knows by now.
   await hears(() => replace('글.md', '넷'), '글.md');
+
+  stop();
+  stop = await vault.watch(page, (paths) => heard.push(...(paths ?? [])));
+  await hears(() => replace('글.md', '여섯'), '글.md');
 });

@@ -14,42 +14,51 @@ import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { sha256Hex } from '~/base/bytes';
 import { runPool } from '~/base/pool';
 import { makeQueue } from '~/base/queue';
+import { byCodeUnit } from '~/base/sorting';
 import {
   hasUnlistedFiles,
+  isListedPath,
   listVaultFiles,
   maxFileBytes,
   type FolderEntry,
 } from '~/grammar/vault-files';
 import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
 
+import { FolderMark } from './folder-mark';
 import { watchFolder } from './folder-watch';
-import { createFile, hasCode, replaceFile } from './whole-file';
+import { createFile, hasCode, moveFile, replaceFile } from './whole-file';
 
 /** Whoever changes files: a page, which needs no word of its own changes. */
 type Writer = object;
 
 interface Watching {
   readonly writer: Writer;
-  readonly changed: (paths: readonly string[]) => void;
+  /** Gets null when anything may have changed. */
+  readonly changed: (paths: readonly string[] | null) => void;
 }
 
 /** A vault on this computer's disk. Nothing outside its folder can be reached through it. */
 export class RealFolder {
   readonly #root: string;
+  readonly #mark: FolderMark;
   readonly #oneByOne = makeQueue();
   /** Who wrote a file last, and what: the hash of its content, or null when it was removed. */
   readonly #written = new Map<string, { readonly writer: Writer; readonly hash: string | null }>();
   readonly #watching = new Set<Watching>();
   #stopWatching: Promise<() => void> | undefined;
+  #wasGone = false;
 
-  private constructor(root: string) {
+  private constructor(root: string, mark: FolderMark) {
     this.#root = root;
+    this.#mark = mark;
   }
 
   /** Fails when there is no folder at this place. */
   static async open(place: string): Promise<RealFolder> {
-    await expectFolder(place);
-    return new RealFolder(await realpath(place));
+    const found = await stat(place).catch(() => null);
+    if (!found?.isDirectory()) throw missingVault(place);
+    const root = await realpath(place);
+    return new RealFolder(root, await FolderMark.of(root));
   }
 
   /** The folder's place on the disk, with all links followed. */
@@ -57,15 +66,22 @@ export class RealFolder {
     return this.#root;
   }
 
+  /** Whether the folder that was opened still stands in its place, and no other one. */
+  isHere(): Promise<boolean> {
+    return this.#mark.isHere();
+  }
+
   async isEmpty(): Promise<boolean> {
-    return (await readdir(this.#root)).length === 0;
+    return (await readdir(await this.#findVault())).length === 0;
   }
 
   async list(): Promise<readonly string[]> {
     // A folder that vanished, or is closed to the user, is no empty vault.
-    await expectFolder(this.#root);
-    await readdir(this.#root);
-    return listVaultFiles(this.#root, readFolder);
+    const root = await this.#findVault();
+    await readdir(root);
+    const files = await listVaultFiles(root, readFolder);
+    this.#mark.setFiles(files);
+    return files;
   }
 
   async hasUnlisted(folder: string): Promise<boolean> {
@@ -105,6 +121,7 @@ export class RealFolder {
         await orChanged(path, replaceFile(place, bytes, check));
       }
       this.#written.set(path, { writer, hash: await sha256Hex(bytes) });
+      this.#mark.addFile(path);
     });
   }
 
@@ -114,23 +131,51 @@ export class RealFolder {
       if (expected === null) return;
       await orChanged(path, rm(await this.#locateEntry(path)));
       this.#written.set(path, { writer, hash: null });
+      this.#mark.removeFile(path);
     });
+  }
+
+  /** Moves a file to a place that nothing has yet; with `content` only one that has this hash. */
+  async moveFile(
+    from: string,
+    to: string,
+    content: string | undefined,
+    writer: Writer,
+  ): Promise<void> {
+    if (from === to) return;
+    // Two pages may change names in turn: who waits for both always takes the same one first.
+    const [first = from, second = to] = [from, to].sort(byCodeUnit);
+    const move = async () => {
+      const hash = await this.#hash(from);
+      if (hash === null) throw new Error(`파일이 없습니다: ${from}`);
+      if ((content ?? hash) !== hash) throw new Error(`FILE_CHANGED: ${from}`);
+      const source = await this.#locateEntry(from);
+      const target = await this.#locateEntry(to);
+      await mkdir(dirname(target), { recursive: true });
+      await moveFile(source, target, () => this.#expect(from, hash)).catch((error: unknown) => {
+        throw hasCode(error, 'EEXIST') ? new Error(`FILE_CHANGED: ${to}`) : error;
+      });
+      this.#written.set(from, { writer, hash: null });
+      this.#written.set(to, { writer, hash });
+      this.#mark.removeFile(from);
+      this.#mark.addFile(to);
+    };
+    await this.#oneByOne(first, () => this.#oneByOne(second, move));
+  }
+
+  /** Where the files lie. What is there may still be a link that leads elsewhere. */
+  locateFiles(paths: readonly string[]): Promise<readonly string[]> {
+    return Promise.all(paths.map(this.#entryLocator()));
   }
 
   /** Modification times in ms of the files that can be examined. */
   async stat(paths: readonly string[]): Promise<ReadonlyMap<string, number>> {
     const times = new Map<string, number>();
-    // Vaults ask for thousands of files at once, and most of them share their folder.
-    const folders = new Map<string, Promise<string>>();
-    const locateFolder = (folder: string) => {
-      const place = folders.get(folder) ?? this.#locateFolder(folder);
-      folders.set(folder, place);
-      return place;
-    };
+    const locate = this.#entryLocator();
     await runPool(paths, 32, async (path) => {
-      checkVaultPath(path);
+      checkPath(path);
       try {
-        const place = join(await locateFolder(folderOf(path)), fileNameOf(path));
+        const place = await locate(path);
         const entry = await lstat(place);
         const file = entry.isSymbolicLink() ? await stat(await this.#locate(path)) : entry;
         if (file.isFile()) times.set(path, Math.floor(file.mtimeMs));
@@ -156,20 +201,17 @@ export class RealFolder {
     }
     await mkdir(dirname(target), { recursive: true });
     await rename(source, target);
+    this.#mark.moveFolder(from, to);
   }
 
   /** Tells a writer which listed files others change. Resolves to the way to stop. */
   async watch(writer: Writer, changed: Watching['changed']): Promise<() => void> {
     const entry = { writer, changed };
     this.#watching.add(entry);
-    this.#stopWatching ??= watchFolder(this.#root, (paths) => void this.#tell(paths));
+    this.#stopWatching ??= this.#beginWatching();
     const stop = () => {
       if (!this.#watching.delete(entry) || this.#watching.size > 0) return;
-      this.#stopWatching?.then(
-        (end) => end(),
-        () => undefined,
-      );
-      this.#stopWatching = undefined;
+      this.#endWatching();
     };
     try {
       await this.#stopWatching;
@@ -178,6 +220,27 @@ export class RealFolder {
       throw error;
     }
     return stop;
+  }
+
+  #beginWatching(): Promise<() => void> {
+    return watchFolder(this.#root, (paths) => void this.#tell(paths));
+  }
+
+  #endWatching(): void {
+    this.#stopWatching?.then(
+      (end) => end(),
+      () => undefined,
+    );
+    this.#stopWatching = undefined;
+  }
+
+  /** A disk that was away has lost its watchers, and may have changed elsewhere. */
+  async #watchAnew(): Promise<void> {
+    if (this.#watching.size === 0) return;
+    this.#endWatching();
+    this.#stopWatching = this.#beginWatching();
+    await this.#stopWatching.catch(() => this.#endWatching());
+    for (const { changed } of this.#watching) changed(null);
   }
 
   async #tell(paths: readonly string[]): Promise<void> {
@@ -209,21 +272,35 @@ export class RealFolder {
     if ((await this.#hash(path)) !== expected) throw new Error(`FILE_CHANGED: ${path}`);
   }
 
+  /** The vault's folder. Fails when it is gone, also when another one stands there. */
+  async #findVault(): Promise<string> {
+    const isHere = await this.isHere();
+    const isBack = isHere && this.#wasGone;
+    this.#wasGone = !isHere;
+    if (!isHere) throw missingVault(this.#root);
+    if (isBack) void this.#watchAnew();
+    return this.#root;
+  }
+
   /** Where a path leads to, links followed. Fails when that is outside the vault. */
-  async #locate(path: string): Promise<string> {
-    checkVaultPath(path);
-    let existing = join(this.#root, path);
+  async #locate(path: string, vault?: string): Promise<string> {
+    checkPath(path);
+    let existing = join(vault ?? (await this.#findVault()), path);
     let missing = '';
     for (;;) {
-      // Of a vault that vanished, nothing exists. That is no fault of the path.
-      if (existing === this.#root) await expectFolder(existing);
+      // Of a vault that vanishes just now, nothing exists. That is no fault of the path.
+      if (existing === this.#root) await this.#findVault();
       const place = await realpath(existing).catch((error: unknown) => {
         if (!hasCode(error, 'ENOENT')) throw error;
         return null;
       });
       if (place !== null) {
-        if (isWithin(this.#root, place)) return join(place, missing);
-        throw new Error(`보관함 밖으로 이어진 경로는 쓸 수 없습니다: ${path}`);
+        if (!isWithin(this.#root, place)) {
+          throw new Error(`보관함 밖으로 이어진 경로는 쓸 수 없습니다: ${path}`);
+        }
+        const found = join(place, missing);
+        checkVisible(relative(this.#root, found).replaceAll(sep, '/'));
+        return found;
       }
       missing = join(basename(existing), missing);
       existing = dirname(existing);
@@ -232,13 +309,38 @@ export class RealFolder {
 
   /** Where the entry itself lies, be it a link or not. */
   async #locateEntry(path: string): Promise<string> {
-    checkVaultPath(path);
-    return join(await this.#locateFolder(folderOf(path)), fileNameOf(path));
+    return this.#entryLocator()(path);
   }
 
-  async #locateFolder(folder: string): Promise<string> {
-    return folder === '' ? this.#root : this.#locate(folder);
+  /** Finds one entry after the other: thousands are asked for at once, and most of them share their folder. */
+  #entryLocator(): (path: string) => Promise<string> {
+    const folders = new Map<string, Promise<string>>();
+    return async (path) => {
+      checkPath(path);
+      const folder = folderOf(path);
+      const vault = folders.get('') ?? this.#findVault();
+      folders.set('', vault);
+      const root = await vault;
+      const place = folders.get(folder) ?? this.#locate(folder, root);
+      folders.set(folder, place);
+      return join(await place, fileNameOf(path));
+    };
   }
+}
+
+function checkPath(path: string): void {
+  checkVaultPath(path);
+  checkVisible(path);
+}
+
+/**
+ * In folders that hold more than notes, files with a dot before their name rule what other programs do.
+ * A vault has no business there, but for those of its own.
+ */
+function checkVisible(path: string): void {
+  const isHidden = /(?:^|\/)\./.test(path) && !/^\.(?:vesk|trash)(?:\/|$)/.test(path);
+  if (!isHidden || isListedPath(path)) return;
+  throw new Error(`점으로 시작하는 이름은 보관함에서 쓸 수 없습니다: ${path}`);
 }
 
 /** Somebody else was faster: made the file that is to be new, or removed the one that is to change. */
@@ -250,10 +352,7 @@ async function orChanged(path: string, change: Promise<void>): Promise<void> {
   }
 }
 
-async function expectFolder(place: string): Promise<void> {
-  const found = await stat(place).catch(() => null);
-  if (!found?.isDirectory()) throw new Error(`볼트 폴더를 찾을 수 없습니다: ${place}`);
-}
+const missingVault = (place: string) => new Error(`볼트 폴더를 찾을 수 없습니다: ${place}`);
 
 function isWithin(folder: string, place: string): boolean {
   const way = relative(folder, place);

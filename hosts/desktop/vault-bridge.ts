@@ -2,9 +2,12 @@ import { spawn } from 'node:child_process';
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
-import type { Bridge, Page } from './door';
+import { fieldsOf, textsOf } from '~/base/fields';
+
+import type { Bridge, Page } from './bridge';
 import { keyOfPlace, type KnownVault, type KnownVaults } from './known-vaults';
 import { RealFolder } from './real-folder';
+import { diskWork, type DiskWork } from './disk-work';
 import { hasCode } from './whole-file';
 
 export interface VaultBridgeOptions {
@@ -12,6 +15,8 @@ export interface VaultBridgeOptions {
   /** Holds the vaults of the user's account. */
   readonly accounts: string;
   readonly askForFolder: () => Promise<string | null>;
+  /** Does what takes long with many files. */
+  readonly disk?: DiskWork;
   /** What the page is told of where a vault lies: usually nothing. */
   readonly shownPath?: (place: string) => string | undefined;
 }
@@ -28,18 +33,38 @@ export function makeVaultBridge({
   known,
   accounts,
   askForFolder,
+  disk = diskWork,
   shownPath = () => undefined,
 }: VaultBridgeOptions): Bridge {
+  /** What stands at the places of vaults now, by key. */
   const open = new Map<string, OpenFolder>();
+  /**
+   * What each page has opened, by page and key: when another folder has taken the place of a vault, pages that
+   * open it now get that one, and those that had the vault write nothing there.
+   */
+  const opened = new Map<string, OpenFolder>();
   const watches = new WeakMap<Page, Map<string, () => void>>();
+  /** The numbers of the saves that reached their files, by the window that sent them. */
+  const saves = new Map<string, Set<number>>();
 
   /** The record that makes a folder known to the page. */
-  const openPlace = async (place: string, given?: Pick<KnownVault, 'name' | 'managed'>) => {
+  const openPlace = async (
+    page: Page,
+    place: string,
+    given?: Pick<KnownVault, 'name' | 'managed'>,
+  ) => {
     const folder = await RealFolder.open(place);
     const path = folder.place;
     const key = keyOfPlace(path);
     const vault = { name: basename(path) || path, ...given, key, path };
-    if (!open.has(key)) open.set(key, { folder, vault });
+    const last = open.get(key);
+    const isLast = await last?.folder.isHere();
+    const found = open.get(key);
+    // Pages share what they have open, which lets them write one after the other. Another one may have
+    // opened it while this one looked.
+    const shared = found && (isLast || found !== last) ? found : { folder, vault };
+    open.set(key, shared);
+    opened.set(`${page.id} ${key}`, shared);
     const shown = shownPath(path);
     return {
       key,
@@ -49,25 +74,42 @@ export function makeVaultBridge({
     };
   };
 
+  /** The vault behind a key. A page may have had the key before the shell was started anew. */
+  const findOpen = async (page: Page, key: string): Promise<OpenFolder> => {
+    const name = `${page.id} ${key}`;
+    if (!opened.has(name)) {
+      const vault = (await known.all()).find((entry) => entry.key === key);
+      if (vault) await openPlace(page, vault.path, vault);
+    }
+    const found = opened.get(name);
+    if (!found) throw new Error('이 볼트는 열려 있지 않습니다. 다시 열어 주세요.');
+    return found;
+  };
+
   /** What needs no vault. */
-  const choosing: Readonly<Record<string, (input: Input) => Promise<unknown>>> = {
+  const choosing: Readonly<Record<string, (input: Input, page: Page) => Promise<unknown>>> = {
+    async saves(input, page) {
+      const window = text(input, 'window');
+      await page.whenDone(window);
+      return [...(saves.get(window) ?? [])];
+    },
     recent: () => known.all(),
     forgetRecent: (input) => known.forget(text(input, 'key')),
-    async openRecent(input) {
+    async openRecent(input, page) {
       const key = text(input, 'key');
       const vault = (await known.all()).find((entry) => entry.key === key);
       if (!vault) throw new Error('이 폴더를 다시 선택해 주세요.');
-      return openPlace(vault.path, vault);
+      return openPlace(page, vault.path, vault);
     },
-    async pick() {
+    async pick(_input, page) {
       const place = await askForFolder();
-      return place && openPlace(place);
+      return place && openPlace(page, place);
     },
-    async restore() {
+    async restore(_input, page) {
       const [last] = await known.all();
-      return last ? openPlace(last.path, last) : null;
+      return last ? openPlace(page, last.path, last) : null;
     },
-    async managed(input) {
+    async managed(input, page) {
       const owner = text(input, 'owner');
       const id = text(input, 'id');
       if (!/^[\da-f-]{36}$/i.test(owner) || !/^[\w-]{8,80}$/.test(id)) {
@@ -75,7 +117,7 @@ export function makeVaultBridge({
       }
       const place = join(accounts, owner, id);
       await mkdir(place, { recursive: true, mode: 0o700 });
-      return openPlace(place, { name: text(input, 'name') || id, managed: true });
+      return openPlace(page, place, { name: text(input, 'name') || id, managed: true });
     },
   };
 
@@ -89,22 +131,39 @@ export function makeVaultBridge({
     list: ({ folder }) => folder.list(),
     unlisted: ({ folder }, input) => folder.hasUnlisted(text(input, 'folder')),
     read: ({ folder }, input) => folder.read(text(input, 'path')),
-    write({ folder }, input, page) {
+    async write({ folder }, input, page) {
       if (!(input.bytes instanceof Uint8Array)) throw new Error('저장할 내용이 없습니다.');
-      return folder.write(text(input, 'path'), input.bytes, hash(input), page);
+      await folder.write(text(input, 'path'), input.bytes, hash(input), page);
+      const { window, number } = fieldsOf(input.save);
+      if (typeof window !== 'string' || typeof number !== 'number') return;
+      saves.set(window, (saves.get(window) ?? new Set()).add(number));
     },
     remove: ({ folder }, input, page) => folder.remove(text(input, 'path'), hash(input), page),
-    async stat({ folder }, input) {
-      const paths = Array.isArray(input.paths) ? input.paths : [];
-      return Object.fromEntries(
-        await folder.stat(paths.filter((path) => typeof path === 'string')),
+    moveFile({ folder }, input, page) {
+      const content = input.content === undefined ? undefined : text(input, 'content');
+      return folder.moveFile(text(input, 'from'), text(input, 'to'), content, page);
+    },
+    stat: async ({ folder }, input) => Object.fromEntries(await folder.stat(textsOf(input.paths))),
+    async readScrolls({ folder }, input) {
+      const scrolls = Array.isArray(input.scrolls) ? input.scrolls.map(fieldsOf) : [];
+      const places = await folder.locateFiles(scrolls.map((scroll) => text(scroll, 'path')));
+      return disk.readScrolls(
+        places.map((path, index) => {
+          const known = scrolls[index]?.known;
+          return { path, known: typeof known === 'number' ? known : undefined };
+        }),
       );
+    },
+    async keepContents({ folder }, input) {
+      const paths = [text(input, 'folder'), ...textsOf(input.paths)];
+      const [target = '', ...places] = await folder.locateFiles(paths);
+      return disk.keepContents({ places, target });
     },
     moveDir: ({ folder }, input) => folder.moveDir(text(input, 'from'), text(input, 'to')),
     reveal: async ({ folder }) => showFolder(folder.place),
     async watch({ folder }, input, page) {
       const token = text(input, 'token');
-      const watching = folder.watch(page, (paths) => page.tell({ watch: token, paths }));
+      const watching = folder.watch(page, (paths) => page.tell('change', { token, paths }));
       // A large folder takes a while, and the page may go meanwhile.
       const stop = () => void watching.then((end) => end()).catch(() => undefined);
       const own = watches.get(page) ?? new Map<string, () => void>();
@@ -117,16 +176,17 @@ export function makeVaultBridge({
     },
   };
 
-  return async (operation, input, page) => {
-    try {
-      if (Object.hasOwn(choosing, operation)) return await choosing[operation]?.(input);
-      if (!Object.hasOwn(working, operation)) throw new Error('지원하지 않는 보관함 요청입니다.');
-      const vault = open.get(text(input, 'key'));
-      if (!vault) throw new Error('이 볼트는 열려 있지 않습니다. 다시 열어 주세요.');
-      return await working[operation]?.(vault, input, page);
-    } catch (error) {
-      throw inUsersWords(error, typeof input.path === 'string' ? input.path : '');
-    }
+  return {
+    windows: ['main', 'tab'],
+    async answer(operation, input, page) {
+      try {
+        if (Object.hasOwn(choosing, operation)) return await choosing[operation]?.(input, page);
+        if (!Object.hasOwn(working, operation)) throw new Error('지원하지 않는 보관함 요청입니다.');
+        return await working[operation]?.(await findOpen(page, text(input, 'key')), input, page);
+      } catch (error) {
+        throw inUsersWords(error, typeof input.path === 'string' ? input.path : '');
+      }
+    },
   };
 }
 

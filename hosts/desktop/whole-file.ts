@@ -4,13 +4,16 @@ import {
   constants,
   copyFile,
   link,
+  lstat,
   open,
+  readdir,
   rename,
   rm,
   stat,
+  utimes,
   type FileHandle,
 } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 import { stagingEnding } from '~/grammar/vault-files';
 
@@ -56,6 +59,52 @@ export async function replaceFile(
     throw error;
   }
   await keepNames(dirname(place));
+}
+
+/**
+ * Gives a file another place. Fails with EEXIST when something is there. `check` runs before the old name
+ * goes, and calls it off by failing.
+ */
+export async function moveFile(
+  from: string,
+  to: string,
+  check: () => Promise<void>,
+): Promise<void> {
+  try {
+    await addName(from, to);
+  } catch (error) {
+    if (!hasCode(error, 'EEXIST') || !(await isSameEntry(from, to))) throw error;
+    await rename(from, to);
+    return keepNames(dirname(to));
+  }
+  try {
+    await check();
+    await rm(from);
+  } catch (error) {
+    await rm(to, { force: true });
+    throw error;
+  }
+  await keepNames(dirname(to));
+  await keepNames(dirname(from));
+}
+
+async function addName(from: string, to: string): Promise<void> {
+  const { atime, mtime } = await stat(from);
+  // What a link leads to depends on where it lies.
+  const isLink = (await lstat(from)).isSymbolicLink();
+  const linked = isLink ? Promise.reject(new Error('This is a link.')) : link(from, to);
+  await linked.catch(async (error: unknown) => {
+    if (hasCode(error, 'EEXIST', 'ENOENT')) throw error;
+    // Some disks know no second name for a file.
+    await copyFile(from, to, constants.COPYFILE_EXCL);
+    await utimes(to, atime, mtime);
+  });
+}
+
+/** Where case doesn't count, a file is found under its new name already. */
+async function isSameEntry(one: string, other: string): Promise<boolean> {
+  const [{ ino: first }, { ino: second }] = await Promise.all([lstat(one), lstat(other)]);
+  return first === second && !(await readdir(dirname(other))).includes(basename(other));
 }
 
 async function stage(place: string, bytes: Uint8Array, mode?: number): Promise<string> {

@@ -3,9 +3,10 @@ import { mkdir, rename } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 
 import { sha256Hex } from '~/base/bytes';
+import { fieldsOf } from '~/base/fields';
 import { runPool } from '~/base/pool';
 
-import type { Page } from '../desktop/door';
+import type { Page } from '../desktop/bridge';
 import { keyOfPlace, KnownVaults } from '../desktop/known-vaults';
 import { makeVaultBridge } from '../desktop/vault-bridge';
 
@@ -31,7 +32,17 @@ interface Transfer {
 
 const pieceSize = 65_536;
 /** What phones don't do, or do in another way than desktops. */
-const notHere = new Set(['watch', 'unwatch', 'moveDir', 'reveal', 'read', 'write']);
+const notHere = new Set([
+  'watch',
+  'unwatch',
+  'moveDir',
+  'moveFile',
+  'keepContents',
+  'saves',
+  'reveal',
+  'read',
+  'write',
+]);
 
 export interface PhoneVault {
   /** Answers what the page asks of the phone's vaults. */
@@ -61,11 +72,18 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
   let mayUseAllFiles = options.mayUseAllFiles;
 
   const whenGone: (() => void)[] = [];
+  const tell: Page['tell'] = (_event, payload) => {
+    const { token, paths } = fieldsOf(payload);
+    tellChange({ key: String(token), paths });
+  };
   const page: Page = {
-    tell: ({ watch, paths }) => tellChange({ key: String(watch), paths }),
+    id: 'phone',
+    tell,
+    tellAll: tell,
+    whenDone: async () => undefined,
     onGone: (listener) => void whenGone.push(listener),
   };
-  const ask = (operation: string, input: Input) => folders(operation, input, page);
+  const ask = (operation: string, input: Input) => folders.answer(operation, input, page);
   const read = async (input: Input): Promise<Buffer | null> => {
     const bytes = await ask('read', input);
     return bytes instanceof Uint8Array ? Buffer.from(bytes) : null;

@@ -1,11 +1,13 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import type { Server } from 'node:http';
 import { request } from 'node:http';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+import { listen, listenHere } from './loopback';
 import { createSite } from './server';
 
 let around: string;
@@ -33,6 +35,7 @@ afterAll(async () => {
 
 interface Answer {
   readonly status?: number;
+  readonly encoding?: string;
   readonly cache?: string;
   readonly type?: string;
   readonly tag?: string;
@@ -50,6 +53,7 @@ const ask = (path: string, method = 'GET', headers: Record<string, string> = {})
       answer.on('end', () =>
         resolve({
           status: answer.statusCode,
+          encoding: answer.headers['content-encoding'],
           cache: answer.headers['cache-control'],
           type: answer.headers['content-type'],
           tag: answer.headers.etag,
@@ -94,6 +98,41 @@ test('HEAD has no body, writing is refused, a known page is not sent again', asy
     status: 304,
     body: '',
   });
+});
+
+test('a browser gets what the build has compressed, if it takes that', async () => {
+  const headers = { 'accept-encoding': 'gzip, br' };
+  const place = join(around, 'page/assets/main-1a.js');
+  await writeFile(`${place}.br`, 'packed');
+  expect(await ask('/assets/main-1a.js', 'GET', headers)).toMatchObject({
+    encoding: 'br',
+    type: 'text/javascript; charset=utf-8',
+    body: 'packed',
+  });
+  expect(await ask('/assets/main-1a.js')).toMatchObject({ encoding: undefined, body: 'main' });
+  expect(await ask('/workspace', 'GET', headers)).toMatchObject({ encoding: undefined });
+  await utimes(`${place}.br`, 1, 1);
+  expect(await ask('/assets/main-1a.js', 'GET', headers)).toMatchObject({ body: 'main' });
+});
+
+test('nobody else can take the other address of this computer', async () => {
+  const site = createSite(around);
+  const taken = await listenHere(site, 0);
+  const hasTwo = await fetch(`http://[::1]:${taken}/ko`).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  const addresses = hasTwo ? ['127.0.0.1', '::1'] : ['127.0.0.1'];
+  await new Promise((resolve) => site.close(resolve));
+  for (const address of addresses) {
+    const other = createServer();
+    await listen(other, taken, address);
+    await expect(listenHere(createSite(around), taken)).rejects.toThrow('EADDRINUSE');
+    await new Promise((resolve) => other.close(resolve));
+  }
+  const free = createSite(around);
+  expect(await listenHere(free, taken)).toBe(taken);
+  free.close();
 });
 
 test.each([

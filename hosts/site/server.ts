@@ -11,6 +11,7 @@ const contentTypes = new Map([
   ['.css', 'text/css; charset=utf-8'],
   ['.json', 'application/json'],
   ['.txt', 'text/plain; charset=utf-8'],
+  ['.md', 'text/plain; charset=utf-8'],
   ['.svg', 'image/svg+xml'],
   ['.png', 'image/png'],
   ['.jpg', 'image/jpeg'],
@@ -50,14 +51,15 @@ async function answer(folder: string, request: IncomingMessage): Promise<Answer>
     const refusal = text(405, 'Only reading is possible here.');
     return { ...refusal, headers: { ...refusal.headers, allow: 'GET, HEAD' } };
   }
+  const packed = /\bbr\b/.test(request.headers['accept-encoding']?.toString() ?? '');
   if (path === '/' || path === '/workspace' || path.startsWith('/workspace/')) {
-    return applicationPage(join(folder, 'index.html'));
+    return applicationPage(join(folder, 'index.html'), packed);
   }
   // Notices of finished work lead here.
   if (path === '/zem') return { ...text(302, ''), headers: { location: '/workspace' } };
   const landing = landingPage(path.slice(1));
   if (landing) return page(200, landing);
-  return (await file(folder, path)) ?? page(404, missingPage());
+  return (await file(folder, path, packed)) ?? page(404, missingPage());
 }
 
 /** The decoded path without query, or nothing when it is malformed. */
@@ -70,18 +72,41 @@ function pathOf(address: string): string | undefined {
   }
 }
 
-async function applicationPage(place: string): Promise<Answer> {
-  const html = await readFile(place, 'utf8');
-  const answered = page(200, html);
-  return {
-    ...answered,
-    headers: { ...answered.headers, 'content-security-policy': scriptPolicy(html) },
-  };
+async function applicationPage(place: string, packed: boolean): Promise<Answer> {
+  const policy = { 'content-security-policy': scriptPolicy(await readFile(place, 'utf8')) };
+  return content(place, { ...pageHeaders, ...policy }, packed);
 }
+
+/** The file as the build has compressed it, for browsers that take that, else as it is. */
+async function content(
+  place: string,
+  headers: Answer['headers'],
+  packed: boolean,
+): Promise<Answer> {
+  const vary = { ...headers, vary: 'accept-encoding' };
+  const copy = `${place}.br`;
+  // An older copy belongs to what stood there before.
+  if (packed && (await changeTime(copy)) >= (await changeTime(place))) {
+    return {
+      status: 200,
+      headers: { ...vary, 'content-encoding': 'br' },
+      body: await readFile(copy),
+    };
+  }
+  return { status: 200, headers: vary, body: await readFile(place) };
+}
+
+const changeTime = (place: string): Promise<number> =>
+  stat(place).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );
 
 /** Lets only the site's own scripts run: its files, what they make in memory, and those written into the page. */
 export function scriptPolicy(html: string): string {
-  const inline = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+  const scripts = html.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs);
+  const inline = Array.from(
+    scripts,
     ([, source = '']) => `'sha256-${createHash('sha256').update(source).digest('base64')}'`,
   );
   return [
@@ -92,15 +117,15 @@ export function scriptPolicy(html: string): string {
   ].join('; ');
 }
 
-async function file(folder: string, path: string): Promise<Answer | undefined> {
+async function file(folder: string, path: string, packed: boolean): Promise<Answer | undefined> {
   const place = resolve(folder, `.${path}`);
   if (!place.startsWith(folder + sep) || !(await isFile(place))) return undefined;
   const ending = extname(place).toLowerCase();
   // Under its file's name, too, the page comes with its policy.
-  if (ending === '.html') return applicationPage(place);
+  if (ending === '.html') return applicationPage(place, packed);
   const type = contentTypes.get(ending) ?? 'application/octet-stream';
   const headers = { 'content-type': type, 'cache-control': cacheRule(path) };
-  return { status: 200, headers, body: await readFile(place) };
+  return content(place, headers, packed);
 }
 
 const isFile = (place: string) =>
@@ -117,11 +142,9 @@ function cacheRule(path: string): string {
 
 const json = { 'content-type': 'application/json', 'cache-control': 'no-store' };
 
-const page = (status: number, body: string): Answer => ({
-  status,
-  headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' },
-  body,
-});
+const pageHeaders = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' };
+
+const page = (status: number, body: string): Answer => ({ status, headers: pageHeaders, body });
 
 const text = (status: number, body: string): Answer => ({
   status,

@@ -8,9 +8,15 @@ import { diskFolder, type Folder } from './folders';
 
 export interface DesktopShell {
   readonly address: string;
+  /** Holds the user's folders. */
+  readonly home: string;
   /** The address of the window that the shell opens next: without a display it only tells it. */
   nextWindow(): Promise<string>;
   makeFolder(name: string): Folder;
+  /** Ends the shell amid its work. */
+  breakDown(): Promise<void>;
+  /** Starts it again where it was. */
+  startAgain(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -25,29 +31,44 @@ export async function startDesktopShell(): Promise<DesktopShell> {
     await writeFile(join(programs, dialog), `#!/bin/sh\ncat '${choice}'\n`);
     await chmod(join(programs, dialog), 0o755);
   }
-  const shell = spawn(process.execPath, [join(build, 'hosts/desktop.js')], {
-    env: {
-      ...process.env,
-      CI: 'true',
-      PORT: '0',
-      VESK_HOME: join(home, 'vesk'),
-      PATH: programs + delimiter + process.env.PATH,
-    },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const ended = new Promise<void>((resolve) => shell.once('exit', () => resolve()));
+  const start = (port: string) => {
+    const program = spawn(process.execPath, [join(build, 'hosts/desktop.js')], {
+      env: {
+        ...process.env,
+        CI: 'true',
+        PORT: port,
+        VESK_HOME: join(home, 'vesk'),
+        PATH: programs + delimiter + process.env.PATH,
+      },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    const ended = new Promise<void>((resolve) => program.once('exit', () => resolve()));
+    return { program, ended };
+  };
+  let shell = start('0');
   const nextWindow = () =>
     new Promise<string>((resolve, reject) => {
-      shell.stdout.once('data', (line: Buffer) => resolve(line.toString().trim()));
-      shell.once('exit', () => reject(new Error('The desktop shell has ended.')));
+      const { program } = shell;
+      program.stdout.once('data', (line: Buffer) => resolve(line.toString().trim()));
+      program.once('exit', () => reject(new Error('The desktop shell has ended.')));
     });
+  const end = async (signal: NodeJS.Signals) => {
+    shell.program.kill(signal);
+    await shell.ended;
+  };
+  const address = await nextWindow();
   return {
-    address: await nextWindow(),
+    address,
+    home,
     nextWindow,
     makeFolder: (name) => diskFolder(home, name, choice),
+    breakDown: () => end('SIGKILL'),
+    async startAgain() {
+      shell = start(new URL(address).port);
+      await nextWindow();
+    },
     async close() {
-      shell.kill();
-      await ended;
+      await end('SIGTERM');
       await rm(home, { recursive: true });
     },
   };

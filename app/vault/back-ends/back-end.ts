@@ -1,7 +1,31 @@
+import type { FoundScroll, WantedScroll } from '~/grammar/read-scrolls';
+
 /** A content hash and the time of the last modification in ms. */
 export interface FileStamp {
   readonly h: string;
   readonly m: number;
+}
+
+/** A save as a shell notes it: the window that sent it, by `windowId()`, and its number there. */
+export interface SaveId {
+  readonly window: string;
+  readonly number: number;
+}
+
+/** What a shell that outlives its windows notes of their saves. */
+export interface SaveLog {
+  /** The run of the shell that the next save goes to. No run knows of saves that went to another one. */
+  run(): string;
+  /**
+   * The numbers of a window's saves that reached their files, and the run that says so. Waits until all is
+   * done that the window sent: of another window that is not before it is gone, so ask when its lock is free.
+   */
+  written(window: string): Promise<WrittenSaves>;
+}
+
+export interface WrittenSaves {
+  readonly run: string;
+  readonly numbers: ReadonlySet<number>;
 }
 
 /**
@@ -28,8 +52,25 @@ export interface Vault {
   /** True when the folder also holds files that `list` leaves out, and so may be more than notes. */
   hasUnlisted(folder: string): Promise<boolean>;
   read(path: string): Promise<Uint8Array | null>;
-  write(path: string, bytes: Uint8Array, expected: string | null): Promise<void>;
+  /**
+   * A failure means that nothing was written, unless `isUnanswered` says that nobody knows. With `save` it is
+   * entered in the `saveLog`, where there is one.
+   */
+  write(path: string, bytes: Uint8Array, expected: string | null, save?: SaveId): Promise<void>;
   remove(path: string, expected: string | null): Promise<void>;
+  /** Looks at scrolls in the place of the page, which has other things to do. Answers in their order. */
+  readScrolls?(scrolls: readonly WantedScroll[]): Promise<readonly FoundScroll[]>;
+  /**
+   * Copies what these files hold into a folder, each content once and under its `contentName`, without
+   * sending it to the page. Answers the hashes in their order: '' where there is no file, null where it failed.
+   */
+  keepContents?(paths: readonly string[], folder: string): Promise<readonly (string | null)[]>;
+  readonly saveLog?: SaveLog;
+  /**
+   * Moves a file in one step to a path that nothing has yet, else it fails with FILE_CHANGED; with `content`
+   * only a file that has this hash. Names may differ in case only.
+   */
+  moveFile?(from: string, to: string, content?: string): Promise<void>;
   /** Modification times in ms of those paths that could be examined. */
   stat?(paths: readonly string[]): Promise<ReadonlyMap<string, number>>;
   hashes?(paths: readonly string[]): Promise<ReadonlyMap<string, FileStamp>>;

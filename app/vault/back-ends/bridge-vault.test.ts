@@ -37,6 +37,16 @@ test('every request names the vault, and a conflict is still one behind the shel
   expect(request).toHaveBeenCalledWith('write', { key: 'k', path: 'a.md', bytes, expected: null });
 });
 
+test('a shell that notes saves tells which it knows, and which run of it says so', async () => {
+  expect(makeBridgeVault(record).saveLog).toBeUndefined();
+  globalThis.veskVault = { request, run: () => 'second' };
+  const vault = makeBridgeVault(record);
+  await vault.write('a.md', new Uint8Array(), null, { window: 'w', number: 3 });
+  expect(request.mock.calls[0]?.[1]).toMatchObject({ save: { window: 'w', number: 3 } });
+  request.mockResolvedValue([3]);
+  expect(await vault.saveLog?.written('w')).toEqual({ run: 'second', numbers: new Set([3]) });
+});
+
 test('a bad path goes nowhere', async () => {
   const vault = makeBridgeVault(record);
   await expect(vault.read('../a.md')).rejects.toThrow('올바른 상대 경로');
@@ -59,7 +69,7 @@ test('answers of the wrong kind are failures, not empty vaults', async () => {
 test('each shell offers what it can do', () => {
   const abilities = () => {
     const vault = makeBridgeVault(record);
-    return ['reveal', 'moveDir', 'hashes', 'watch'].map((ability) => ability in vault);
+    return ['reveal', 'moveFile', 'hashes', 'watch'].map((ability) => ability in vault);
   };
   expect(abilities()).toEqual([false, false, false, true]);
   globalThis.veskMobile = { request };

@@ -1,6 +1,9 @@
+import { decodeUtf8 } from '~/base/bytes';
 import { desktopShell, vaultBridge } from '~/base/desktop-door';
 import { bridgeErrorText } from '~/base/error-text';
+import { isRecord, textsOf } from '~/base/fields';
 import { phoneShell } from '~/base/phone-door';
+import { unpackFound, type WantedScroll } from '~/grammar/read-scrolls';
 import { checkVaultPath } from '~/grammar/vault-paths';
 
 import type { FileStamp, Vault } from './back-end';
@@ -18,8 +21,6 @@ export async function askShell(operation: string, input?: Input): Promise<unknow
   }
 }
 
-const isRecord = (value: unknown): value is Input => typeof value === 'object' && value !== null;
-
 /** A vault on the disk of a computer or phone, from the record with which the shell answered. */
 export function makeBridgeVault(record: unknown): Vault {
   if (!isRecord(record) || typeof record.key !== 'string' || typeof record.name !== 'string') {
@@ -28,6 +29,7 @@ export function makeBridgeVault(record: unknown): Vault {
   const { key, name } = record;
   const ask = (operation: string, input?: Input) => askShell(operation, { ...input, key });
   const bridge = vaultBridge();
+  const run = bridge?.run;
 
   return {
     ...record,
@@ -40,7 +42,7 @@ export function makeBridgeVault(record: unknown): Vault {
     async list() {
       const files = await ask('list');
       if (!Array.isArray(files)) throw new Error('기기에서 파일 목록을 받지 못했습니다.');
-      return files.filter((path) => typeof path === 'string');
+      return textsOf(files);
     },
     async hasUnlisted(folder) {
       checkVaultPath(folder);
@@ -53,9 +55,9 @@ export function makeBridgeVault(record: unknown): Vault {
       if (bytes == null) return null;
       throw new Error(`기기가 보낸 파일을 읽을 수 없습니다: ${path}`);
     },
-    async write(path, bytes, expected) {
+    async write(path, bytes, expected, save) {
       checkVaultPath(path);
-      await ask('write', { path, bytes, expected });
+      await ask('write', { path, bytes, expected, ...(save && { save }) });
     },
     async remove(path, expected) {
       checkVaultPath(path);
@@ -89,6 +91,16 @@ export function makeBridgeVault(record: unknown): Vault {
         };
       },
     }),
+    ...(run && {
+      saveLog: {
+        run,
+        async written(window: string) {
+          const numbers = await ask('saves', { window });
+          if (!Array.isArray(numbers)) throw new Error('기기가 저장 기록을 보내지 않았습니다.');
+          return { run: run(), numbers: new Set(numbers) };
+        },
+      },
+    }),
     ...(desktopShell() && {
       async reveal() {
         await ask('reveal');
@@ -97,6 +109,22 @@ export function makeBridgeVault(record: unknown): Vault {
         checkVaultPath(from);
         checkVaultPath(to);
         await ask('moveDir', { from, to });
+      },
+      async readScrolls(scrolls: readonly WantedScroll[]) {
+        const found = await ask('readScrolls', { scrolls });
+        if (!(found instanceof Uint8Array)) throw new Error('기기에서 글을 받지 못했습니다.');
+        return unpackFound(decodeUtf8(found).text);
+      },
+      async keepContents(paths: readonly string[], folder: string) {
+        paths.forEach(checkVaultPath);
+        const hashes = await ask('keepContents', { paths, folder });
+        if (!Array.isArray(hashes)) throw new Error('기기가 글을 남기지 못했습니다.');
+        return hashes.map((hash: unknown) => (typeof hash === 'string' ? hash : null));
+      },
+      async moveFile(from: string, to: string, content?: string) {
+        checkVaultPath(from);
+        checkVaultPath(to);
+        await ask('moveFile', { from, to, content });
       },
     }),
   };

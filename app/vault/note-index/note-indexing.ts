@@ -1,3 +1,5 @@
+import { afterFirstText } from '~/base/first-text';
+import type { FoundScroll, WantedScroll } from '~/grammar/read-scrolls';
 import { isIndexable } from '~/grammar/scroll-names';
 
 import { onAppChange, onExternalChange } from '../changes';
@@ -12,7 +14,6 @@ import {
   setIndexEntry,
 } from './note-index';
 import { openScrollReader } from './scroll-reader';
-import type { FoundScroll, WantedScroll } from './read-scrolls';
 
 /** What indexing one opening of a vault keeps in mind. */
 interface Indexing {
@@ -24,9 +25,8 @@ interface Indexing {
   readonly reads: Map<string, symbol>;
 }
 
-/** How many scrolls are read and merged in one go, and how many such goes are under way. */
+/** How many scrolls are read and merged in one go. */
 const batchSize = 32;
-const batchesAtOnce = 8;
 /** Screens work through all records at each new version, so that versions must not come too fast. */
 const versionInterval = 1_000;
 
@@ -52,9 +52,11 @@ function followVault(): void {
   if (indexing || !session || vaultState.get().phase !== 'ready') return;
   const own = { session, cache: new IndexCache(session.key), generation: 0, reads: new Map() };
   indexing = own;
-  void own.cache.load().then(() => {
-    if (indexing === own) reindexVault();
-  });
+  void afterFirstText()
+    .then(() => own.cache.load())
+    .then(() => {
+      if (indexing === own) reindexVault();
+    });
 }
 
 function leaveVault(): void {
@@ -109,7 +111,11 @@ async function reindexNotes(
   };
   try {
     let toldAt = performance.now();
-    for await (const { batch, id, found } of startedAhead(inBatches(scrolls), readBatch)) {
+    for await (const { batch, id, found } of startedAhead(
+      inBatches(scrolls),
+      reader.atOnce,
+      readBatch,
+    )) {
       if (isOver()) return;
       for (const [index, { path }] of batch.entries()) {
         if (own.reads.get(path) !== id) continue;
@@ -134,15 +140,16 @@ function* inBatches<Item>(items: readonly Item[]): Generator<readonly Item[]> {
   }
 }
 
-/** The results of a job for each item in order, with some of the next ones always under way. */
+/** The results of a job for each item in order, with so many of them always under way. */
 async function* startedAhead<Item, Result>(
   items: Iterable<Item>,
+  atOnce: number,
   job: (item: Item) => Promise<Result>,
 ): AsyncGenerator<Result, void> {
   const started: Promise<Result>[] = [];
   for (const item of items) {
     started.push(job(item));
-    if (started.length === batchesAtOnce) yield* started.splice(0, 1);
+    if (started.length === atOnce) yield* started.splice(0, 1);
   }
   yield* started;
 }

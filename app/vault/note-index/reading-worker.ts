@@ -1,5 +1,6 @@
+import { readScrolls, type WantedScroll } from '~/grammar/read-scrolls';
+
 import { bytesOf, FolderFiles, orNothing } from '../back-ends/folder-files';
-import { readScrolls, type WantedScroll } from './read-scrolls';
 
 // Reads scrolls beside the page. The first message brings the folder that they lie in; each other one
 // names some of them, and a port for the answer.

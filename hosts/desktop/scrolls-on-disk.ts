@@ -1,0 +1,22 @@
+import { lstatSync, readFileSync } from 'node:fs';
+
+import { encodeUtf8 } from '~/base/bytes';
+import { maxFileBytes } from '~/grammar/vault-files';
+import { packFound, readScrolls, type WantedScroll } from '~/grammar/read-scrolls';
+
+/** Looks at scrolls, whose paths are places on the disk here. The answer is packed, ready for the page. */
+export const readScrollsOnDisk = async (
+  scrolls: readonly WantedScroll[],
+): Promise<Uint8Array<ArrayBuffer>> => encodeUtf8(packFound(await readScrolls(scrolls, open)));
+
+// Nothing else runs in a thread that reads, and there one file after the other is several times as fast.
+async function open(place: string) {
+  const found = lstatSync(place, { throwIfNoEntry: false });
+  // Links are for who looks where they lead.
+  if (found && (!found.isFile() || found.size > maxFileBytes))
+    throw new Error('This is no scroll.');
+  return {
+    time: found && Math.floor(found.mtimeMs),
+    bytes: async () => (found ? readFileSync(place) : null),
+  };
+}
