@@ -4,28 +4,38 @@ import { chromium } from '@playwright/test';
 
 import { createSite } from '../hosts/site/server';
 import { findBrowser } from '../tools/find-browser.mjs';
+import { buildBarePage } from './build-bare-page';
 import { firstDownload } from './first-download';
+import { measureDesktop } from './measure-desktop';
 import { measureDiagrams } from './measure-diagrams';
+import { measureOpening } from './measure-opening';
 import { measureQuests } from './measure-quests';
+import { measureTyping } from './measure-typing';
 import { measureVault } from './measure-vault';
 
 /** `npm run bench`: how fast the built application draws diagrams, and is with large vaults. */
 const page = fileURLToPath(new URL('../page', import.meta.url));
+await buildBarePage(page);
 const site = createSite(page);
 await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
 const bound = site.address();
 const address = `http://localhost:${typeof bound === 'object' && bound ? bound.port : 0}`;
 const browser = await chromium.launch({ executablePath: findBrowser() });
 
-for (const [name, figure] of await firstDownload(page)) print(name, figure);
-console.log('\nflowcharts in a scroll');
+for (const [name, figure] of await firstDownload(address, page)) print(name, figure);
+console.log('\ndiagrams in a scroll');
 for (const [name, figure] of await measureDiagrams(browser, address, page)) print(name, figure);
 for (const count of [1_000, 10_000]) {
   console.log(`\n${count.toLocaleString('en')} scrolls`);
   for (const [name, figure] of await measureVault(browser, address, count)) print(name, figure);
 }
+console.log('\n1,000 scrolls opened again');
+for (const [name, figure] of await measureOpening(browser, address)) print(name, figure);
+for (const [name, figure] of await measureTyping(browser, address)) print(name, figure);
 console.log('\n10,000 scrolls with 20,000 quests');
 for (const [name, figure] of await measureQuests(browser, address, 10_000)) print(name, figure);
+console.log('\n10,000 scrolls in the desktop shell');
+for (const [name, figure] of await measureDesktop(browser, 10_000)) print(name, figure);
 await browser.close();
 site.close();
 

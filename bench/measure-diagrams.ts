@@ -18,7 +18,7 @@ const graphs = [
 
 /**
  * How long the built engine takes for one drawing, and to fit one into a scroll's column: for flowcharts of several sizes
- * and for the largest sample of each type, there also how much longer for twice as much.
+ * and for the largest sample of each type, there also how many times longer one takes that is twice as long.
  */
 export async function measureDiagrams(
   browser: Browser,
@@ -44,10 +44,13 @@ export async function measureDiagrams(
     );
     if (!largest) continue;
     const { build, mount } = await time(21, largest);
-    const growth = (await time(21, ...doubled(largest))).mount / mount;
+    // The longer one first: the other would pay for warming up.
+    const twice = await time(21, ...repeated(largest, 16));
+    const long = await time(21, ...repeated(largest, 8));
+    const growth = twice.least / long.least;
     figures.set(
       type,
-      `${build.toFixed(1)} ms, fitted ${mount.toFixed(1)} ms, twice as much ${growth.toFixed(1)} ×`,
+      `${build.toFixed(1)} ms, fitted ${mount.toFixed(1)} ms, for twice as much ${growth.toFixed(1)} ×`,
     );
   }
   await page.close();
@@ -57,27 +60,34 @@ export async function measureDiagrams(
 const korean = /[가-힢]/g;
 const koreanLetters = (source: string) => source.match(korean)?.length ?? 0;
 
-/** The source with its statements once more, about things of other names; then without a second root, for outlines. */
-function doubled(source: string): readonly string[] {
+/** The source with its statements so many times, about things of other names; then without further roots, for outlines. */
+function repeated(source: string, count: number): readonly string[] {
   const header = /^(?:---\n.*?\n---\n)?(?:%%.*?\n)*.*?\n/s.exec(source)?.[0] ?? '';
   const statements = source.slice(header.length);
-  const nextLetter = (letter: string) => String.fromCharCode(letter.charCodeAt(0) + 1);
-  const others = statements.replace(korean, nextLetter);
-  return [others, others.slice(others.indexOf('\n') + 1)].map((more) => source + more);
+  const copies = Array.from({ length: count - 1 }, (_, index) =>
+    statements.replace(korean, (letter) => String.fromCharCode(letter.charCodeAt(0) + 1 + index)),
+  );
+  const withoutRoot = copies.map((copy) => copy.slice(copy.indexOf('\n') + 1));
+  return [copies, withoutRoot].map((more) => source + more.join(''));
 }
 
 /** Runs in the page, for the first of the sources that reads. The middle one of several runs counts. */
 async function measure([engine, runs, sources]: readonly [string, number, readonly string[]]) {
   const { diagramEngine }: typeof engineModule = await import(engine);
   const limits = { limit: Infinity, outputLimit: Infinity };
-  const middle = async (step: () => unknown) => {
+  const timesOf = async (step: () => unknown) => {
     const times: number[] = [];
     for (let run = 0; run < runs; run++) {
       const start = performance.now();
-      await step();
-      times.push(performance.now() - start);
+      let count = 0;
+      // The page's clock is too coarse for a single step.
+      do {
+        await step();
+        count++;
+      } while (performance.now() - start < 5);
+      times.push((performance.now() - start) / count);
     }
-    return times.toSorted((one, other) => one - other)[Math.floor(runs / 2)] ?? NaN;
+    return times.toSorted((one, other) => one - other);
   };
   const reads = (source: string) => {
     try {
@@ -89,9 +99,9 @@ async function measure([engine, runs, sources]: readonly [string, number, readon
   await diagramEngine.load(diagramEngine.detectType(sources[0] ?? ''));
   const source = sources.find(reads) ?? '';
   const model = diagramEngine.parse(source, limits);
-  const build = await middle(() => diagramEngine.render(model, limits));
+  const builds = await timesOf(() => diagramEngine.render(model, limits));
   const place = document.body.appendChild(document.createElement('div'));
-  const mount = await middle(async () => {
+  const mounts = await timesOf(async () => {
     const options = {
       ...limits,
       zoom: false,
@@ -104,5 +114,6 @@ async function measure([engine, runs, sources]: readonly [string, number, readon
     controller.destroy();
   });
   place.remove();
-  return { build, mount };
+  const middle = Math.floor(runs / 2);
+  return { build: builds[middle] ?? NaN, mount: mounts[middle] ?? NaN, least: builds[0] ?? NaN };
 }

@@ -1,5 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 
+import '~/base/desktop-door';
+
 import { replaceFolderPicker } from '../journeys/set-up/folders';
 
 declare global {
@@ -9,7 +11,9 @@ declare global {
     screen: number;
     /** The list of scrolls was painted. */
     list: number;
-    /** The workers that read the scrolls for the index had done so. */
+    /** A text was painted with the cursor in it. */
+    cursor: number;
+    /** The workers or the shell that read the scrolls for the index had done so. */
     indexed: number;
     longestTask: number;
     /** From key presses to their paint. */
@@ -44,8 +48,8 @@ export async function pickFolder(page: Page): Promise<number> {
 }
 
 /** Runs in the page, before anything else. */
-function watchPage(): void {
-  globalThis.bench = { screen: 0, list: 0, indexed: 0, longestTask: 0, keys: [] };
+export function watchPage(): void {
+  globalThis.bench = { screen: 0, list: 0, cursor: 0, indexed: 0, longestTask: 0, keys: [] };
   const afterPaint = (tell: () => void) =>
     requestAnimationFrame(() => {
       const { port1, port2 } = new MessageChannel();
@@ -60,6 +64,12 @@ function watchPage(): void {
     observer.disconnect();
     afterPaint(() => (bench.list = performance.now()));
   }).observe(document, { childList: true, subtree: true });
+  const watchCursor = ({ target }: FocusEvent) => {
+    if (!(target instanceof Element && target.matches('.cm-content'))) return;
+    document.removeEventListener('focusin', watchCursor);
+    afterPaint(() => (bench.cursor = performance.now()));
+  };
+  document.addEventListener('focusin', watchCursor);
   new PerformanceObserver((tasks) => {
     for (const { duration } of tasks.getEntries()) {
       bench.longestTask = Math.max(bench.longestTask, duration);
@@ -75,6 +85,20 @@ function watchPage(): void {
     terminate.call(this);
     bench.indexed = performance.now();
   };
+  let shell: typeof globalThis.veskVault;
+  Object.defineProperty(globalThis, 'veskVault', {
+    get: () => shell,
+    set(vault: typeof shell) {
+      shell = vault && {
+        ...vault,
+        async request(operation, input) {
+          const answer = await vault.request(operation, input);
+          if (operation === 'readScrolls') bench.indexed = performance.now();
+          return answer;
+        },
+      };
+    },
+  });
 }
 
 /** Waits until no file was read for some seconds, however long that takes: it is what is measured. */

@@ -42,11 +42,20 @@ export async function localGet(key: string): Promise<unknown> {
 }
 
 /** Completes when the value is safely stored. Anything that can be cloned may be stored, folder handles too. */
-export async function localPut(key: string, value: unknown): Promise<void> {
+export const localPut = (key: string, value: unknown): Promise<void> =>
+  localChange(new Map([[key, value]]));
+
+export const localDelete = (key: string): Promise<void> => localChange(new Map([[key, undefined]]));
+
+/** Stores all of these or none; undefined removes what stands under its key. */
+export async function localChange(values: ReadonlyMap<string, unknown>): Promise<void> {
   const transaction = (await openLocalDb()).transaction('local', 'readwrite');
-  const put = transaction.store.put(value, key);
-  // Both can fail; the transaction's own failure is the one that tells.
-  put.catch(() => undefined);
+  for (const [key, value] of values) {
+    const change =
+      value === undefined ? transaction.store.delete(key) : transaction.store.put(value, key);
+    // Both can fail; the transaction's own failure is the one that tells.
+    change.catch(() => undefined);
+  }
   // Left to itself, a transaction ends with the answer, for which a page that closes doesn't wait.
   transaction.commit();
   try {
@@ -56,10 +65,16 @@ export async function localPut(key: string, value: unknown): Promise<void> {
   }
 }
 
+const keysFrom = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+
+/** The keys that begin with the prefix. */
+export const localKeys = async (prefix: string): Promise<readonly string[]> =>
+  (await openLocalDb()).getAllKeys('local', keysFrom(prefix));
+
 /** All records whose key begins with the prefix, in the order of their keys. */
 export async function localScan(prefix: string): Promise<[string, unknown][]> {
   const { store } = (await openLocalDb()).transaction('local');
-  const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+  const range = keysFrom(prefix);
   const [keys, values] = await Promise.all([store.getAllKeys(range), store.getAll(range)]);
   return keys.map((key, index) => [key, values[index]]);
 }

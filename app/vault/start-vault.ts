@@ -3,6 +3,7 @@ import { onPageHide } from '~/base/page-life';
 import { startDocuments } from './documents/documents';
 import { rememberFileList } from './files/file-list';
 import { startJsonFiles } from './files/json-file';
+import { startMoves } from './files/moves';
 import { startNoteIndex } from './note-index/note-indexing';
 import { startEmptyFolders } from './scrolls/empty-folders';
 import { startScrollOrder } from './scrolls/scroll-order';
@@ -15,6 +16,7 @@ import { startVersions } from './versions/start-versions';
 export function startVault(): () => void {
   const stops = [
     startDocuments(),
+    startMoves(),
     startJsonFiles(),
     startNoteIndex(),
     startEmptyFolders(),

@@ -1,4 +1,4 @@
-import { isSecondaryWindow } from '~/base/desktop-door';
+import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
 import { notice } from '~/ui/notices';
 import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
 import { saveState } from '~/vault/documents/documents';
@@ -8,6 +8,7 @@ import { vaultState } from '~/vault/session';
 export function startFailureNotices(): () => void {
   const tellSaving = lastingNotice('저장하지 못했어요');
   const tellVault = lastingNotice('볼트를 읽지 못했어요');
+  const tellShell = lastingNotice('Vesk와 연결이 끊겼어요');
   const follow = () => {
     // The status line has it, where there is one.
     const hasStatusLine = !isSecondaryWindow() && !isPhoneLayout();
@@ -18,8 +19,13 @@ export function startFailureNotices(): () => void {
     tellVault(phase === 'ready' ? error : null);
   };
   follow();
-  const stops = [saveState.subscribe(follow), vaultState.subscribe(follow), onPhoneLayout(follow)];
-  return () => stops.forEach((stop) => stop());
+  const stops = [
+    saveState.subscribe(follow),
+    vaultState.subscribe(follow),
+    onPhoneLayout(follow),
+    desktopShell()?.onTrouble?.(tellShell),
+  ];
+  return () => stops.forEach((stop) => stop?.());
 }
 
 /** Shows a reason under its headline until there is none any more, or another one. */

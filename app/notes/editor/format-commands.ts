@@ -11,10 +11,11 @@ import {
 import { keymap } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
+import { withBox } from '~/grammar/list-lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
-import { beginsWithDate } from './list-items';
-import { smallestChange } from './smallest-change';
+import { readItem, wordsStart } from './list-items';
+import { smallestChange } from '~/base/text-change';
 
 type RangeEdit = (range: SelectionRange) => { range: SelectionRange; changes: ChangeSpec };
 
@@ -121,12 +122,11 @@ const editLines =
   };
 
 const headingPrefix = /^#{1,6}[ \t]+/;
-const taskPrefix = /^[-*+][ \t]+\[[ xX/]\][ \t]?/;
 const quotePrefix = /^>[ \t]?/;
 
-/** The marker of a list item with the blanks behind it; empty for any other line. */
-const itemMarker = (line: string): string =>
-  beginsWithDate(line) ? '' : (/^(?:[-*+]|\d+[.)])[ \t]+/.exec(line)?.[0] ?? '');
+const isTask = (line: string): boolean => (readItem(line)?.status ?? null) !== null;
+/** The line without its marker and box, if it has any. */
+const plainWords = (line: string): string => line.slice(wordsStart(line));
 
 const without = (prefix: RegExp) => (line: string) => line.replace(prefix, '');
 
@@ -137,20 +137,17 @@ const cycleHeading = editLines(([first = '']) => {
 });
 
 const toggleList = editLines((lines) => {
-  const isList = lines.every((line) => itemMarker(line) !== '' && !taskPrefix.test(line));
-  if (isList) return (line) => line.slice(itemMarker(line).length);
-  return (line) => {
-    if (taskPrefix.test(line)) return line.replace(taskPrefix, '- ');
-    return itemMarker(line) === '' ? `- ${line}` : line;
-  };
+  if (lines.every((line) => readItem(line)?.status === null)) return plainWords;
+  return (line) => (readItem(line)?.status === null ? line : `- ${plainWords(line)}`);
 });
 
 const toggleTask = editLines((lines) => {
-  if (lines.every((line) => taskPrefix.test(line))) return without(taskPrefix);
+  if (lines.every(isTask)) return plainWords;
   return (line) => {
-    if (taskPrefix.test(line)) return line;
-    const marker = itemMarker(line);
-    return `${/^[-*+]/.test(marker) ? marker : '- '}[ ] ${line.slice(marker.length)}`;
+    if (isTask(line)) return line;
+    const item = readItem(line);
+    const isNumbered = item !== null && /^\d/.test(item.marker);
+    return item && !isNumbered ? withBox(line, item, 'todo') : `- [ ] ${plainWords(line)}`;
   };
 });
 

@@ -6,7 +6,7 @@ import { findScrollFrame } from '~/ui/scroll-parent';
 import type { DocView } from '~/vault/documents/documents';
 import type { VaultSession } from '~/vault/session';
 
-import { smallestChange } from './smallest-change';
+import { smallestChange } from '~/base/text-change';
 
 interface Place {
   readonly text: Text;

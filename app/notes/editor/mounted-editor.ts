@@ -13,9 +13,10 @@ import { currentLayout } from '~/workspace/tabs/tabs';
 import { scrollExtensions } from './extensions';
 import { jumpToLine, showLine } from './jump-to-line';
 import { placeLeft, rememberPlace } from './left-places';
-import { isOwnEdit, joinPanes, reloadBody } from './shared-typing';
+import { isOwnEdit, joinPanes, reloadBody, writtenText } from './shared-typing';
 
-const activeDelay = 250;
+/** So long after the last change nobody is writing, in ms. */
+const restAfter = 250;
 
 const access = (readOnly: boolean): Extension => [
   EditorState.readOnly.of(readOnly),
@@ -42,7 +43,7 @@ export interface EditorPlace {
   readonly group: () => string;
   /** Hears of the scroll's new properties and state when its file changed. */
   readonly onReplaced: (doc: DocView) => void;
-  /** Hears after every change whether it can be undone, and whether an undone one can be repeated. */
+  /** Hears whether the last change can be undone, and an undone one repeated, whenever that changes. */
   readonly onHistory: (canUndo: boolean, canRedo: boolean) => void;
 }
 
@@ -57,7 +58,13 @@ export function mountEditor(
   const accessSlot = new Compartment();
   const isFocusedPane = () => focusedGroup(currentLayout()).id === group();
 
-  const tellHistory = (state: EditorState) => onHistory(undoDepth(state) > 0, redoDepth(state) > 0);
+  let told: readonly [canUndo?: boolean, canRedo?: boolean] = [];
+  const tellHistory = (state: EditorState) => {
+    const now = [undoDepth(state) > 0, redoDepth(state) > 0] as const;
+    if (now[0] === told[0] && now[1] === told[1]) return;
+    told = now;
+    onHistory(...now);
+  };
   const { extensions: past = [], ...place } = placeLeft(doc);
   const view = new EditorView({
     parent,
@@ -71,16 +78,22 @@ export function mountEditor(
         'aria-label': scrollTitle(path),
         'aria-description': 'Tab은 들여쓰기예요. 편집기에서 나가려면 Esc를 누르고 Tab을 눌러요.',
       }),
-      EditorView.updateListener.of(({ docChanged, state, transactions }) => {
+      EditorView.updateListener.of(({ view, docChanged, state, transactions }) => {
         if (!docChanged) return;
         tellHistory(state);
-        if (isOwnEdit(transactions)) editDoc(path, state.doc.toString(), session);
+        if (isOwnEdit(transactions)) editDoc(path, writtenText(view), session);
+        // A cursor that begins to blink anew with each key takes more time than much else that a key does.
+        parent.toggleAttribute('data-writing', true);
         clearTimeout(timer);
-        timer = setTimeout(() => isFocusedPane() && tellActive(), activeDelay);
+        timer = setTimeout(rest, restAfter);
       }),
     ],
   });
   tellHistory(view.state);
+  const rest = () => {
+    parent.removeAttribute('data-writing');
+    if (isFocusedPane()) tellActive();
+  };
   const tellActive = () => activeDocStore.set({ path, body: view.state.doc.toString() });
 
   const onJump = ({ detail }: CustomEvent<LineJumpRequest>) => {
@@ -98,8 +111,8 @@ export function mountEditor(
     joinPanes(view, session, path),
     onDocReplaced(
       path,
-      (body, next) => {
-        reloadBody(view, body);
+      (body, next, isByUser) => {
+        reloadBody(view, body, isByUser);
         if (next.readOnly !== readOnly) {
           view.dispatch({ effects: accessSlot.reconfigure(access(next.readOnly)) });
         }
@@ -120,6 +133,7 @@ export function mountEditor(
     close() {
       cancelAnimationFrame(frame);
       clearTimeout(timer);
+      parent.removeAttribute('data-writing');
       window.removeEventListener('vk:scroll-to-line', onJump);
       for (const stop of stops) stop();
       view.destroy();

@@ -184,6 +184,25 @@ describe('a scroll', () => {
     expect(textOf(later)).toBe(`새 줄\n${text.replace('줄 200', '줄 200?!')}`);
   });
 
+  it('changed by another program loses nothing of it by undoing, but gets back what it took away', async () => {
+    const { vault, view } = await openAlone('하나\n둘\n셋');
+    writeAfter(view, '하나');
+    await userEvent.keyboard('!');
+    const change = async (text: string) => {
+      vault.outside('글.md', text);
+      tellExternalChange(['글.md']);
+      await expect.poll(() => textOf(view)).toBe(text);
+    };
+    await expect.poll(() => vault.text('글.md')).toBe('하나!\n둘\n셋');
+    await change('하나!\n둘과 반\n셋\n넷');
+    undo(view);
+    expect(textOf(view)).toBe('하나\n둘과 반\n셋\n넷');
+    await expect.poll(() => vault.text('글.md')).toBe('하나\n둘과 반\n셋\n넷');
+    await change('하나\n셋\n넷\n다섯');
+    undo(view);
+    expect(textOf(view)).toBe('하나\n둘과 반\n셋\n넷\n다섯');
+  });
+
   it('in two panes is one text with an undo history for each', async () => {
     const vault = await open({ '글.md': '가' }, '글.md');
     splitTab('글.md', focusedGroup(currentLayout()).id, 'right');
@@ -308,6 +327,23 @@ describe('Hangul', () => {
     await expect.poll(() => textOf(view)).toBe('- [x] 하나\n둘ㅎ');
     expect((await compose('하'))[0]).toBe(text);
     expect(textOf(view)).toBe('- [x] 하나\n둘하');
+  });
+
+  it('is composed on while another program changes the same line, whose form comes later', async () => {
+    const { vault, view } = await openAlone('하나\n둘\n셋');
+    writeAfter(view, '둘');
+    const [text] = await compose('ㅎ');
+    vault.outside('글.md', '하나\n둘이\n셋\n넷');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('하나\n둘ㅎ\n셋\n넷');
+    for (const syllable of ['하', '한']) expect((await compose(syllable))[0]).toBe(text);
+    expect(textOf(view)).toBe('하나\n둘한\n셋\n넷');
+    // What waits is not taken from the file by the keys that follow.
+    await expect.poll(() => vault.text('글.md')).toBe('하나\n둘이\n둘한\n셋\n넷');
+    await cdp().send('Input.insertText', { text: '한' });
+    await expect.poll(() => textOf(view)).toBe('하나\n둘이\n둘한\n셋\n넷');
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('하나\n둘이\n둘한!\n셋\n넷');
   });
 });
 

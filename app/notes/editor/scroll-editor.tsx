@@ -68,12 +68,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
         parent: parent.current,
         group: () => pane.current,
         onReplaced: setDoc,
-        onHistory: (canUndo: boolean, canRedo: boolean) =>
-          setHistory((before) =>
-            before.canUndo === canUndo && before.canRedo === canRedo
-              ? before
-              : { canUndo, canRedo },
-          ),
+        onHistory: (canUndo: boolean, canRedo: boolean) => setHistory({ canUndo, canRedo }),
       };
       mounted = mountEditor(opened, place);
       setDoc(opened);

@@ -1,9 +1,10 @@
-import { Annotation, type ChangeSpec, type Extension, Transaction } from '@codemirror/state';
+import { isolateHistory } from '@codemirror/commands';
+import { Annotation, ChangeSet, type Extension, type Text, Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
+import { mergeText } from '~/base/line-merge';
+import { textChanges, type TextChange } from '~/base/text-change';
 import type { VaultSession } from '~/vault/session';
-
-import { smallestChange } from './smallest-change';
 
 /** On a change that came from the file, through the scroll's shared text. */
 const externalReload = Annotation.define<boolean>();
@@ -18,6 +19,19 @@ const isCopy = (tr: Transaction): boolean =>
 export const isOwnEdit = (transactions: readonly Transaction[]): boolean =>
   transactions.some((tr) => tr.docChanged && !isCopy(tr));
 
+/**
+ * Texts that an editor can't show yet, since they touch what an input method composes there: it would write its
+ * syllable once more. `shown` is what the editor had when the text came.
+ */
+const heldBack = new WeakMap<EditorView, { readonly shown: string; readonly text: string }>();
+
+/** The scroll's text as the user writes it in this editor, with what is held back there. */
+export function writtenText(view: EditorView): Text | string {
+  const { doc } = view.state;
+  const held = heldBack.get(view);
+  return held ? (mergeText(held.shown, doc.toString(), held.text) ?? doc) : doc;
+}
+
 const openEditors = new WeakMap<VaultSession, Map<string, Set<EditorView>>>();
 
 function editorsOf(session: VaultSession, path: string): Set<EditorView> {
@@ -28,18 +42,11 @@ function editorsOf(session: VaultSession, path: string): Set<EditorView> {
   return editors;
 }
 
-function copyInto(view: EditorView, changes: ChangeSpec): void {
-  const annotations = [syncedEdit.of(true), Transaction.addToHistory.of(false)];
-  view.dispatch({ changes, annotations });
-}
-
 /** Lets an editor follow the other panes that show its scroll. Returns the way to leave them. */
 export function joinPanes(view: EditorView, session: VaultSession, path: string): () => void {
   const editors = editorsOf(session, path);
   const [first] = editors;
-  if (first && !first.state.doc.eq(view.state.doc)) {
-    copyInto(view, { from: 0, to: view.state.doc.length, insert: first.state.doc });
-  }
+  if (first) showWritten(view, first);
   editors.add(view);
   return () => {
     editors.delete(view);
@@ -47,21 +54,66 @@ export function joinPanes(view: EditorView, session: VaultSession, path: string)
   };
 }
 
-/** Repeats what the user does in one pane in all others that show the scroll. */
-export const paneSync = (session: VaultSession, path: string): Extension =>
+const copied = [syncedEdit.of(true), Transaction.addToHistory.of(false)];
+
+/** Gives an editor the text that is written in another one. */
+function showWritten(view: EditorView, from: EditorView): void {
+  const changes = textChanges(view.state.doc.toString(), writtenText(from).toString());
+  heldBack.delete(view);
+  if (changes.length > 0) view.dispatch({ changes, annotations: copied });
+}
+
+/**
+ * Repeats what the user does in one pane in all others that show the scroll, and shows what was held back once
+ * nothing is composed any more.
+ */
+export const paneSync = (session: VaultSession, path: string): Extension => [
   EditorView.updateListener.of(({ view, transactions }) => {
     for (const tr of transactions) {
       if (!tr.docChanged || isCopy(tr)) continue;
       for (const other of editorsOf(session, path)) {
-        if (other !== view) copyInto(other, tr.changes);
+        if (other === view) continue;
+        // Texts that differ have no places in common.
+        if (heldBack.has(view) || heldBack.has(other)) showWritten(other, view);
+        else other.dispatch({ changes: tr.changes, annotations: copied });
       }
     }
-  });
+  }),
+  EditorView.domEventObservers({
+    // The kit reads the last syllable from the page after this.
+    compositionend: (_event, view) => void setTimeout(() => showHeldBack(view)),
+  }),
+];
 
-/** Takes in a text that came from the file. Only what differs is replaced, so the cursor keeps its place. */
-export function reloadBody(view: EditorView, body: string): void {
-  const text = view.state.doc.toString();
-  if (text === body) return;
-  const changes = smallestChange(text, body);
-  view.dispatch({ changes, annotations: externalReload.of(true) });
+function showHeldBack(view: EditorView): void {
+  if (heldBack.has(view) && !view.composing) reloadBody(view, writtenText(view).toString());
+}
+
+/**
+ * Takes in a text that came from the file. Only what differs is replaced, so the cursor keeps its place. What the
+ * user asked for elsewhere can be undone here, too.
+ */
+export function reloadBody(view: EditorView, text: string, isByUser = false): void {
+  heldBack.delete(view);
+  const { doc, selection } = view.state;
+  const line = view.composing ? doc.lineAt(selection.main.head) : null;
+  const isComposed = ({ from, to }: TextChange) =>
+    line !== null && from <= line.to && to >= line.from;
+  const changes = textChanges(doc.toString(), text);
+  const shown = changes.filter((change) => !isComposed(change));
+  // What others only added is no step that the user could take back. What they took away is: there may be no
+  // other way to get it again.
+  const isStep = ({ from, to }: TextChange) => isByUser || from < to;
+  const added = ChangeSet.of(
+    shown.filter((change) => !isStep(change)),
+    doc.length,
+  );
+  const replaced = ChangeSet.of(shown.filter(isStep), doc.length).map(added);
+  const [reload, alone] = [externalReload.of(true), isolateHistory.of('full')];
+  const unnoted = Transaction.addToHistory.of(false);
+  if (!added.empty) view.dispatch({ changes: added, annotations: [reload, unnoted] });
+  if (!replaced.empty) view.dispatch({ changes: replaced, annotations: [reload, alone] });
+  if (shown.length < changes.length) {
+    heldBack.set(view, { shown: view.state.doc.toString(), text });
+  }
 }

@@ -10,9 +10,13 @@ import { isCompleting } from './completion-list';
 const wideCharacters = (text: Text): number =>
   text.toString().match(/[\uDC00-\uDFFF]/g)?.length ?? 0;
 
+/** Where the user is shows a moment after what they wrote: counting takes its time from no key, in ms. */
+const pause = 150;
+
 class StatusFeed {
   #wide: number;
   #left = false;
+  #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     readonly view: EditorView,
@@ -30,7 +34,8 @@ class StatusFeed {
     });
     const { docChanged, selectionSet, focusChanged, transactions } = update;
     const hasEffects = transactions.some(({ effects }) => effects.length > 0);
-    if (docChanged || selectionSet || focusChanged || hasEffects) this.publish();
+    if (docChanged) this.#timer ??= setTimeout(() => this.publish(), pause);
+    else if (selectionSet || focusChanged || hasEffects) this.publish();
   }
 
   destroy(): void {
@@ -44,6 +49,8 @@ class StatusFeed {
   }
 
   publish(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
     if (this.#left) return;
     const { doc, selection } = this.view.state;
     const line = doc.lineAt(selection.main.head);

@@ -1,13 +1,10 @@
-import { makeQueue } from '~/base/queue';
 import { createStore } from '~/base/store';
 import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
 import { conflictCopyPath } from '~/grammar/vault-paths';
 
 import type { Renames } from '../changes';
 import { currentSession, type VaultSession } from '../session';
-
-/** Why a scroll can't be written: it is not there, is a rich-text note of the old format, or no UTF-8. */
-export type ReadOnlyReason = 'missing' | 'rich-text' | 'not-utf8';
+import { DocBuffer, noFile, type FileContent, type ReadOnlyReason } from './doc-buffer';
 
 /** A scroll as an editor shows it. */
 export interface DocView {
@@ -25,54 +22,11 @@ export interface DocView {
   readonly missing: boolean;
 }
 
-/** What a file held when it was last read or written. */
-export interface FileContent {
-  /** Null when the file is gone or was never there: the next save writes it anew. */
-  readonly hash: string | null;
-  /** With line feeds: what later versions have in common, when they have to be merged. */
-  readonly text: string;
-  /** With the file's own line ends. */
-  readonly raw: string;
-  readonly bom: boolean;
-}
-
-export const noFile: FileContent = { hash: null, text: '', raw: '', bom: false };
-
 /**
- * One scroll that is open in a vault. `front` and `body` can change at any moment, since the user
- * types; everything that is known of the file changes only inside `inTurn`.
+ * Hears of each text that came from the file, with the new view of the scroll. `isByUser` tells that the user
+ * asked for it here, in another place than the scroll's editor.
  */
-export interface DocBuffer {
-  readonly session: VaultSession;
-  /** Follows the file when it moves. */
-  path: string;
-  /** Null until the file was read or a draft begun. */
-  file: FileContent | null;
-  front: string;
-  body: string;
-  reason: ReadOnlyReason | null;
-  /** The file does not hold `front` and `body` yet. */
-  dirty: boolean;
-  /** An editor or a tab holds the scroll: from `openDoc` until `closeDoc`. */
-  open: boolean;
-  /** How many jobs run or wait in `inTurn`. */
-  jobs: number;
-  readonly inOrder: <Result>(job: () => Promise<Result>) => Promise<Result>;
-  /** The file may hold something else than `file` says, since reading or writing it failed. */
-  stale: boolean;
-  /** Hashes of texts that were handed to the vault without an answer, and so may be in the file. */
-  readonly unanswered: Set<string>;
-  /** The file is being written. */
-  saving: boolean;
-  /** The next notice that the application changed the file is about that writing. */
-  expectsNotice: boolean;
-  /** Why the last save failed. */
-  error: string | null;
-  timer: ReturnType<typeof setTimeout> | undefined;
-}
-
-/** Hears of each text that came from the file, with the new view of the scroll. */
-export type ReplaceListener = (body: string, view: DocView) => void;
+export type ReplaceListener = (body: string, view: DocView, isByUser: boolean) => void;
 
 interface Registration {
   path: string;
@@ -124,7 +78,7 @@ export const buffersOf = (session: VaultSession | null): readonly DocBuffer[] =>
 export function countSaves(lastSaved = saveState.get().lastSaved): void {
   const buffers = buffersOf(currentSession());
   const next: SaveState = {
-    pending: buffers.filter((buffer) => buffer.dirty).length,
+    pending: buffers.filter((buffer) => buffer.isTypedIn || buffer.dirty).length,
     saving: buffers.some((buffer) => buffer.saving),
     error: buffers.find((buffer) => buffer.error !== null)?.error ?? null,
     lastSaved,
@@ -166,25 +120,7 @@ export function bufferFor(session: VaultSession, path: string): DocBuffer {
   let buffer = buffers.get(path);
   if (!buffer) {
     moved.delete(path);
-    const queue = makeQueue();
-    buffer = {
-      session,
-      path,
-      file: null,
-      front: '',
-      body: '',
-      reason: null,
-      dirty: false,
-      open: false,
-      jobs: 0,
-      inOrder: (job) => queue('', job),
-      stale: false,
-      unanswered: new Set(),
-      saving: false,
-      expectsNotice: false,
-      error: null,
-      timer: undefined,
-    };
+    buffer = new DocBuffer(session, path);
     buffers.set(path, buffer);
   }
   return buffer;
@@ -193,7 +129,7 @@ export function bufferFor(session: VaultSession, path: string): DocBuffer {
 /** Forgets a buffer that nobody shows, listens to or works on, and that holds nothing unsaved. */
 export function forgetIfDone(buffer: DocBuffer): void {
   const { buffers, registrations } = docsOf(buffer.session);
-  if (buffer.open || buffer.dirty || buffer.jobs > 0) return;
+  if (buffer.open || buffer.jobs > 0 || buffer.dirty) return;
   if ([...registrations].some(({ path }) => path === buffer.path)) return;
   if (buffers.get(buffer.path) === buffer) buffers.delete(buffer.path);
 }
@@ -228,7 +164,8 @@ export function onDocReplaced(
   registrations.add(registration);
   queueMicrotask(() => {
     const buffer = bufferAt(session, registration.path);
-    if (buffer?.file && registrations.has(registration)) listener(buffer.body, viewOf(buffer));
+    if (buffer?.file && registrations.has(registration))
+      listener(buffer.body, viewOf(buffer), false);
   });
   return () => {
     registrations.delete(registration);
@@ -241,22 +178,24 @@ export function onDocReplaced(
  * Takes in what the file holds now, and the text to show: the same, or one that has the user's newer
  * typing merged into it.
  */
-export function adopt(buffer: DocBuffer, file: FileContent, text: string, damaged: boolean): void {
-  const { front, body, readOnly } = parseFrontMatter(text);
-  const reason = damaged ? 'not-utf8' : readOnly ? 'rich-text' : null;
-  const changed = front !== buffer.front || body !== buffer.body || reason !== buffer.reason;
-  Object.assign(buffer, { file, front, body, reason, dirty: text !== file.text });
-  if (changed) tellReplaced(buffer);
+export function adopt(
+  buffer: DocBuffer,
+  file: FileContent,
+  text = file.text,
+  { isDamaged = false, isByUser = false } = {},
+): void {
+  buffer.file = file;
+  if (buffer.show(text, isDamaged)) tellReplaced(buffer, isByUser);
 }
 
-function tellReplaced(buffer: DocBuffer): void {
+function tellReplaced(buffer: DocBuffer, isByUser = false): void {
   const { buffers, registrations } = docsOf(buffer.session);
   // Another scroll may have moved to this path while a job was still at work for it.
   if (buffers.get(buffer.path) !== buffer || !buffer.file) return;
   const listening = [...registrations].filter(({ path }) => path === buffer.path);
   for (const { listener } of listening) {
     try {
-      listener(buffer.body, viewOf(buffer));
+      listener(buffer.body, viewOf(buffer), isByUser);
     } catch (error) {
       console.error('[vesk] 바뀐 글을 보여 주지 못했습니다', error);
     }
@@ -292,9 +231,11 @@ export function followRenames(session: VaultSession, renames: Renames): void {
   }
 }
 
-/** Text without a file gives way to a file that moved to its path: it will be one beside it. */
+/** Unsaved text gives way to a scroll that moved to its path: it will be a file beside it. */
 function giveOwnPath(buffer: DocBuffer): void {
   const { buffers } = docsOf(buffer.session);
+  buffer.file = noFile;
+  buffer.unanswered = [];
   buffer.path = conflictCopyPath(buffer.path, (copy) => buffers.has(copy));
   buffers.set(buffer.path, buffer);
 }

@@ -1,34 +1,32 @@
 import { appLog } from '~/base/app-log';
-import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { errorText, isFileChanged } from '~/base/error-text';
-import { mergeText } from '~/base/line-merge';
-import { joinFrontMatter } from '~/grammar/front-matter';
-import { conflictCopyPath } from '~/grammar/vault-paths';
+import { isUnanswered } from '~/base/no-answer';
+import { windowId } from '~/base/window-id';
 
-import { readVaultText, writeVaultText, type VaultText } from '../files/files';
-import { currentSession, vaultState } from '../session';
+import { writeVaultText } from '../files/files';
+import { currentSession } from '../session';
+import type { SentText } from './common-text';
+import { noFile, type DocBuffer, type FileContent } from './doc-buffer';
+import { buffersOf, countSaves, editedBuffer, forgetIfDone } from './document-buffers';
+import { reloadDoc } from './document-reading';
+import { withLineEndsOf, withMark } from './line-ends';
 import {
-  adopt,
-  buffersOf,
-  countSaves,
-  editedBuffer,
-  forgetIfDone,
-  noFile,
-  type DocBuffer,
-  type FileContent,
-} from './document-buffers';
-import { withLineEndsOf, withLineFeeds } from './line-ends';
+  dropRecord,
+  hasRecord,
+  keepInPage,
+  keepLongFile,
+  keepOnDevice,
+  renewRecord,
+} from './unsaved-records';
 
-const autosaveDelay = 1_000;
+/** Typing is saved after a pause; who makes none is saved all the same. In ms, as all that follows. */
+const pause = 1_000;
+const longestWait = 2_000;
+/** So long words are in memory alone, even if a save is merely slow. */
+const keepAfter = 2_500;
 const retryDelay = 5_000;
 const mostAttempts = 3;
 const mostRounds = 20;
-
-/** The scroll's whole text as it is now, front matter included. */
-export const textOf = ({ front, body }: DocBuffer): string => joinFrontMatter(front, body);
-
-/** The text as it is stored: with the mark that the file began with. */
-const withMark = (text: string, bom: boolean): string => (bom ? `\uFEFF${text}` : text);
 
 /**
  * Runs what reads or writes the buffer's file, one job after another, while typing goes on. So a job
@@ -43,23 +41,88 @@ export async function inTurn<Result>(
     return await buffer.inOrder(job);
   } finally {
     buffer.jobs--;
-    // What a job could not do is tried again: no text may depend on the next key press.
-    const isBehind = buffer.dirty || (buffer.stale && buffer.open);
-    if (isBehind && buffer.timer === undefined && buffer.session.isOpen) {
-      saveSoon(buffer, retryDelay);
+    const { dirty, session } = buffer;
+    if (!dirty) {
+      countFrom(buffer, null);
+      void dropRecord(buffer).catch(() => undefined);
     }
+    // What a job could not do is tried again: no text may depend on the next key press.
+    const isBehind = dirty || (buffer.stale && buffer.open);
+    if (isBehind && buffer.timer === undefined && session.isOpen) saveSoon(buffer, retryDelay);
     forgetIfDone(buffer);
     if (buffer.file) countSaves();
   }
 }
 
+/** The user typed in the buffer. */
+export function saveTyping(buffer: DocBuffer): void {
+  buffer.isGivenUp = false;
+  saveSoon(buffer);
+  if (buffer.since !== null) return;
+  countFrom(buffer, performance.now());
+  void keepLongFile(buffer).catch(() => undefined);
+}
+
 /** Saves the buffer after the pause that follows typing, or after the given one. */
-export function saveSoon(buffer: DocBuffer, delay = autosaveDelay): void {
+export function saveSoon(buffer: DocBuffer, delay = pause): void {
   clearTimeout(buffer.timer);
   buffer.timer = setTimeout(() => {
     buffer.timer = undefined;
-    if (buffer.session.isOpen) void saveBuffer(buffer);
+    if (buffer.session.isOpen) void saveOnce(buffer);
   }, delay);
+}
+
+/** Saves what was typed until now. What is typed meanwhile has its own time: a long scroll takes a while. */
+const saveOnce = (buffer: DocBuffer): Promise<void> =>
+  inTurn(buffer, () => writeTyping(buffer, false));
+
+/** Sets when the oldest words were typed that are in memory alone, and sees to it that they don't stay so. */
+function countFrom(buffer: DocBuffer, since: number | null): void {
+  buffer.since = since;
+  for (const timer of buffer.waits) clearTimeout(timer);
+  buffer.waits.clear();
+  if (since === null) return;
+  const passed = performance.now() - since;
+  const after = (wait: number, act: (buffer: DocBuffer) => Promise<unknown>) =>
+    buffer.waits.add(setTimeout(() => void act(buffer), wait - passed));
+  after(longestWait, saveOnce);
+  after(keepAfter, keepWords);
+}
+
+/** Notes on the device what isn't in the file yet. */
+async function keepWords(buffer: DocBuffer): Promise<void> {
+  countFrom(buffer, null);
+  if (!buffer.session.isOpen || buffer.isGivenUp || !buffer.dirty) return;
+  // Where the database takes nothing, the page's storage may.
+  await keepOnDevice(buffer).catch(() => keepInPage(buffer));
+}
+
+/** The page is hidden, and may end: then nothing that takes time is sure to happen. */
+export function keepLastWords(): void {
+  for (const buffer of buffersOf(currentSession())) {
+    const { dirty, isGivenUp } = buffer;
+    // An older record may still have words that were deleted since.
+    if (isGivenUp || !(dirty || hasRecord(buffer))) continue;
+    keepInPage(buffer);
+    // Who has to read first comes too late.
+    if (buffer.unanswered.length === 0) void saveBuffer(buffer);
+  }
+}
+
+/** The user leaves a vault although these words can't be saved: they don't come back. */
+export function giveUpUnsaved(session = currentSession()): void {
+  for (const buffer of buffersOf(session).filter(({ dirty }) => dirty)) {
+    buffer.isGivenUp = true;
+    void dropRecord(buffer).catch(() => undefined);
+  }
+}
+
+/** The vault stays open after all. */
+export function takeBackUnsaved(): void {
+  for (const buffer of buffersOf(currentSession()).filter(({ isGivenUp }) => isGivenUp)) {
+    buffer.isGivenUp = false;
+    void keepWords(buffer);
+  }
 }
 
 /**
@@ -91,27 +154,21 @@ export async function flushAll(session = currentSession()): Promise<void> {
   }
 }
 
-/** Takes in the file's current text. Only for jobs that run `inTurn`. */
-export async function reloadDoc(buffer: DocBuffer): Promise<void> {
-  buffer.stale = true;
-  const found = await readVaultText(buffer.path, buffer.session);
-  if (found && found.hash !== buffer.file?.hash) await takeIn(buffer, found);
-  // What was typed outlives the file: without a hash, the next save writes it anew.
-  if (!found && buffer.file) buffer.file = { ...buffer.file, hash: null };
-  buffer.stale = false;
-}
-
-/** Writes the buffer's text, merging with what others wrote since. Only for jobs that run `inTurn`. */
-export async function writeTyping(buffer: DocBuffer): Promise<void> {
+/**
+ * Writes the buffer's text, merging with what others wrote since, and what is typed meanwhile as well unless
+ * `goesOn` is false. Only for jobs that run `inTurn`.
+ */
+export async function writeTyping(buffer: DocBuffer, goesOn = true): Promise<void> {
   if (!buffer.session.isOpen) return;
   clearTimeout(buffer.timer);
   buffer.timer = undefined;
   try {
-    if (buffer.stale && buffer.file && !buffer.dirty) {
-      await reloadDoc(buffer).catch(() => undefined);
-    }
-    for (let attempt = 0; attempt < mostAttempts && buffer.dirty; attempt++) {
-      if (!(await writeOnce(buffer))) await reloadDoc(buffer);
+    for (let attempt = 0; attempt < mostAttempts; attempt++) {
+      // After a save without an answer, nobody knows what the file holds.
+      if (buffer.file && (buffer.stale || buffer.unanswered.length > 0)) await reloadDoc(buffer);
+      if (!buffer.dirty) break;
+      await sendText(buffer);
+      if (!goesOn && !buffer.stale) break;
     }
     buffer.error = null;
   } catch (error) {
@@ -122,116 +179,54 @@ export async function writeTyping(buffer: DocBuffer): Promise<void> {
   }
 }
 
-/** False when somebody else changed the file since it was read. */
-async function writeOnce(buffer: DocBuffer): Promise<boolean> {
-  const { hash, text: earlier, raw: earlierRaw, bom } = buffer.file ?? noFile;
-  const text = textOf(buffer);
-  if (hash !== null && text === earlier && !buffer.stale) {
-    buffer.dirty = false;
-    return true;
-  }
-  const raw = withLineEndsOf(earlierRaw, text);
-  await noteUnanswered(buffer, raw, bom);
+let lastSave = 0;
+
+/** Writes the text over the version that is known. When somebody else changed that, the buffer is stale. */
+async function sendText(buffer: DocBuffer): Promise<void> {
+  const { text, session } = buffer;
+  const { hash, bom, raw: earlier } = buffer.file ?? noFile;
+  const number = ++lastSave;
+  const sent: SentText = { number, run: session.vault.saveLog?.run() ?? null, text };
+  const sentAt = performance.now();
+  buffer.unanswered = [...buffer.unanswered, sent];
+  await renewRecord(buffer);
+  const raw = withLineEndsOf(earlier, text);
   try {
-    buffer.file = { hash: await writeFile(buffer, raw, { hash, bom }), text, raw, bom };
+    buffer.file = { hash: await writeFile(buffer, raw, { hash, bom }, number), text, raw, bom };
   } catch (error) {
-    if (isFileChanged(error)) return false;
+    if (!isUnanswered(error)) {
+      buffer.unanswered = buffer.unanswered.filter((other) => other !== sent);
+    }
+    if (isFileChanged(error)) return;
     throw error;
   }
-  buffer.unanswered.clear();
-  buffer.stale = false;
-  buffer.dirty = textOf(buffer) !== text;
+  buffer.unanswered = [];
+  // What was typed since then still waits.
+  if (buffer.since !== null) countFrom(buffer, Math.max(buffer.since, sentAt));
   countSaves(Date.now());
-  return true;
-}
-
-/** Notes a text that may be in the file, though no answer said so: then nobody else wrote there. */
-export async function noteUnanswered(buffer: DocBuffer, text: string, bom: boolean): Promise<void> {
-  buffer.unanswered.add(await sha256Hex(encodeUtf8(withMark(text, bom))));
 }
 
 /** Writes the whole file over the version that was read, and returns the new hash. */
-async function writeFile(
+export async function writeFile(
   buffer: DocBuffer,
-  text: string,
+  raw: string,
   { hash, bom }: Pick<FileContent, 'hash' | 'bom'>,
+  save?: number,
 ): Promise<string> {
   buffer.saving = true;
   buffer.expectsNotice = true;
+  // Until the answer, and if there is none.
+  buffer.stale = true;
   countSaves();
   try {
-    return await writeVaultText(buffer.path, withMark(text, bom), hash, buffer.session);
-  } catch (error) {
-    // Who knows whether it reached the file.
-    buffer.stale = true;
-    throw error;
+    const id = save === undefined ? undefined : { window: windowId(), number: save };
+    const text = withMark(raw, bom);
+    const written = await writeVaultText(buffer.path, text, hash, buffer.session, id);
+    buffer.stale = false;
+    return written;
   } finally {
     buffer.saving = false;
     buffer.expectsNotice = false;
     countSaves();
-  }
-}
-
-/**
- * Writes a text that was made from `found`, or from no file, and shows it beside what was typed
- * meanwhile. Only for jobs that run `inTurn`.
- */
-export async function writeOver(
-  buffer: DocBuffer,
-  found: VaultText | null,
-  text: string,
-): Promise<void> {
-  const { bom } = found ?? noFile;
-  const hash = await writeFile(buffer, text, found ?? noFile);
-  // The text is in the file. Should joining it with the typing fail now, the next save does it again.
-  if (buffer.file) await takeIn(buffer, { text, hash, bom, damaged: false }).catch(() => undefined);
-}
-
-/** Brings a text from the file into the buffer, beside what was typed and not saved yet. */
-async function takeIn(buffer: DocBuffer, found: VaultText): Promise<void> {
-  const { hash, bom, damaged } = found;
-  const file: FileContent = { hash, text: withLineFeeds(found.text), raw: found.text, bom };
-  if (!buffer.dirty) return adopt(buffer, file, file.text, damaged);
-
-  if (damaged) {
-    // Nothing may be written over it, so what was typed gets a file of its own.
-    await copyTyping(buffer);
-    return adopt(buffer, file, file.text, damaged);
-  }
-  // A save that seemed to fail may have reached the file: then nobody else wrote there.
-  const shared = buffer.unanswered.has(hash) ? file.text : (buffer.file?.text ?? '');
-  const merged = mergeText(shared, textOf(buffer), file.text);
-  if (merged !== null) return adopt(buffer, file, merged, false);
-
-  // Too much differs to be joined. The other text stays in a copy, and the next save takes its place.
-  await writeCopy(buffer, withMark(found.text, bom));
-  buffer.file = file;
-}
-
-/** Writes what was typed into a copy until the copy holds all of it. */
-async function copyTyping(buffer: DocBuffer): Promise<void> {
-  let text = textOf(buffer);
-  const copy = await writeCopy(buffer, text);
-  while (text !== textOf(buffer)) {
-    text = textOf(buffer);
-    copy.hash = await writeVaultText(copy.path, text, copy.hash, buffer.session);
-  }
-}
-
-async function writeCopy(
-  { path: original, session }: DocBuffer,
-  text: string,
-): Promise<{ path: string; hash: string }> {
-  const taken = new Set(vaultState.get().files);
-  for (;;) {
-    const path = conflictCopyPath(original, (copy) => taken.has(copy));
-    try {
-      const hash = await writeVaultText(path, text, null, session);
-      appLog('warn', '저장', `${original} — 두 글을 합치지 못해 하나를 따로 남겼다: ${path}`);
-      return { path, hash };
-    } catch (error) {
-      if (!isFileChanged(error)) throw error;
-      taken.add(path);
-    }
   }
 }

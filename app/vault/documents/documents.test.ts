@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
+import { noAnswer } from '~/base/no-answer';
+
 import {
   makeMemoryVault,
   type MemoryVault,
@@ -105,7 +107,7 @@ describe('saving', () => {
     const { write } = vault;
     vault.write = async (...args) => {
       await write(...args);
-      if (broken) throw new Error('연결이 끊겼습니다');
+      if (broken) throw noAnswer('연결이 끊겼습니다');
     };
     await openDoc(path);
     editDoc(path, '안녕');
@@ -160,7 +162,7 @@ describe('changes by others', () => {
     editDoc(path, lines.with(0, '1 내가').join('\n'));
     vault.outside(path, lines.with(8, '9 남이').join('\n'));
     const both = lines.with(0, '1 내가').with(8, '9 남이').join('\n');
-    await vi.waitFor(() => expect(shown).toHaveBeenCalledWith(both, expect.anything()));
+    await vi.waitFor(() => expect(shown).toHaveBeenCalledWith(both, expect.anything(), false));
     await saveDoc(path);
     expect(vault.text(path)).toBe(both);
   });
@@ -170,7 +172,10 @@ describe('changes by others', () => {
     await openDoc(path);
     editDoc(path, '처음\n다음');
     vault.outside(path, null);
-    expect(await saveDoc(path)).toBe(true);
+    const saved = saveDoc(path);
+    // It may be on its way to another name.
+    await vi.waitFor(() => expect(vi.advanceTimersByTime(1_000) && vault.text(path)).toBeDefined());
+    expect(await saved).toBe(true);
     expect(vault.text(path)).toBe('처음\n다음');
   });
 
@@ -182,7 +187,7 @@ describe('changes by others', () => {
     const shown = vi.fn();
     onDocReplaced(path, shown, session);
     await Promise.resolve();
-    expect(shown).toHaveBeenCalledWith('다음', expect.objectContaining({ readOnly: false }));
+    expect(shown).toHaveBeenCalledWith('다음', expect.objectContaining({ readOnly: false }), false);
   });
 
   test('a change whose answer was lost shows some seconds later', async () => {
@@ -387,7 +392,7 @@ describe('which file', () => {
         answer?.();
         const body = before === 'not open' ? '글' : '글과 더';
         expect(await opening).toMatchObject({ body });
-        expect(shown).toHaveBeenLastCalledWith(body, expect.anything());
+        expect(shown).toHaveBeenLastCalledWith(body, expect.anything(), false);
         editDoc(next, `${body}, 끝`);
         await flushAll();
         expect(vault.text(next)).toBe(`${body}, 끝`);

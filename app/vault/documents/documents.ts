@@ -1,9 +1,11 @@
 import { isFileChanged } from '~/base/error-text';
 import { onPageHide } from '~/base/page-life';
+import { startWindowLife } from '~/base/window-life';
 
-import { onAppChange, onExternalChange, onRename } from '../changes';
-import { readVaultText } from '../files/files';
+import { onAppChange, onExternalChange, onRename, onStaying } from '../changes';
+import { readVaultText, type VaultText } from '../files/files';
 import { currentSession, openSession, vaultState } from '../session';
+import { noFile, type DocBuffer, type TypedText } from './doc-buffer';
 import {
   bufferAt,
   bufferFor,
@@ -11,22 +13,20 @@ import {
   countSaves,
   editedBuffer,
   followRenames,
-  noFile,
   viewOf,
-  type DocBuffer,
   type DocView,
 } from './document-buffers';
+import { reloadDoc, takeIn } from './document-reading';
 import {
-  flushAll,
   inTurn,
-  reloadDoc,
+  keepLastWords,
   saveBuffer,
-  saveSoon,
-  writeOver,
+  saveTyping,
+  takeBackUnsaved,
+  writeFile,
   writeTyping,
 } from './document-saving';
-import { withLineFeeds } from './line-ends';
-import { startUnsavedTexts } from './unsaved-texts';
+import { startLeftWords } from './left-words';
 
 export {
   docsInMemory,
@@ -35,7 +35,7 @@ export {
   unsavedDocs,
   type DocView,
 } from './document-buffers';
-export { flushAll, saveDoc } from './document-saving';
+export { flushAll, giveUpUnsaved, saveDoc } from './document-saving';
 
 /*
  * An editor keeps the `session` of the view that `openDoc` gave it and hands it to every later call.
@@ -67,15 +67,15 @@ export async function openDoc(
   return viewOf(buffer);
 }
 
-/** Takes over what the user typed; it is saved a second after the last change. */
-export function editDoc(path: string, body: string, session = currentSession()): void {
+/**
+ * Takes over what the user typed; it is saved a second after the last change. The text is only read when
+ * somebody needs it, so it must not change any more.
+ */
+export function editDoc(path: string, body: TypedText, session = currentSession()): void {
   const buffer = editedBuffer(session, path);
   if (!buffer?.file || buffer.reason || !buffer.session.isOpen) return;
-  const text = withLineFeeds(body);
-  if (text === buffer.body) return;
-  buffer.body = text;
-  buffer.dirty = true;
-  saveSoon(buffer);
+  buffer.type(body);
+  saveTyping(buffer);
   countSaves();
 }
 
@@ -110,6 +110,20 @@ export async function replaceDoc(
     await writeTyping(buffer);
     await writeOver(buffer, await readVaultText(buffer.path, session), text);
   });
+}
+
+/**
+ * Writes a text that was made from `found`, or from no file, and shows it beside what was typed
+ * meanwhile.
+ */
+async function writeOver(buffer: DocBuffer, found: VaultText | null, text: string): Promise<void> {
+  const { bom } = found ?? noFile;
+  // The typing is compared with what the file holds before it is compared with what it will hold.
+  if (buffer.file && found) await takeIn(buffer, found);
+  const hash = await writeFile(buffer, text, found ?? noFile);
+  // The text is in the file. Should joining it with the typing fail now, the next save does it again.
+  const written = { text, hash, bom, damaged: false };
+  if (buffer.file) await takeIn(buffer, written, true).catch(() => undefined);
 }
 
 const mostAttempts = 5;
@@ -197,18 +211,31 @@ function readAppChange(paths: readonly string[]): void {
   if (byOthers.length > 0) readAgain(byOthers);
 }
 
+/** Nobody tells of changes in the folders of a plain browser. Who comes back to a window sees them then. */
+function readWhenFocused(): () => void {
+  if (typeof window === 'undefined') return () => undefined;
+  const look = () => {
+    if (!currentSession()?.vault.watch) readAgain(null);
+  };
+  window.addEventListener('focus', look);
+  return () => window.removeEventListener('focus', look);
+}
+
 /** Lets open scrolls follow their files, and saves them when the page may end. */
 export function startDocuments(): () => void {
   const stops = [
+    startWindowLife(),
     onRename((renames) => {
       const session = currentSession();
       if (session) followRenames(session, renames);
     }),
     onExternalChange(readAgain),
     onAppChange(readAppChange),
-    onPageHide(() => void flushAll()),
+    readWhenFocused(),
+    onPageHide(keepLastWords),
+    onStaying(takeBackUnsaved),
     vaultState.subscribe(() => countSaves()),
-    startUnsavedTexts(),
+    startLeftWords(),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -2,6 +2,9 @@
 export const withLineFeeds = (text: string): string =>
   text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
 
+/** The text as it is stored: with the mark that the file began with. */
+export const withMark = (text: string, bom: boolean): string => (bom ? `\uFEFF${text}` : text);
+
 /**
  * Gives a text the line ends of the file that it came from: the lines before and after what changed
  * keep their own, everything between takes the end that the file uses most.

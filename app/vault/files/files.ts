@@ -1,5 +1,6 @@
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 
+import type { SaveId } from '../back-ends/back-end';
 import { runBeforeChange, tellAppChange, tellSilentWrite } from '../changes';
 import { openSession } from '../session';
 import { changeFileList, checkRoom } from './file-list';
@@ -39,13 +40,15 @@ export async function readVaultText(
 
 /**
  * Writes a file as an edit of the user's and returns the new hash. `expected` is the hash last read,
- * or null when the file must not exist; otherwise it fails with FILE_CHANGED and writes nothing.
+ * or null when the file must not exist; otherwise it fails with FILE_CHANGED and writes nothing. `save` is
+ * how a shell notes it.
  */
 export async function writeVaultText(
   path: string,
   text: string,
   expected: string | null,
   session = openSession(),
+  save?: SaveId,
 ): Promise<string> {
   if (expected !== null && damagedContents.has(expected)) {
     throw new Error(
@@ -55,7 +58,7 @@ export async function writeVaultText(
   if (expected === null) checkRoom(path);
   const bytes = encodeUtf8(text);
   await runBeforeChange(session, [path]);
-  await session.vault.write(path, bytes, expected);
+  await session.vault.write(path, bytes, expected, save);
   if (session.isOpen) {
     noteFileTimes([[path, Date.now()]]);
     changeFileList(session, { add: [path] });

@@ -62,13 +62,18 @@ test('of changes that overlap, by others too, none is lost', async () => {
 });
 
 test.each(['[1, 2', '{"no": "list"}', new Uint8Array([0x22, 0xc7, 0xcf, 0x22])])(
-  'a file that can not be read is kept in the trash before another one takes its place',
+  'a file that can not be read is kept in the trash once, before another one takes its place',
   async (broken) => {
     const vault = openVault({ files: { [path]: broken, [`.trash/${path}`]: '' } });
     const original = await vault.read(path);
     await list.update(add('새것'));
     expect(JSON.parse(vault.text(path) ?? '')).toEqual(['새것']);
     expect(await vault.read('.trash/.vesk/data/words 2.json')).toEqual(original);
+
+    const paths = vault.paths();
+    await list.update(add('더'));
+    expect(JSON.parse(vault.text(path) ?? '')).toEqual(['새것', '더']);
+    expect(vault.paths()).toEqual(paths);
   },
 );
 

@@ -15,9 +15,10 @@ export interface JsonFile<Value> {
   readonly store: Store<Value>;
   /**
    * Changes the value at once and completes when it is written. `change` builds a new value, and
-   * runs again when the file turns out to hold another one.
+   * runs again when the file turns out to hold another one. With a session, which may have been left by now,
+   * it refuses instead of writing into the vault that came after.
    */
-  update(change: (value: Value) => Value): Promise<void>;
+  update(change: (value: Value) => Value, session?: VaultSession): Promise<void>;
   /** Shows what the file holds again, after a change that could not be written. */
   reload(): Promise<void>;
 }
@@ -124,11 +125,13 @@ export function vaultJsonStore<Value>(
   return {
     store,
     reload: () => followedFile.read(openSession()),
-    async update(change) {
+    async update(change, session = openSession()) {
+      // Only the open vault's value is shown, and so changed.
+      if (!session.isOpen) throw new Error('볼트가 열려 있지 않습니다');
       // One function for each call, so that the same change may be asked for twice.
       const own = (value: Value) => change(value);
       store.set(own);
-      const file = knownIn(openSession());
+      const file = knownIn(session);
       file.waiting = [...file.waiting, own];
       await file.inOrder(async () => {
         // The write of an earlier change takes along what came after it.

@@ -1,9 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
+import { noAnswer } from '~/base/no-answer';
 
 import type { Vault } from '../back-ends/back-end';
 import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
+import { withoutCase } from '../back-ends/without-case';
 import { onAppChange, onBeforeChange, onExternalChange, onRename } from '../changes';
 import { beginSession, endSession, vaultState } from '../session';
 import { relistVault, showFileList } from './file-list';
@@ -73,6 +75,21 @@ test('after a failure, what moved is told and what did not begin stays', async (
   await expect(moveFile('12.md', 'moved/10.md')).rejects.toThrow();
 });
 
+test('a move whose answer was lost is told when it was made', async () => {
+  const vault = await open(['a.md', 'b.md'], undefined, {
+    async moveFile(from, to) {
+      if (from === 'a.md') {
+        vault.outside(to, from);
+        vault.outside(from, null);
+      }
+      throw noAnswer('연결이 끊겼습니다');
+    },
+  });
+  await moveFile('a.md', 'c.md');
+  await expect(moveFile('b.md', 'd.md')).rejects.toThrow('연결이 끊겼습니다');
+  expect(listed()).toEqual(['b.md', 'c.md']);
+});
+
 test('the name that a file has between two spellings does not stay in the list', async () => {
   await open(['a.md'], (operation, path) => {
     if (operation === 'write' && path === 'A.md') void relistVault();
@@ -119,35 +136,6 @@ test('a file that somebody writes while it moves arrives with the new text', asy
   expect(vault.paths()).toEqual(['b.md']);
   expect(vault.text('b.md')).toBe('새 글');
 });
-
-/** As most disks of other systems do it: "Notes" and "notes" are one folder, which keeps its first name. */
-function withoutCase(vault: Vault): Vault {
-  const names = new Map<string, string>();
-  const real = async (path: string) => {
-    const known = (await vault.list()).find((other) => other.toLowerCase() === path.toLowerCase());
-    return known ?? path;
-  };
-  const folderName = (path: string) => {
-    const [folder = '', ...rest] = path.split('/');
-    if (rest.length === 0) return path;
-    const kept = names.get(folder.toLowerCase()) ?? folder;
-    names.set(folder.toLowerCase(), kept);
-    return [kept, ...rest].join('/');
-  };
-  return {
-    ...vault,
-    list: () => vault.list(),
-    read: async (path) => vault.read(await real(path)),
-    write: async (path, bytes, expected) =>
-      vault.write(await real(folderName(path)), bytes, expected),
-    remove: async (path, expected) => vault.remove(await real(path), expected),
-    async removeEmptyDir(folder) {
-      const below = `${folder.toLowerCase()}/`;
-      const isUsed = (await vault.list()).some((path) => path.toLowerCase().startsWith(below));
-      if (!isUsed) names.delete(folder.toLowerCase());
-    },
-  };
-}
 
 test('a name may change its case only, where case counts and where it does not', async () => {
   const stored = makeMemoryVault({ files: { 'readme.md': '글' } });

@@ -1,16 +1,23 @@
 import { sha256Hex } from '~/base/bytes';
 import { isFileChanged } from '~/base/error-text';
+import { textsOf } from '~/base/fields';
+import { isUnanswered } from '~/base/no-answer';
 import { runPool } from '~/base/pool';
+import { windowId } from '~/base/window-id';
 import { isListedPath } from '~/grammar/vault-files';
 import { freePath, pathsBelow, splitExtension } from '~/grammar/vault-paths';
 
 import type { Vault } from '../back-ends/back-end';
 import { runBeforeChange, tellAppChange, tellRenames, type Renames } from '../changes';
 import { openSession, vaultState, type VaultSession } from '../session';
+import { tellDone } from '../under-way';
 import { changeFileList, relistVault } from './file-list';
-import { moveFileTimes } from './file-times';
+import { moveFileTimes, statFiles } from './file-times';
+import { registerNotedStep, withNote } from './noted-steps';
 
 type Move = readonly [from: string, to: string];
+/** The places that a file has one after the other. */
+type Way = readonly string[];
 
 /** Moves a file to a path that nothing has yet. */
 export const moveFile = (from: string, to: string, session = openSession()): Promise<void> =>
@@ -21,7 +28,7 @@ export const moveFile = (from: string, to: string, session = openSession()): Pro
  * were done, and the call fails with the first failure.
  */
 export const moveFiles = (moves: readonly Move[], session = openSession()): Promise<void> =>
-  moveAndTell(session, moves);
+  noteWays(session.vault, moves, () => moveAndTell(session, moves));
 
 /** `tidyUp` runs before anybody hears: who waits for the move then follows it at the same moment. */
 async function moveAndTell(
@@ -36,8 +43,11 @@ async function moveAndTell(
   await runPool(moves, 8, async ([from, to]) => {
     if (failures.length > 0) return;
     try {
-      await moveStoredFile(session.vault, from, to);
+      // What moves with others is noted with them.
+      const move = moves.length > 1 && !isSameToSomeSystems(from, to) ? moveOnce : moveStoredFile;
+      await move(session.vault, from, to);
       done.set(from, to);
+      tellDone([from], session);
     } catch (error) {
       failures.push(error);
     }
@@ -82,26 +92,26 @@ async function moveFolderByFiles(
   to: string,
   moves: readonly Move[],
 ): Promise<void> {
-  if (!isSameToSomeSystems(from, to)) {
-    // What is left of an emptied folder doesn't make the move a failure.
-    const removeFolder = async () => session.vault.removeEmptyDir?.(from).catch(() => undefined);
-    return moveAndTell(session, moves, removeFolder);
-  }
+  const { vault } = session;
+  // What is left of an emptied folder doesn't make the move a failure.
+  const move = (folder: string, some: readonly Move[]) =>
+    moveAndTell(session, some, async () => vault.removeEmptyDir?.(folder).catch(() => undefined));
+  if (!isSameToSomeSystems(from, to)) return noteWays(vault, moves, () => move(from, moves));
   // The old folder has to go before the new one can come: both have the same place on the disk.
   const between = freePath(temporaryPath(from), (path) => filesBelow(path).length > 0);
-  const betweenOf = (path: string) => between + path.slice(from.length);
-  await moveFolderByFiles(
-    session,
-    from,
-    between,
-    moves.map(([path]) => [path, betweenOf(path)]),
+  const ways = moves.map(
+    ([path, target]) => [path, between + path.slice(from.length), target] as const,
   );
-  await moveFolderByFiles(
-    session,
-    between,
-    to,
-    moves.map(([path, target]) => [betweenOf(path), target]),
-  );
+  await noteWays(vault, ways, async () => {
+    await move(
+      from,
+      ways.map(([path, middle]) => [path, middle]),
+    );
+    await move(
+      between,
+      ways.map(([, middle, target]) => [middle, target]),
+    );
+  });
 }
 
 /** A move in one step broke off: some files may be at the new place already, the others follow singly. */
@@ -128,13 +138,87 @@ function applyRenames(session: VaultSession, renames: Renames): void {
 
 /** Moves one file in the vault's storage. Nobody hears of it, and a vault that is left finishes it. */
 export async function moveStoredFile(vault: Vault, from: string, to: string): Promise<void> {
-  if (!isSameToSomeSystems(from, to)) return copyAndRemove(vault, from, to);
+  if (vault.moveFile) return moveAtOnce(vault, from, to);
+  if (!isSameToSomeSystems(from, to)) {
+    return withNote('moves', [[from, to]], () => copyAndRemove(vault, from, to), vault);
+  }
   const between = await freePath(temporaryPath(from), async (path) => !!(await vault.read(path)));
-  await copyAndRemove(vault, from, between);
+  const moveTwice = async () => {
+    await copyAndRemove(vault, from, between);
+    try {
+      await copyAndRemove(vault, between, to);
+    } catch (error) {
+      await copyAndRemove(vault, between, from);
+      throw error;
+    }
+  };
+  await withNote('moves', [[from, between, to]], moveTwice, vault);
+}
+
+/** Lets the shell move the file. Where its answer is lost, the places tell what became of it. */
+async function moveAtOnce(vault: Vault, from: string, to: string): Promise<void> {
   try {
-    await copyAndRemove(vault, between, to);
+    await vault.moveFile?.(from, to);
   } catch (error) {
-    await copyAndRemove(vault, between, from);
+    if (!isUnanswered(error)) throw error;
+    await vault.saveLog?.written(windowId());
+    const [old, moved] = await Promise.all([vault.read(from), vault.read(to)]);
+    if (old || !moved) throw error;
+  }
+}
+
+const moveOnce = (vault: Vault, from: string, to: string): Promise<void> =>
+  vault.moveFile ? moveAtOnce(vault, from, to) : copyAndRemove(vault, from, to);
+
+/** Notes many moves as one: half of a folder would stay behind when the window ends amid them. */
+const noteWays = (vault: Vault, ways: readonly Way[], move: () => Promise<void>): Promise<void> =>
+  ways.length > 1 ? withNote('moves', ways, move, vault) : move();
+
+/** Lets moves be finished whose window ended amid them. */
+export const startMoves = (): (() => void) =>
+  registerNotedStep('moves', (note, session) =>
+    finishMoves(Array.isArray(note) ? note.map(textsOf) : [], session),
+  );
+
+/** Brings files on the last places of their ways. Where none of them has left the first one, all stay. */
+async function finishMoves(ways: readonly Way[], session: VaultSession): Promise<void> {
+  const { vault } = session;
+  // The list has the real names: where case doesn't count, a file answers to others, too.
+  const present = new Set(await vault.list());
+  // No list names what lies in the trash.
+  const unlisted = ways.flat().filter((path) => !isListedPath(path));
+  for (const path of (await statFiles(unlisted, session))?.keys() ?? []) present.add(path);
+  if (!ways.some(([, ...further]) => further.some((path) => present.has(path)))) return;
+
+  const renames = new Map<string, string>();
+  await runPool(ways, 8, async (way) => {
+    const [from = '', to = ''] = [way[0], way.at(-1)];
+    const places = way.filter((path) => present.has(path));
+    if (await finishMove(vault, places, to)) renames.set(from, to);
+  });
+  applyRenames(session, renames);
+}
+
+/** Leaves one file of those at these places, and moves it on. False when they have to stay. */
+async function finishMove(vault: Vault, places: Way, to: string): Promise<boolean> {
+  const last = places.at(-1);
+  if (last === undefined) return false;
+  if (places.length > 1) {
+    const hashOf = async (path: string) => {
+      const bytes = await vault.read(path);
+      return bytes && sha256Hex(bytes);
+    };
+    const hashes = await Promise.all(places.map(hashOf));
+    // Once somebody has written in one of them, they are two files.
+    if (hashes.some((hash) => hash !== hashes[0])) return false;
+    for (const path of places.slice(0, -1)) await vault.remove(path, hashes[0] ?? null);
+  }
+  if (last === to) return true;
+  try {
+    await moveOnce(vault, last, to);
+    return true;
+  } catch (error) {
+    if (isFileChanged(error)) return false;
     throw error;
   }
 }

@@ -11,12 +11,14 @@ import {
   pickVaultFolder,
   restoreLastVault,
 } from './choose-vault';
+import { closeVault } from './open-vault';
 import { forgetRecentVault } from './recent-vaults';
 import { isAccountVault } from './vault-identity';
 
 let storage: FileSystemDirectoryHandle;
 
 beforeEach(async () => {
+  sessionStorage.clear();
   storage = await navigator.storage.getDirectory();
   await localPut('recent-vaults', []);
   await localPut('directory', null);
@@ -58,6 +60,27 @@ test('the folder picked last opens again without a question', async () => {
   expect(state()).toMatchObject({ name: '하나', files: ['하나.md'] });
   await forgetRecentVault(first?.key ?? '');
   expect(vaultState.get().recent.map(({ name }) => name)).toEqual(['둘']);
+});
+
+test('a page that is loaded again shows the vault of its own window, or says that it can’t', async () => {
+  await pick('하나');
+  await pick('둘');
+  const [last, first] = vaultState.get().recent;
+  await openRecentVault(first?.key ?? '');
+  // Another window has opened the other one since.
+  await localPut('directory', await storage.getDirectoryHandle('둘'));
+  endSession();
+  await restoreLastVault();
+  expect(state()).toMatchObject({ phase: 'ready', name: '하나' });
+
+  await closeVault();
+  await restoreLastVault();
+  expect(state()).toMatchObject({ phase: 'none', error: null });
+  await openRecentVault(last?.key ?? '');
+  await localPut(last?.key ?? '', null);
+  endSession();
+  await restoreLastVault();
+  expect(state()).toMatchObject({ phase: 'none', error: '이 폴더를 다시 선택해 주세요.' });
 });
 
 test('closing the picker changes nothing', async () => {

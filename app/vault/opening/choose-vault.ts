@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { vaultBridge } from '~/base/desktop-door';
 import { errorText } from '~/base/error-text';
+import { phoneShell } from '~/base/phone-door';
 
 import { makeAccountVault } from '../back-ends/account-vault';
 import type { Vault } from '../back-ends/back-end';
@@ -15,22 +16,46 @@ import { makeFolderVault } from '../back-ends/folder-vault';
 import { folderOfKey, lastFolder } from '../back-ends/recent-folders';
 import { currentSession, vaultState } from '../session';
 import { openVault } from './open-vault';
+import { ownVault } from './own-vault';
 import { loadRecentVaults } from './recent-vaults';
 import { identifyVault } from './vault-identity';
 
 /** Whether the user can choose a folder here: through a shell, or with the browser's own picker. */
 export const canPickFolder = (): boolean => vaultBridge() !== undefined || hasFolderPicker();
 
-/** Opens the vault of the last visit without asking. The functions here never fail: `vaultState` tells. */
-export const restoreLastVault = (): Promise<void> =>
+/**
+ * Opens the vault that this window showed before, in a new window that of the last visit; without asking. The
+ * functions here never fail: `vaultState` tells.
+ */
+export const restoreLastVault = (): Promise<void> => {
+  const own = ownVault();
+  // A phone has a single window, and may have to ask for its folders again.
+  if (own === null || phoneShell()) return openLastVault();
+  return openChosen(async () => {
+    if (own === '') return null;
+    if (vaultBridge()) return fromShell('openRecent', { key: own });
+    return accessible(await knownFolder(own));
+  });
+};
+
+/** Opens the vault that was opened last, in whatever window. */
+export const openLastVault = (): Promise<void> =>
   openChosen(async () => {
     if (vaultBridge()) return fromShell('restore');
     const folder = await lastFolder();
-    if (folder && !(await isAccessible(folder))) {
-      throw new Error('PERMISSION: 보관함 폴더에 다시 접근하도록 허용해 주세요.');
-    }
-    return folder && makeFolderVault(folder);
+    return folder && accessible(folder);
   });
+
+async function accessible(folder: FileSystemDirectoryHandle): Promise<Vault> {
+  if (await isAccessible(folder)) return makeFolderVault(folder);
+  throw new Error('PERMISSION: 보관함 폴더에 다시 접근하도록 허용해 주세요.');
+}
+
+async function knownFolder(key: string): Promise<FileSystemDirectoryHandle> {
+  const folder = await folderOfKey(key);
+  if (!folder) throw new Error('이 폴더를 다시 선택해 주세요.');
+  return folder;
+}
 
 /** Lets the user pick a folder and opens it. Closing the picker changes nothing. */
 export const pickVaultFolder = (): Promise<void> =>
@@ -42,8 +67,7 @@ export const pickVaultFolder = (): Promise<void> =>
 export const openRecentVault = (key: string): Promise<void> =>
   openChosen(async () => {
     if (vaultBridge()) return fromShell('openRecent', { key });
-    const folder = await folderOfKey(key);
-    if (!folder) throw new Error('이 폴더를 다시 선택해 주세요.');
+    const folder = await knownFolder(key);
     if (!(await askForAccess(folder))) throw new Error('폴더 읽기·쓰기 권한이 필요합니다.');
     return makeFolderVault(folder);
   });

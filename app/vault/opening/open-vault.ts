@@ -22,6 +22,7 @@ import {
 import { finishWriting } from './finish-writing';
 import { renameLegacyFolders } from './legacy-folders';
 import { followOutsideChanges } from './outside-changes';
+import { setOwnVault } from './own-vault';
 import { askPersistentStorage } from './persistent-storage';
 import { runPreOpenRepairs } from './pre-open-repairs';
 import { loadRecentVaults } from './recent-vaults';
@@ -44,6 +45,7 @@ let stopFollowing: () => void = nothing;
 export async function openVault(vault: Vault): Promise<void> {
   const session = await leaveFor(() => beginSession(vault));
   if (!session) return;
+  setOwnVault(vault.key);
   await endsInTime(vault.remember(), patience);
   if (!session.isOpen) return;
   void askPersistentStorage();
@@ -68,6 +70,7 @@ export async function closeVault(): Promise<void> {
   if (!currentSession()) return;
   await leaveFor(() => {
     endSession();
+    setOwnVault('');
     appLog('info', '볼트', '닫았다 — 다른 볼트를 고른다');
   });
   await loadRecentVaults();

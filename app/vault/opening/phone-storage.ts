@@ -4,7 +4,7 @@ import { phoneShell } from '~/base/phone-door';
 
 import { makeBridgeVault } from '../back-ends/bridge-vault';
 import { currentSession, vaultState } from '../session';
-import { openChosen, restoreLastVault } from './choose-vault';
+import { openChosen, openLastVault } from './choose-vault';
 import { finishWriting } from './finish-writing';
 import { isAccountVault } from './vault-identity';
 
@@ -39,7 +39,7 @@ export async function grantPhoneStorage(): Promise<boolean> {
   if (!currentSession() || (path === null && isAccountVault()) || error !== null) {
     await finishWriting();
     appLog('info', '볼트', '모든 파일 접근을 켰다 — 휴대폰 폴더로 옮겨 다시 연다');
-    await restoreLastVault();
+    await openLastVault();
   }
   return true;
 }

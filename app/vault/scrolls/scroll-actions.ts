@@ -16,6 +16,7 @@ import { isListed } from '../files/file-list';
 import { filesBelow, moveFile, moveFiles, moveVaultFolder } from '../files/moves';
 import { trashFile, trashFolder } from '../files/trash';
 import { openSession, vaultState, type VaultSession } from '../session';
+import { showUnderWay } from '../under-way';
 import { changeEmptyFolders, listEmptyFolders } from './empty-folders';
 import { moveInOrder } from './scroll-order';
 
@@ -39,10 +40,20 @@ function isTaken(path: string, own?: string): boolean {
 
 const queue = makeQueue();
 
-/** Runs one move after another, so that each finds the files where the one before left them. */
-async function inOrder<Result>(move: (session: VaultSession) => Promise<Result>): Promise<Result> {
+/**
+ * Moves what is at a path, one after another, so that each move finds the files where the one before left
+ * them. It shows as under way, also while it waits.
+ */
+async function inOrder<Result>(
+  path: string,
+  move: (session: VaultSession) => Promise<Result>,
+): Promise<Result> {
   const session = openSession();
-  return queue(session.key, () => move(session));
+  // What scrolls hold is kept before they go; then files move singly, unless their folder can.
+  const singly = session.vault.moveDir ? 0 : filesBelow(path).length;
+  return showUnderWay(path, scrollCount(path) + singly, session, () =>
+    queue(session.key, () => move(session)),
+  );
 }
 
 function checkName(name: string): void {
@@ -99,7 +110,7 @@ export async function moveScrollInto(path: string, folder: string): Promise<stri
 /** Moves a scroll to a path and returns it. When something stands there, it fails with `taken`. */
 export async function moveScroll(path: string, next: string, taken: string): Promise<string> {
   if (next === path) return path;
-  return inOrder(async (session) => {
+  return inOrder(path, async (session) => {
     if (isTaken(next, path)) throw new Error(taken);
     await moveDocs([path], () => moveFile(path, next, session), session);
     if (session.isOpen) moveInOrder(path, next);
@@ -112,7 +123,7 @@ export async function renameFolder(path: string, name: string): Promise<string> 
   checkName(name);
   const next = joinPath(folderOf(path), name);
   if (next === path) return path;
-  return inOrder(async (session) => {
+  return inOrder(path, async (session) => {
     if (isTaken(next, path)) throw new Error('같은 이름이 이미 있어요');
     await moveFolder(session, path, next);
     return next;
@@ -126,7 +137,7 @@ export async function moveFolderInto(folder: string, target: string): Promise<st
   }
   const next = joinPath(target, fileNameOf(folder));
   if (next === folder) return folder;
-  return inOrder(async (session) => {
+  return inOrder(folder, async (session) => {
     const files = new Set(vaultState.get().files);
     if (files.has(next)) throw new Error('그 폴더에 같은 이름의 파일이 있어요');
     const clash = filesBelow(folder)
@@ -174,11 +185,11 @@ async function moveFolder(session: VaultSession, from: string, to: string): Prom
 
 /** Puts a scroll into the vault's trash. */
 export const trashScroll = (path: string): Promise<void> =>
-  inOrder((session) => moveDocs([path], () => trashFile(path, session), session));
+  inOrder(path, (session) => moveDocs([path], () => trashFile(path, session), session));
 
 /** Puts a folder with all that it holds into the vault's trash. */
 export const deleteFolder = (folder: string): Promise<void> =>
-  inOrder(async (session) => {
+  inOrder(folder, async (session) => {
     const docs = docsBelow(folder);
     if (docs.length > 0) await moveDocs(docs, () => trashFolder(folder, session), session);
     changeEmptyFolders(session, (folders) => folders.filter((path) => !isWithin(path, folder)));

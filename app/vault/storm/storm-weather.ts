@@ -23,7 +23,7 @@ export function makeLuck(seed: number): Luck {
 
 /** Makes timers wait for `pass`, and hashes take the same course each time. Returns the way back. */
 export function stopTime(): () => void {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
   // No spy: it would keep all that it was given.
   crypto.subtle.digest = async (_name, data) => {
     const bytes = ArrayBuffer.isView(data)
@@ -43,6 +43,10 @@ export function openBrowser(): () => void {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   vi.stubGlobal('localStorage', {
+    get length() {
+      return stored.size;
+    },
+    key: (index: number) => [...stored.keys()][index] ?? null,
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, text: string) => void stored.set(key, text),
     removeItem: (key: string) => void stored.delete(key),

@@ -7,7 +7,8 @@ import { closeVault, openVault } from '../opening/open-vault';
 import { currentSession, endSession, vaultState, type VaultSession } from '../session';
 import { startVersions } from '../versions/start-versions';
 import { versionsStore } from '../versions/version-log';
-import { startDocuments, unsavedDocs } from '../documents/documents';
+import { giveUpUnsaved, startDocuments, unsavedDocs } from '../documents/documents';
+import { storedRecords } from '../documents/unsaved-records';
 import { StormScreen } from './storm-screen';
 import { pass, vaultInWeather, wait, type Weather } from './storm-weather';
 import type { Letter } from './storm-words';
@@ -51,6 +52,7 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
     const unsaved = unsavedDocs(left);
     if (unsaved.length > 0) {
       letGo = luck.chance(0.5);
+      if (letGo) giveUpUnsaved(left);
       note(`${unsaved.join()} not saved: ${letGo ? 'let go' : 'stay'}`);
     }
     // Others who are asked take their time, while the person types on.
@@ -133,8 +135,8 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   await pass(20_000);
   const open = storages[letterOf(currentSession())];
   const faults = [
-    ...words.faults('a', allText(storages.a) + leftInBrowser(storages.a)),
-    ...words.faults('b', allText(storages.b) + leftInBrowser(storages.b)),
+    ...words.faults('a', allText(storages.a) + (await leftInBrowser(storages.a))),
+    ...words.faults('b', allText(storages.b) + (await leftInBrowser(storages.b))),
     ...unsavedDocs().map((path) => `${path} is not saved`),
   ];
   for (const { path, text } of screen.editors) {
@@ -156,8 +158,10 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
 }
 
 /** What the last page could not save waits for the next one that opens the vault. */
-const leftInBrowser = ({ key }: MemoryVault): string =>
-  localStorage.getItem(`vesk:unsaved:${key}`)?.replaceAll(/"hash":"\w+"/g, '') ?? '';
+async function leftInBrowser(storage: MemoryVault): Promise<string> {
+  const records = await storedRecords(storage);
+  return [...records.values()].map(({ text }) => text).join('\n');
+}
 
 /** Versions whose text was not kept. */
 const lostVersions = (storage: MemoryVault): string[] => {

@@ -1,13 +1,12 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
-import { runPool } from '~/base/pool';
 import { isIndexable } from '~/grammar/scroll-names';
 
 import type { Renames } from '../changes';
-import { readVaultBytes } from '../files/files';
 import { indexedHash } from '../note-index/note-index';
 import type { VaultSession } from '../session';
-import { storeBlob } from './blobs';
+import { tellDone } from '../under-way';
+import { keepContents } from './blobs';
 import { keepMovedTexts } from './moved-scrolls';
 import { showVersions, versionsStore, workingFile } from './version-log';
 
@@ -46,16 +45,15 @@ async function recordFirstChanges(
 ): Promise<void> {
   const created = new Set(renames?.values());
   const found = new Map<string, string>();
-  const keep = async (path: string) => {
-    try {
-      const hash = created.has(path) ? '' : await keepContent(path, renames?.get(path), session);
-      found.set(path, hash);
-    } catch (error) {
-      fail(error);
-    }
-  };
   const record = async (paths: readonly string[]) => {
-    await runPool(paths, 8, keep);
+    for (const path of paths) {
+      const hash = created.has(path) ? '' : knownHash(path, renames?.get(path));
+      if (hash !== undefined) found.set(path, hash);
+    }
+    const unread = paths.filter((path) => !found.has(path));
+    const kept = await keepContents(unread, session, (some) => tellDone(some, session));
+    for (const [path, hash] of kept.hashes) found.set(path, hash);
+    kept.failures.forEach(fail);
     return workingFile.change(session, (latest) => {
       const isNew = [...found.keys()].some((path) => !latest.has(path));
       // Where another window was first, it saw the older content.
@@ -71,16 +69,9 @@ async function recordFirstChanges(
   if (found.size > 0 || wasAhead) showVersions(session, { error: null });
 }
 
-/** The hash of what a scroll holds, '' when there is none. Its content will be there for good. */
-async function keepContent(
-  path: string,
-  target: string | undefined,
-  session: VaultSession,
-): Promise<string> {
-  // A folder moves at once, however much it holds. What goes to the trash is read first: nobody
-  // looks for it there.
-  const known = target !== undefined && isIndexable(target) ? indexedHash(path) : undefined;
-  if (known !== undefined) return known;
-  const bytes = await readVaultBytes(path, session);
-  return bytes ? storeBlob(bytes, session) : '';
-}
+/**
+ * The hash of a scroll that moves with its folder. That is done at once, however much it holds, and the
+ * content is kept afterwards; but before it goes to the trash, where nobody looks for it.
+ */
+const knownHash = (path: string, target: string | undefined): string | undefined =>
+  target !== undefined && isIndexable(target) ? indexedHash(path) : undefined;

@@ -1,13 +1,10 @@
 import { appLog } from '~/base/app-log';
-import { sha256Hex } from '~/base/bytes';
 import { errorText } from '~/base/error-text';
 import { shortId } from '~/base/ids';
-import { runPool } from '~/base/pool';
 
 import { flushAll } from '../documents/document-saving';
-import { readVaultBytes } from '../files/files';
 import { openSession, type VaultSession } from '../session';
-import { storeBlob } from './blobs';
+import { hashContents, keepContents } from './blobs';
 import {
   formerPath,
   logFile,
@@ -36,7 +33,7 @@ export async function commitVersion(
   session = openSession(),
 ): Promise<VersionEntry | null> {
   if (versionsStore.get().busy) return null;
-  showVersions(session, { busy: true, error: null });
+  showVersions(session, { busy: true, recorded: 0, error: null });
   const recording = record(message.trim(), session);
   recordings.set(session, recording);
   try {
@@ -61,11 +58,15 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
   await finishCommit(session);
   const working = await workingFile.read(session);
   const renamed = await renamedFile.read(session);
-  const examined = new Map<string, readonly [before: string, after: string]>();
-  await runPool([...working], 8, async ([path, before]) => {
-    const bytes = await readVaultBytes(path, session);
-    examined.set(path, [before, bytes ? await storeBlob(bytes, session) : '']);
+  let count = 0;
+  const { hashes, failures } = await keepContents([...working.keys()], session, (kept) => {
+    count += kept.length;
+    showVersions(session, { recorded: count / working.size });
   });
+  if (failures.length > 0) throw failures[0];
+  const examined = new Map(
+    [...working].map(([path, before]) => [path, [before, hashes.get(path) ?? ''] as const]),
+  );
   const changes = new Map([...examined].filter(([, [before, after]]) => before !== after));
   if (changes.size === 0) return null;
 
@@ -90,16 +91,13 @@ export async function finishCommit(session: VaultSession): Promise<void> {
 
 /** Forgets what led to a version. What was changed again meanwhile counts from that version on. */
 async function beginAnew({ changes, renamed }: Recorded, session: VaultSession): Promise<void> {
-  const changedAgain = new Set<string>();
-  await runPool([...changes], 8, async ([path, [, after]]) => {
-    const bytes = await readVaultBytes(path, session);
-    if ((bytes ? await sha256Hex(bytes) : '') !== after) changedAgain.add(path);
-  });
+  const { hashes, failures } = await hashContents([...changes.keys()], session);
+  if (failures.length > 0) throw failures[0];
   await workingFile.change(session, (working) => {
     const next = new Map(working);
     for (const [path, [before, after]] of changes) {
       if (working.get(path) !== before) continue;
-      if (changedAgain.has(path)) next.set(path, after);
+      if (hashes.get(path) !== after) next.set(path, after);
       else next.delete(path);
     }
     return next;

@@ -1,11 +1,10 @@
-import { runPool } from '~/base/pool';
 import { isIndexable } from '~/grammar/scroll-names';
 
 import type { Renames } from '../changes';
-import { readVaultBytes } from '../files/files';
 import { indexedHash } from '../note-index/note-index';
 import type { VaultSession } from '../session';
-import { storeBlob } from './blobs';
+import { tellDone } from '../under-way';
+import { keepContents } from './blobs';
 import { formerPath, renamedFile, versionsStore } from './version-log';
 
 /** The moves that are being written down. */
@@ -44,8 +43,6 @@ export async function keepMovedTexts(
     const hash = working.get(formerPath(path) ?? '');
     return hash !== undefined && (indexedHash(path) ?? hash) === hash;
   });
-  await runPool(moved, 4, async (path) => {
-    const bytes = await readVaultBytes(path, session);
-    if (bytes) await storeBlob(bytes, session);
-  });
+  const { failures } = await keepContents(moved, session, (kept) => tellDone(kept, session));
+  if (failures.length > 0) throw failures[0];
 }

@@ -33,6 +33,8 @@ export interface Versions {
   readonly renamed: ReadonlyMap<string, string>;
   /** A version is being recorded. */
   readonly busy: boolean;
+  /** How many of its scrolls have been kept meanwhile: from 0 to 1. */
+  readonly recorded: number;
   /** Why something could not be kept last. */
   readonly error: string | null;
 }
@@ -43,6 +45,7 @@ const nothing: Versions = {
   working: new Map(),
   renamed: new Map(),
   busy: false,
+  recorded: 0,
   error: null,
 };
 

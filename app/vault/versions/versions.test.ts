@@ -1,6 +1,9 @@
 import 'fake-indexeddb/auto';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 
+import { sha256Hex } from '~/base/bytes';
+import { contentName } from '~/base/content-name';
+
 import {
   makeMemoryVault,
   type MemoryVault,
@@ -90,6 +93,21 @@ const withFolderMoves = (vault: MemoryVault): MemoryVault => ({
       vault.outside(path, null);
     }
   },
+});
+
+/** The vault of a shell that keeps the contents of many files at once, but fails for some. */
+const withKeptContents = (vault: MemoryVault, failing: string): MemoryVault => ({
+  ...vault,
+  keepContents: (paths, folder) =>
+    Promise.all(
+      paths.map(async (path) => {
+        const bytes = await vault.read(path);
+        if (!bytes || path === failing) return bytes && null;
+        const hash = await sha256Hex(bytes);
+        vault.outside(`${folder}/${contentName(hash)}`, bytes);
+        return hash;
+      }),
+    ),
 });
 
 // Each window loads all modules anew.
@@ -214,6 +232,29 @@ describe('the history', { timeout: 30_000 }, () => {
     await window.deleteFolder('B');
     for (const change of await window.workingChanges()) await window.discardChange(change);
     expect(vault.text('A/a.md')).toBe('하나');
+  });
+
+  test('the shell keeps what many scrolls held, and the page what the shell could not', async () => {
+    const paths = Array.from({ length: 250 }, (_, index) => `A/${index}.md`);
+    const written: string[] = [];
+    const files = Object.fromEntries(paths.map((path) => [path, path]));
+    const vault = makeVault(files, async (operation, path) => {
+      if (operation === 'write' && path.includes('/blobs/')) written.push(path);
+    });
+    const window = await openWindow(withKeptContents(withFolderMoves(vault), 'A/7.md'));
+    await window.deleteFolder('A');
+    expect(written).toHaveLength(1);
+    const changes = await window.workingChanges();
+    expect(changes).toHaveLength(paths.length);
+    const texts = changes.map(({ from }) => window.readVersionText(from));
+    expect(await Promise.all(texts)).toEqual(changes.map(({ path }) => path));
+
+    const shown: number[] = [];
+    stops.push(window.versions.subscribe(() => shown.push(window.versions.get().recorded)));
+    await window.commitVersion('지움');
+    expect(shown).toEqual(shown.toSorted((one, other) => one - other));
+    expect(new Set(shown).size).toBe(4);
+    expect(await window.list()).toEqual([]);
   });
 
   test('two windows write one history', async () => {

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import { mulberry32 } from './seeded-draws';
+import { changedText, smallestChange, textChanges } from './text-change';
+
+test('pieces that lie apart are changes of their own', () => {
+  expect(textChanges('하나\n둘\n셋\n넷', '하나 반\n둘\n넷\n다섯')).toEqual([
+    { from: 2, to: 2, insert: ' 반' },
+    { from: 5, to: 7, insert: '' },
+    { from: 8, to: 8, insert: '\n다섯' },
+  ]);
+});
+
+test('any text becomes any other one', () => {
+  const next = mulberry32(1);
+  const draw = () =>
+    Array.from({ length: Math.floor(next() * 7) }, () => 'ab\n'[Math.floor(next() * 3)]).join('');
+  for (let round = 0; round < 5_000; round++) {
+    const [before, after] = [draw(), draw()];
+    expect(changedText(before, smallestChange(before, after))).toBe(after);
+    const changes = textChanges(before, after).toReversed();
+    expect(changes.reduce(changedText, before), JSON.stringify([before, after])).toBe(after);
+  }
+});

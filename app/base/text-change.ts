@@ -1,0 +1,59 @@
+import { diffLines } from './line-diff';
+
+/** One piece of a text that is replaced by another. */
+export interface TextChange {
+  readonly from: number;
+  readonly to: number;
+  readonly insert: string;
+}
+
+/** The one piece in which two texts differ, as a change of the first. A cursor beside it keeps its place. */
+export function smallestChange(before: string, after: string): TextChange {
+  const shorter = Math.min(before.length, after.length);
+  let from = 0;
+  while (from < shorter && before.charCodeAt(from) === after.charCodeAt(from)) from++;
+  let to = before.length;
+  let end = after.length;
+  while (to > from && end > from && before.charCodeAt(to - 1) === after.charCodeAt(end - 1)) {
+    to--;
+    end--;
+  }
+  return { from, to, insert: after.slice(from, end) };
+}
+
+export const changedText = (text: string, { from, to, insert }: TextChange): string =>
+  text.slice(0, from) + insert + text.slice(to);
+
+/** Each piece in which two texts differ, line by line and in order, as changes of the first. */
+export function textChanges(before: string, after: string): TextChange[] {
+  const { from: start, to: end, insert } = smallestChange(before, after);
+  const changes: TextChange[] = [];
+  let from = start;
+  let removed = '';
+  let added = '';
+  const close = () => {
+    const next = from + removed.length;
+    if (next > end) {
+      // The last line has no line end behind it. What changes there takes the one before it.
+      const before = from === start ? '' : '\n';
+      from -= before.length;
+      removed = (before + removed).slice(0, -1);
+      added = (before + added).slice(0, -1);
+    }
+    const piece = smallestChange(removed, added);
+    if (removed !== added) {
+      changes.push({ ...piece, from: from + piece.from, to: from + piece.to });
+    }
+    [from, removed, added] = [next, '', ''];
+  };
+  // Both end alike, so that all lines before have a line end.
+  const lines = diffLines(`${before.slice(start, end)}\n\0`, `${insert}\n\0`);
+  for (const { kind, text } of lines.slice(0, -1)) {
+    if (kind === '=') close();
+    if (kind !== '+') removed += `${text}\n`;
+    if (kind !== '-') added += `${text}\n`;
+    if (kind === '=') [from, removed, added] = [from + removed.length, '', ''];
+  }
+  close();
+  return changes;
+}

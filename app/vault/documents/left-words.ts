@@ -1,0 +1,108 @@
+import { appLog } from '~/base/app-log';
+import { errorText } from '~/base/error-text';
+import { mergeText } from '~/base/line-merge';
+import { endsInTime } from '~/base/patience';
+import { windowId } from '~/base/window-id';
+import { isWindowGone, onWindowGone, whileAlone } from '~/base/window-life';
+
+import { finishNotedSteps } from '../files/noted-steps';
+import { currentSession, vaultState, type VaultSession } from '../session';
+import { noFile } from './doc-buffer';
+import { adopt, bufferFor, buffersOf } from './document-buffers';
+import { findCommonText, reloadDoc, writeCopy, writtenSaves } from './document-reading';
+import { inTurn, saveSoon } from './document-saving';
+import { findMovedFile } from './moved-file';
+import type { UnsavedRecord } from './record-forms';
+import { forgetLongFiles, isOwnRecord, storedRecords, takeOverRecord } from './unsaved-records';
+
+/** How long a shell may take to end what a window sent that is gone, and until that is tried again, in ms. */
+const patience = 5_000;
+
+/**
+ * Goes on with what windows that are gone typed and could not save, as if it had been typed here: when a vault
+ * opens, and whenever another window ends.
+ */
+export function startLeftWords(): () => void {
+  let followed: VaultSession | null = null;
+  const followVault = () => {
+    const session = currentSession();
+    if (session === followed) return;
+    followed = session;
+    if (session) void takeUpAll(session);
+  };
+  const stops = [
+    vaultState.subscribe(followVault),
+    onWindowGone(() => followed && void takeUpAll(followed)),
+  ];
+  followVault();
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/**
+ * All windows of a vault hear that another one ended. Only one of them takes up its words. What can't be taken up
+ * now is tried again.
+ */
+const takeUpAll = (session: VaultSession, isFirstTry = true): Promise<void> =>
+  whileAlone(`left:${session.key}`, async () => {
+    // A scroll that is half moved has to be in one place before its words are.
+    await finishNotedSteps(session).catch(() => undefined);
+    let isBehind = false;
+    for (const [name, record] of await storedRecords(session)) {
+      if (!session.isOpen) return;
+      if (!(await isLeft(session, name, record))) continue;
+      try {
+        await takeUp(session, name, record);
+      } catch (error) {
+        isBehind = true;
+        if (!isFirstTry) continue;
+        appLog('warn', '저장', `남은 글을 잇지 못했다: ${record.path} — ${errorText(error)}`);
+      }
+    }
+    await forgetLongFiles(session, isWindowGone).catch(() => undefined);
+    const goOn = () => void (session.isOpen && takeUpAll(session, false));
+    if (isBehind) setTimeout(goOn, patience);
+  });
+
+/** Whether nobody works on with a record: its window is gone, or has left that vault. */
+const isLeft = async (
+  session: VaultSession,
+  name: string,
+  { window }: UnsavedRecord,
+): Promise<boolean> =>
+  window === windowId() ? !isOwnRecord(name, buffersOf(session)) : isWindowGone(window);
+
+/**
+ * Treats a record like a scroll whose file was just read, and then brings the result into the scroll as it is
+ * here by now.
+ */
+async function takeUp(session: VaultSession, name: string, record: UnsavedRecord): Promise<void> {
+  const known = { file: record.file.text, unanswered: record.unanswered };
+  const asked = writtenSaves(session, record.window, known);
+  // What that window sent must have ended, or it would reach the file after this.
+  if (!(await endsInTime(asked, patience))) throw new Error('저장이 아직 끝나지 않았습니다');
+  const written = await asked;
+
+  const buffer = bufferFor(session, await findPlace(session, record));
+  await inTurn(buffer, async () => {
+    await reloadDoc(buffer);
+    buffer.file ??= noFile;
+    const found = buffer.file.text;
+    const common = await findCommonText(buffer, known, found, written);
+    // Where the file is gone, only new lines return.
+    const left = mergeText(common, record.text, found);
+    const joined = left === null ? null : mergeText(found, left, buffer.text);
+    if (joined === null || buffer.reason === 'not-utf8') await writeCopy(buffer, record.text);
+    else adopt(buffer, buffer.file, joined);
+    await takeOverRecord(name, record, buffer);
+  });
+  if (buffer.dirty) saveSoon(buffer);
+}
+
+/** Where the scroll of a record lies now. */
+async function findPlace(session: VaultSession, record: UnsavedRecord): Promise<string> {
+  const { path, file } = record;
+  if (file.hash === null || (await session.vault.read(path))) return path;
+  return (await findMovedFile(session, path, record)) ?? path;
+}
