@@ -16,6 +16,11 @@ describe('parseFrontMatter', () => {
     ['never closed', '---\na: 1\n글\n', ''],
     ['below a line', '\n---\na: 1\n---\n', ''],
     ['a divider', '--- 오후 ---\n글\n---\n', ''],
+    ['blank lines', '---\r\n \r\n---\r\n글', '---\r\n \r\n---\r\n'],
+    ['below a comment', '---\n\n# 말\n제목: 글\n---\n', '---\n\n# 말\n제목: 글\n---\n'],
+    ['a paragraph between dividers', '---\n\n문단\n곳: 집\n\n---\n글', ''],
+    ['a heading between dividers', '---\n# 제목\n---\n글', ''],
+    ['a list between dividers', '---\n- 곳: 집\n---\n글', ''],
   ])('%s', (_case, text, front) => {
     const parsed = parseFrontMatter(text);
     expect(parsed.front).toBe(front);
@@ -67,6 +72,7 @@ it.each([
   ['a byte-order mark stays in front', '\uFEFF글', '\uFEFF---\n상태: 보관\n---\n글'],
   ['a new line', '---\na: 1\n---\n글', '---\n상태: 보관\na: 1\n---\n글'],
   ['an empty block', '---\r\n---\r\n', '---\r\n상태: 보관\r\n---\r\n'],
+  ['text between dividers', '---\n\n글\n\n---\n', '---\n상태: 보관\n---\n---\n\n글\n\n---\n'],
   ['a changed line', '---\r\n상태:\r\nb: 2\r\n---\r\n', '---\r\n상태: 보관\r\nb: 2\r\n---\r\n'],
 ])('setFrontMatterKey: %s', (_case, text, expected) => {
   expect(setFrontMatterKey(text, '상태', '보관')).toBe(expected);

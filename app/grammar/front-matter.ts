@@ -16,13 +16,24 @@ export interface FrontMatter {
 const block = /^(\uFEFF?---\r?\n)((?:[^]*?\r?\n)??)---[ \t]*(?:\r?\n|$)/;
 const property = /^(?!-\s)([^\s:#][^:]*):([^]*)$/;
 const listItem = /^\s+-([^]*)$/;
+const blankOrComment = /^\s*(?:#|$)/;
+
+/** The block at the start of a text in its parts; none where two dividers hold words of the user's. */
+function findBlock(text: string): { front: string; opening: string; inner: string } | null {
+  const [front, opening, inner] = block.exec(text) ?? [];
+  if (front === undefined || opening === undefined || inner === undefined) return null;
+  const first = inner.split('\n').find((line) => !blankOrComment.test(line));
+  const isFront = first === undefined ? inner.trim() === '' : isPropertyLine(first);
+  return isFront ? { front, opening, inner } : null;
+}
 
 /** Parts a scroll's text into its front matter and what the user writes below it. */
 export function parseFrontMatter(text: string): FrontMatter {
-  const [front, , inner] = block.exec(text) ?? [];
-  if (front === undefined || inner === undefined) {
+  const found = findBlock(text);
+  if (!found) {
     return { front: '', inner: '', body: text, props: [], readOnly: false, legacy: false };
   }
+  const { front, inner } = found;
   const legacy = /^vesk:/m.test(inner);
   return {
     front,
@@ -102,11 +113,12 @@ export function unquote(text: string): string {
 export function setFrontMatterKey(text: string, key: string, value: string): string {
   const lineBreak = text.includes('\r\n') ? '\r\n' : '\n';
   const line = `${key}: ${value}`;
-  const [, opening, inner] = block.exec(text) ?? [];
-  if (opening === undefined || inner === undefined) {
+  const found = findBlock(text);
+  if (!found) {
     const mark = text.startsWith('\uFEFF') ? '\uFEFF' : '';
     return [`${mark}---`, line, '---', text.slice(mark.length)].join(lineBreak);
   }
+  const { opening, inner } = found;
   const lines = inner.split('\n');
   const index = lines.findIndex((other) => other.startsWith(`${key}:`));
   if (index < 0) lines.unshift(line + lineBreak.slice(0, -1));

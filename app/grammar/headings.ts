@@ -24,3 +24,39 @@ function withoutClosingMarks(text: string): string {
   while (text[end - 1] === '#') end--;
   return end === 0 || /\s/.test(text[end - 1] ?? '') ? text.slice(0, end).trimEnd() : text;
 }
+
+/**
+ * The line that a link means by "#name", null when there is none. Only letters and digits count, since every
+ * program makes its own names of headings. Of several headings with one name, links number the later ones:
+ * "#예-1" is the second. "#" and "#top" lead to the beginning.
+ */
+export function findHeading(body: string, name: string): number | null {
+  const headings = noteHeadings(body).map(({ line, text }) => ({ line, names: namesOf(text) }));
+  const called = (wanted: string) =>
+    headings.filter(({ names }) => names.includes(lettersOf(wanted)));
+  const [, before = '', number] = /^([^]+)-(\d+)$/.exec(name) ?? [];
+  const found =
+    called(name)[0] ??
+    called(before)[Number(number)] ??
+    linesOutsideFences(splitLines(body)).find(({ text }) => anchorsIn(text).includes(name));
+  return found?.line ?? (/^(?:top)?$/i.test(name) ? 0 : null);
+}
+
+const lettersOf = (text: string): string =>
+  text
+    .normalize()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
+
+/** What a heading reads, without addresses and tags, and the name that it may give itself: "{#이름}". */
+function namesOf(heading: string): string[] {
+  const [own = '', ownName = ''] = /\{(?:#|\/\*)([^{}]*)\}$/.exec(heading) ?? [];
+  const words = heading
+    .slice(0, heading.length - own.length)
+    .replace(/\]\([^()]*\)|<\/?[a-z][^<>]*>/gi, '');
+  return [words, ownName].map(lettersOf).filter((letters) => letters !== '');
+}
+
+/** The names that tags give to their place: `<a id="이름"></a>`. */
+const anchorsIn = (text: string): string[] =>
+  Array.from(text.matchAll(/<[a-z][^<>]*? (?:id|name)=["']?([^"'<>\s]+)/gi), ([, id = '']) => id);

@@ -48,12 +48,13 @@ export function parseQuestMarks(text: string): LineMarks {
   const [, due, until, time, endTime] = datePattern.exec(text) ?? [];
   const [, repeat, repeatTime, repeatEnd] = repeatPattern.exec(text) ?? [];
   const priorityWord = priorityPattern.exec(text)?.[1];
+  // No mark reaches over a line break, so that what stood beside one that is gone can't join the next.
   const title = text
-    .replace(datePattern, ' ')
-    .replace(repeatPattern, ' ')
-    .replace(priorityPattern, ' ')
-    .replace(assigneePattern, ' ')
-    .replace(tagPattern, ' ');
+    .replace(datePattern, '\n')
+    .replace(repeatPattern, '\n')
+    .replace(priorityPattern, '\n')
+    .replace(assigneePattern, '\n')
+    .replace(tagPattern, '\n');
   return {
     title: oneLine(title),
     tags: Array.from(text.matchAll(tagPattern), ([, tag = '']) => tag),
@@ -65,6 +66,23 @@ export function parseQuestMarks(text: string): LineMarks {
     priority: priorities.find((word) => word === priorityWord) ?? null,
     assignee: assigneePattern.exec(text)?.[1] ?? null,
   };
+}
+
+/**
+ * Changes the text of a line but not when it is to be done: "%매주 #일 일 정리" without its tag would fall on
+ * Sundays. Where that happens, the day goes to the end.
+ */
+export function keepingWhen(text: string, change: (text: string) => string): string {
+  const changed = change(text);
+  if (whenOf(changed) === whenOf(text)) return changed;
+  const marks = [repeatPattern, datePattern].flatMap((pattern) => pattern.exec(text)?.[0] ?? []);
+  const words = text.replace(repeatPattern, '').replace(datePattern, '');
+  return [change(words).trimEnd(), ...marks].join(' ').replace(/[ \t]{2,}/g, ' ');
+}
+
+function whenOf(text: string): string {
+  const { due, until, time, endTime, repeat } = parseQuestMarks(text);
+  return JSON.stringify([due, until, time, endTime, repeat]);
 }
 
 const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();

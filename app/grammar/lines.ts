@@ -13,10 +13,14 @@ export interface ScrollLines {
   readonly readable: readonly TextLine[];
 }
 
+/** A line that opens or closes code. Backticks that close again on it are code amid a text. */
+const fence = /^(?:`{3,}[^`]*$|~~~)/;
+const indentedFence = /^\s*(?:`{3,}[^`]*$|~~~)/;
+
 /** Cuts a scroll's text into lines; `front` is its front matter, for callers that know it. */
 export function readableLines(text: string, front = parseFrontMatter(text).front): ScrollLines {
   const all = splitLines(text);
-  return { all, readable: linesOutsideFences(all, /^\s*(?:```|~~~)/, frontLineCount(front)) };
+  return { all, readable: linesOutsideFences(all, indentedFence, frontLineCount(front)) };
 }
 
 /** The lines of a text, without line feeds and the carriage returns before them. */
@@ -29,14 +33,14 @@ export function splitLines(text: string): string[] {
 /** The lines outside fenced code; any fence line closes any open fence. */
 export function linesOutsideFences(
   lines: readonly string[],
-  fence = /^(?:```|~~~)/,
+  fencePattern = fence,
   firstLine = 0,
 ): TextLine[] {
   const outside: TextLine[] = [];
   let fenced = false;
   lines.forEach((text, line) => {
     if (line < firstLine) return;
-    if (fence.test(text)) fenced = !fenced;
+    if (fencePattern.test(text)) fenced = !fenced;
     else if (!fenced) outside.push({ line, text });
   });
   return outside;

@@ -1,6 +1,13 @@
 import { expect, it } from 'vitest';
 
-import { linkedScroll, resolveWikiLink, wikiTargets } from './links';
+import {
+  linkedScroll,
+  meantPath,
+  resolveWikiLink,
+  scrollAt,
+  scrollToMake,
+  wikiTargets,
+} from './links';
 
 it('finds link targets without headings and aliases', () => {
   const body =
@@ -37,7 +44,6 @@ it('takes a link with folders only to the scroll in those folders', () => {
 it.each([
   ['노트%201.md#절', { path: '노트 1.md', exists: true }],
   ['../b/글.md', { path: 'b/글.MD', exists: true }],
-  ['<노트 1>', { path: '노트 1.md', exists: true }],
   ['새 글', { path: '새 글.md', exists: false }],
   ['폴더/새%20글.md#a', { path: '폴더/새 글.md', exists: false }],
   ['왜? 100%', { path: '왜- 100%.md', exists: false }],
@@ -50,4 +56,33 @@ it.each([
   ['끝/', null],
 ])('%j leads to %j', (target, scroll) => {
   expect(linkedScroll(target, files)).toEqual(scroll);
+});
+
+it.each([
+  ['둘.md', 'a/둘.md'],
+  ['./둘', 'a/둘.md'],
+  ['../둘.md', '둘.md'],
+  ['/둘', '둘.md'],
+  ['b//../%EB%91%98.md', 'a/둘.md'],
+  ['../a/b/셋.md'.normalize('NFD'), 'a/b/셋.md'],
+  ['셋.md', null],
+  ['../../둘.md', null],
+])('%j in a/하나.md means the scroll %j', (place, path) => {
+  const scrolls = ['a/b/셋.md', 'a/둘.md', '둘.md'];
+  expect(scrollAt(meantPath(place, 'a/하나.md'), scrolls)).toBe(path);
+});
+
+it.each([
+  ['새 글', 'v1.js/새 글.md'],
+  ['../새%20글.md', '새 글.md'],
+  ['/1.2 절', '1.2 절.md'],
+  ['말: 뜻', 'v1.js/말- 뜻.md'],
+  ['main.ts', null],
+  ['example.org/a', null],
+  ['a?b=1', null],
+  ['폴더/', null],
+  ['../../밖.md', null],
+  ['.github/말.md', null],
+])('%j in v1.js/글.md makes %j', (place, path) => {
+  expect(scrollToMake(place, 'v1.js/글.md')).toBe(path);
 });

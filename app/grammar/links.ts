@@ -1,7 +1,9 @@
-import { isIndexable } from './scroll-names';
-import { isVaultPath, staysInVault } from './vault-paths';
+import { isIndexable, scrollEnding } from './scroll-names';
+import { isListedPath } from './vault-files';
+import { folderOf, isVaultPath, joinPath, staysInVault } from './vault-paths';
 
-const scrollEnding = /\.md$/i;
+/** Of a file that is no scroll, or of a place on the web; "1.2" is a number. */
+const otherEnding = /\.(?=\d*[a-z])[\w-]+(?:\/|$)/i;
 
 /**
  * The names that a text links to with "[[name]]" or "![[name]]", in order, without headings and
@@ -46,19 +48,67 @@ export interface LinkedScroll {
 }
 
 /**
- * The scroll that a wiki link's target or a Markdown link's address leads to, null when it means
- * no scroll: a place on the same page, a picture, something outside the vault.
+ * The scroll that a wiki link's target leads to, null when it means no scroll: a place on the same page,
+ * a picture, something outside the vault.
  */
 export function linkedScroll(target: string, files: readonly string[]): LinkedScroll | null {
-  const [written = ''] = target.replace(/^<([^]*)>$/, '$1').split('#', 1);
-  const name = decodedAddress(written).trim();
-  const found =
-    resolveWikiLink(written.trim(), files) ??
-    resolveWikiLink(name.replace(/^(?:\.{0,2}\/)+/, ''), files);
+  const { place } = splitAddress(target);
+  const found = searchScroll(place, files);
   if (found !== null) return { path: found, exists: true };
+  const name = decodedAddress(place).trim();
   if (isVaultPath(name) && !scrollEnding.test(name)) return null;
-  const path = `${name.replace(scrollEnding, '').replace(/[\\:*?"<>|]/g, '-')}.md`;
+  const path = newScrollPath(name);
   return isIndexable(path) && staysInVault(path) ? { path, exists: false } : null;
+}
+
+/** The scroll that has the name, as it is written or as an address means it, wherever it lies. */
+export function searchScroll(place: string, files: readonly string[]): string | null {
+  const name = decodedAddress(place).trim();
+  return (
+    resolveWikiLink(place.trim(), files) ??
+    resolveWikiLink(name.replace(/^(?:\.{0,2}\/)+/, ''), files)
+  );
+}
+
+const newScrollPath = (name: string): string =>
+  `${name.replace(scrollEnding, '').replace(/[\\:*?"<>|]/g, '-')}.md`;
+
+/** A link's address as the place that it names and the heading there. */
+export function splitAddress(address: string): { place: string; heading: string | null } {
+  const [place = '', ...heading] = address.split('#');
+  return { place, heading: heading.length > 0 ? decodedAddress(heading.join('#')) : null };
+}
+
+/**
+ * The path that a link or picture of a scroll means: from the scroll's own folder, or from the vault's
+ * root when it begins with "/". What lies outside the vault keeps its "../".
+ */
+export function meantPath(place: string, scroll: string): string {
+  const written = decodedAddress(place).trim();
+  const whole = written.startsWith('/') ? written : joinPath(folderOf(scroll), written);
+  const path: string[] = [];
+  for (const segment of whole.split('/')) {
+    if (segment === '..' && (path.at(-1) ?? '..') !== '..') path.pop();
+    else if (segment !== '' && segment !== '.') path.push(segment);
+  }
+  return path.join('/');
+}
+
+/** The scroll at exactly this path, where ".md" may be missing. */
+export function scrollAt(path: string, files: readonly string[]): string | null {
+  const name = nameOf(path);
+  return files.find((file) => scrollEnding.test(file) && nameOf(file) === name) ?? null;
+}
+
+/**
+ * Where a link makes a scroll when nothing stands at its place. Null when it means something else: a file
+ * of another kind, a folder, a site.
+ */
+export function scrollToMake(place: string, scroll: string): string | null {
+  const isOther = /\?|\/$/.test(place) || otherEnding.test(decodedAddress(place));
+  if (isOther && !scrollEnding.test(place)) return null;
+  const path = newScrollPath(meantPath(place, scroll));
+  return isIndexable(path) && isListedPath(path) ? path : null;
 }
 
 /** What an address means with its "%20" and the like; as it is written where that means nothing. */

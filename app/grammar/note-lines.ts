@@ -1,5 +1,6 @@
 import { questBlockEnd, readableLines, splitLines } from './lines';
 import { parseQuestMarks } from './line-marks';
+import { readListLine } from './list-lines';
 
 /** A question, a fact or a heard quote in a scroll. */
 export interface NoteLine {
@@ -15,15 +16,18 @@ export interface NoteLine {
   readonly answered: boolean;
 }
 
-const noteLine = /^([ \t]*)((?:[-*+]|\d+[.)])[ \t]+)?([?=])[ \t]+(\S[^]*)$/;
 const quoteLine = /^\s*>(?!>) ?([^]*)$/;
 const calloutStart = /^\s*>\s*\[![^\]]+\]/;
 const longestAnswer = 240;
 
 /** Where in a line the "?" of a question or the "=" of a fact stands; null when there is neither. */
 export function noteMarkAt(line: string): number | null {
-  const [, indent = '', marker = '', mark] = noteLine.exec(line) ?? [];
-  return mark === undefined ? null : indent.length + marker.length;
+  const item = readListLine(line);
+  if (item?.quoted) return null;
+  // Such a line may be a list item or stand by itself.
+  const at = item?.boxAt ?? line.search(/[^ \t]|$/);
+  const isMark = line[at] === '?' || line[at] === '=';
+  return isMark && /^[ \t]+\S/.test(line.slice(at + 1)) ? at : null;
 }
 
 /** The questions, facts and quotes of a whole file's text; `lines` saves cutting the text anew. */
@@ -36,12 +40,12 @@ export function parseNoteLines(text: string, lines = readableLines(text)): NoteL
       calloutEnd = line + 1;
       continue;
     }
-    const [, , , mark, said] = noteLine.exec(raw) ?? [];
-    const content = said ?? quoteLine.exec(raw)?.[1];
+    const markAt = noteMarkAt(raw);
+    const content = markAt === null ? quoteLine.exec(raw)?.[1] : raw.slice(markAt + 1);
     if (content === undefined) continue;
     const { title, tags, assignee } = parseQuestMarks(content);
     if (title === '') continue;
-    const kind = mark === undefined ? 'heard' : mark === '?' ? 'ask' : 'fact';
+    const kind = markAt === null ? 'heard' : raw[markAt] === '?' ? 'ask' : 'fact';
     notes.push({ kind, line, raw, title, tags, by: assignee, answered: false });
   }
   return withAnswers(notes, lines.all);
@@ -78,8 +82,9 @@ export function insertAnswer(
   const short = Array.from(words).slice(0, longestAnswer).join('');
   if (short === '') return null;
 
-  const [, indent = '', marker] = noteLine.exec(question.raw) ?? [];
-  const item = marker === undefined ? '' : `${marker.trim()} `;
+  const marker = readListLine(question.raw)?.marker;
+  const indent = /^[ \t]*/.exec(question.raw)?.[0] ?? '';
+  const item = marker === undefined ? '' : `${marker} `;
   const name = by !== '' && !/\s/.test(by) ? ` @${by}` : '';
   const lines = text.split('\n');
   const lineEnd = lines[question.line]?.endsWith('\r') ? '\r' : '';

@@ -2,42 +2,88 @@ import { twoDigits, weekdayLetters } from './days';
 import type { DateParts } from './line-marks';
 import type { ScheduleLine } from './quest-lines';
 
+type Days = Pick<ScheduleLine, 'due' | 'until'>;
+
 const journalName = /(?:^|\/)(\d{4})-\d{2}-\d{2}(?: [^/]*)?\.md$/;
 
-/** The year that a date without one means in the scroll: a journal's own, else the current one. */
-export function yearOfPath(path: string, now: Date): number {
+function journalYear(path: string): number | null {
   const year = journalName.exec(path)?.[1];
-  return year === undefined ? now.getFullYear() : Number(year);
+  return year === undefined ? null : Number(year);
 }
 
+/** The year that the lines of a scroll leave out: a journal's own, else the current one. */
+export const yearOfPath = (path: string, now: Date): number =>
+  journalYear(path) ?? now.getFullYear();
+
 /** The day of a line's date mark as "YYYY-MM-DD". */
-export function questDueDate(
-  { due }: Pick<ScheduleLine, 'due'>,
-  path: string,
-  now: Date,
-): string | null {
-  return due && dayKey(due, due.y ?? yearOfPath(path, now));
+export function questDueDate({ due, until }: Days, path: string, now: Date): string | null {
+  return due && dayKey(due, firstYear(due, until, path, now));
 }
 
 /** The last day of a line's date range as "YYYY-MM-DD". */
-export function questUntilDate(
-  item: Pick<ScheduleLine, 'due' | 'until'>,
-  path: string,
-  now: Date,
-): string | null {
-  const { due, until } = item;
-  const start = questDueDate(item, path, now);
-  if (!due || !until || start === null) return null;
-  if (until.y !== null) return dayKey(until, until.y);
-  const year = due.y ?? yearOfPath(path, now);
-  const end = dayKey(until, year);
-  // "%12-30~1-2" ends after the turn of the year.
-  return end < start ? dayKey(until, year + 1) : end;
+export function questUntilDate({ due, until }: Days, path: string, now: Date): string | null {
+  return due && until && dayKey(until, lastYear(due, until, firstYear(due, until, path, now)));
+}
+
+/** The year of a range's end: "%12-30~1-2" ends after the turn of the year. */
+function lastYear(due: DateParts, until: DateParts, year: number): number {
+  return until.y ?? (isEarlier(until, due) ? year + 1 : year);
+}
+
+const isEarlier = (one: DateParts, other: DateParts): boolean =>
+  one.m < other.m || (one.m === other.m && one.d < other.d);
+
+/** The year of a date, or of a range's beginning. */
+function firstYear(due: DateParts, until: DateParts | null, path: string, now: Date): number {
+  const known = due.y ?? journalYear(path);
+  if (known !== null) return known;
+  if (until && until.y !== null) return isEarlier(until, due) ? until.y - 1 : until.y;
+  return yearAround(due, until ?? due, now);
+}
+
+/** So many days before and after today a date means the one that is near, whatever its year. */
+const near = 65;
+
+const dayNumber = (year: number, month: number, day: number): number =>
+  Date.UTC(year, month - 1, day) / 86_400_000;
+
+/**
+ * The year of a date or range that names none, so that it stays the same one over New Year: the one that
+ * runs today, else one that ended lately, else one that begins soon, else this year's.
+ */
+function yearAround(due: DateParts, until: DateParts, now: Date): number {
+  const thisYear = now.getFullYear();
+  const today = dayNumber(thisYear, now.getMonth() + 1, now.getDate());
+  const spans = [thisYear, thisYear - 1, thisYear + 1].map((year) => ({
+    year,
+    begins: dayNumber(year, due.m, due.d) - today,
+    ended: today - dayNumber(lastYear(due, until, year), until.m, until.d),
+  }));
+  const span =
+    spans.find(({ begins, ended }) => begins <= 0 && ended <= 0) ??
+    spans.find(({ ended }) => ended > 0 && ended <= near) ??
+    spans.find(({ begins }) => begins > 0 && begins <= near);
+  return span?.year ?? thisYear;
 }
 
 function dayKey({ m, d }: DateParts, year: number): string {
   return `${String(year).padStart(4, '0')}-${twoDigits(m)}-${twoDigits(d)}`;
 }
+
+/** When a line is to be done: "YYYY-MM-DD" days, which count for nothing where it repeats. */
+interface PlacedDays {
+  readonly date: string | null;
+  readonly end: string | null;
+  readonly repeat: string | null;
+}
+
+/** Late in lists of what to do: the day on which it was to be begun is over. */
+export const isPastDue = ({ date, repeat }: Omit<PlacedDays, 'end'>, today: string): boolean =>
+  repeat === null && date !== null && date < today;
+
+/** Late in the calendar, which shows a range on each of its days: the last one is over. */
+export const isPastEnd = ({ date, end, repeat }: PlacedDays, today: string): boolean =>
+  repeat === null && date !== null && (end ?? date) < today;
 
 /** Whether a repeating line falls on the date. */
 export function repeatsOn(

@@ -29,6 +29,7 @@ describe('parseQuestMarks', () => {
     ],
     ['월세 %매월 15일', { title: '월세', repeat: '매월 15일' }],
     ['%매주월 쉼', { title: '%매주월 쉼' }],
+    ['%매주 %11-4 일 정리', { title: '일 정리', repeat: '매주', due: { y: null, m: 11, d: 4 } }],
     ['%10-28 %11-3 x', { title: '%11-3 x', due: { y: null, m: 10, d: 28 } }],
     ['%10-28 9:00, x', { title: '9:00, x', due: { y: null, m: 10, d: 28 } }],
     ['a%10-28 b#태그 c@이름 !높음!', { title: 'a%10-28 b#태그 c@이름 !높음!' }],
@@ -76,6 +77,7 @@ it.each([
 
 it('links quests to the quest above that they are indented under', () => {
   const text = `---
+일:
 - [ ] 머리말
 ---
 - [ ] 하나
@@ -93,12 +95,12 @@ it('links quests to the quest above that they are indented under', () => {
 `;
   const quests = parseQuests(text.replaceAll('\n', '\r\n'));
   expect(quests.map(({ line, title, parent }) => [line, title, parent])).toEqual([
-    [3, '하나', null],
-    [4, '둘', 3],
-    [5, '셋', 3],
-    [6, '넷', 5],
-    [11, '다섯', null],
-    [13, '여섯', null],
+    [4, '하나', null],
+    [5, '둘', 4],
+    [6, '셋', 4],
+    [7, '넷', 6],
+    [12, '다섯', null],
+    [14, '여섯', null],
   ]);
   expect(parseSchedules(text).map(({ title }) => title)).toEqual(['계획']);
 });

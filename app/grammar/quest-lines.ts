@@ -1,7 +1,6 @@
 import { isBlank, lineIndent, readableLines } from './lines';
 import { parseQuestMarks, type LineMarks } from './line-marks';
-
-export type QuestStatus = 'todo' | 'doing' | 'done';
+import { readListLine, type QuestStatus } from './list-lines';
 
 /** A task-list line of a scroll. */
 export interface QuestLine extends LineMarks {
@@ -20,26 +19,25 @@ export interface ScheduleLine extends Omit<LineMarks, 'priority' | 'assignee'> {
   readonly raw: string;
 }
 
-const listItem = /^\s*(?:[-*+]|\d+[.)])[ \t]+([^]*)$/;
-const box = /^\[([ xX/])\][ \t]?([^]*)$/;
 /** Begins a question or a fact, which are note lines. */
 const noteMark = /^[?=][ \t]/;
 
 /** Reads one line as a quest, null when it is none. */
 export function parseQuestLine(raw: string, line = 0): QuestLine | null {
-  const [, mark, text] = box.exec(listItem.exec(raw)?.[1] ?? '') ?? [];
-  if (mark === undefined || text === undefined) return null;
-  const status: QuestStatus = mark === ' ' ? 'todo' : mark === '/' ? 'doing' : 'done';
+  const item = readListLine(raw);
+  if (!item || item.quoted || item.status === null) return null;
+  const { status, wordsAt } = item;
   // With so many fields, a spread takes several times as long, here and wherever quests are copied.
-  return Object.assign(parseQuestMarks(text), { line, raw, status, parent: null });
+  return Object.assign(parseQuestMarks(raw.slice(wordsAt)), { line, raw, status, parent: null });
 }
 
 /** Reads one line as a schedule entry, null when it is none. */
 export function parseScheduleLine(raw: string, line = 0): ScheduleLine | null {
-  if (!raw.includes('%')) return null;
-  const content = listItem.exec(raw)?.[1];
-  if (content === undefined || box.test(content) || noteMark.test(content)) return null;
-  const { priority: _priority, assignee: _assignee, ...marks } = parseQuestMarks(content);
+  const item = raw.includes('%') ? readListLine(raw) : null;
+  if (!item || item.quoted || item.status !== null) return null;
+  const words = raw.slice(item.wordsAt);
+  if (noteMark.test(words)) return null;
+  const { priority: _priority, assignee: _assignee, ...marks } = parseQuestMarks(words);
   return marks.due || marks.repeat ? { line, raw, ...marks } : null;
 }
 

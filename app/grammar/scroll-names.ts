@@ -1,6 +1,7 @@
 import { fileNameOf } from './vault-paths';
 
-const scrollEnding = /\.md$/i;
+/** Every scroll's file ends like this. */
+export const scrollEnding = /\.md$/i;
 const importSuffix =
   /--(?:note_)?(?:[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}|\d{10,}(?:_[\da-z]+)?)$/i;
 const hiddenPlace = /^items\/|(?:^|\/)\./;

@@ -38,10 +38,17 @@ it('takes the state, but no properties, from the front matter of old notes', () 
 });
 
 it.each(['[[', '#', '# ', '1', '- ', ' ', '\t', '\n', '---\n', '>', '`', ' %1-1 ', ' @', 'a:'])(
-  'reads a text made of %j in no time',
+  'reads a text made of %j in a time that grows as its length does',
   (piece) => {
-    const many = piece.repeat(200_000);
-    for (const start of ['', '---\n', '- [ ] ', '? ']) indexNote(`${start}${many}x`);
+    const read = (count: number) => {
+      const started = performance.now();
+      for (const start of ['', '---\n', '- [ ] ', '? ']) {
+        indexNote(`${start}${piece.repeat(count)}x`);
+      }
+      return performance.now() - started;
+    };
+    // The best of three: the machine may be busy with something else.
+    const best = (count: number) => Math.min(read(count), read(count), read(count));
+    expect(best(80_000)).toBeLessThan(10 * best(20_000) + 50);
   },
-  2_000,
 );

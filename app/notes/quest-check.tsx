@@ -1,6 +1,8 @@
 import { useState, type MouseEvent } from 'react';
 
-import type { QuestStatus } from '~/grammar/quest-lines';
+import type { QuestStatus } from '~/grammar/list-lines';
+
+import { questBoxes } from './quest-box';
 
 import './quest-check.css';
 
@@ -15,25 +17,20 @@ interface QuestCheckProps {
   readonly onDoing?: () => void;
 }
 
-const faces = {
-  todo: { state: '', checked: false },
-  doing: { state: ' is-half', checked: 'mixed' },
-  done: { state: ' is-on', checked: true },
-} as const;
-
 /** The box of a quest outside its scroll. What was ticked here is seen being written. */
 export function QuestCheck(props: QuestCheckProps) {
   const { status, busy = false, title, tabIndex, onToggle, onDoing } = props;
   const [ticked, setTicked] = useState(false);
-  const { state, checked } = faces[status];
+  const { className, checked, label, cue } = questBoxes[status];
   const isFresh = ticked && status === 'done';
   return (
     <button
       type="button"
       role="checkbox"
-      className={`vk-check${state}${isFresh ? ' is-fresh' : ''}`}
+      className={isFresh ? `${className} is-fresh` : className}
       aria-checked={checked}
-      aria-label={status === 'done' ? '완료 취소' : '완료'}
+      aria-label={label}
+      data-sfx={cue}
       title={title}
       tabIndex={tabIndex}
       // Not disabled: the focus stays.

@@ -1,8 +1,11 @@
 import { minutesToClock, parseDayKey } from '~/grammar/days';
-import type { PlacedQuest, PlacedSchedule } from '~/grammar/projects';
+import { isPastDue } from '~/grammar/quest-dates';
 
-import { dayOccurrences, isQuest, type CalendarLine } from './calendar/occurrences';
+import { dayOccurrences, type CalendarLine } from './calendar/occurrences';
+import type { PlacedScroll } from './quests/placed-lines';
+import type { FreshQuests } from './quests/quest-actions';
 import { isLiveQuest, isOpenQuest } from './quests/quest-order';
+import { joinRows, keptBesideFresh } from './quests/scroll-lists';
 
 interface TodayTitle {
   readonly key: string;
@@ -17,60 +20,75 @@ export interface TodayItem {
   readonly late: boolean;
 }
 
-interface TodayContent {
-  readonly quests: readonly PlacedQuest[];
-  readonly schedules: readonly PlacedSchedule[];
-  /** Quests that were finished a moment ago, as they were: until that was seen, they keep their place. */
-  readonly fresh: ReadonlyMap<string, PlacedQuest>;
-  /** "YYYY-MM-DD" */
-  readonly today: string;
+type TodayRow = TodayTitle | TodayItem;
+
+/** What a scroll has for the day. A quest may be begun or late, and fall on the day as well. */
+interface DayLines {
+  readonly begun: readonly TodayItem[];
+  readonly late: readonly TodayItem[];
+  /** What may fall on the day. */
+  readonly due: readonly CalendarLine[];
 }
 
-/** The today view as one list: what was begun, what is late, and what falls on the day. */
-export function todayRows(content: TodayContent): readonly (TodayTitle | TodayItem)[] {
-  const { quests, schedules, fresh, today } = content;
-  const asWas = (quest: PlacedQuest) => (fresh.size > 0 && fresh.get(quest.key)) || quest;
-  const isBegun = (item: CalendarLine) => isQuest(item) && asWas(item).status === 'doing';
-  const isLate = (quest: PlacedQuest) =>
-    isOpenQuest(asWas(quest)) && quest.repeat === null && quest.date !== null && quest.date < today;
+const titles = { begun: '진행 중', late: '기한 지남', due: '오늘' } as const;
+
+const rowOf = (title: string, item: CalendarLine, note: string | null, late = false) => ({
+  key: `${title}/${item.key}`,
+  item,
+  note,
+  late,
+});
+
+/** Returns what makes the list of a day; it keeps what it made of each scroll. */
+export function todayList(
+  today: string,
+): (scrolls: readonly PlacedScroll[], fresh: FreshQuests, most: number) => readonly TodayRow[] {
+  const kept = keptBesideFresh((scroll, fresh) => linesOfDay(scroll, today, fresh));
+  return (scrolls, fresh, most) => {
+    const found = scrolls.map(kept(fresh));
+    const begun = joinRows(
+      found.map((lines) => lines.begun),
+      most,
+    );
+    const late = joinRows(
+      found.map((lines) => lines.late),
+      most,
+    );
+    const due = dayOccurrences(joinRows(found.map((lines) => lines.due)), parseDayKey(today));
+    const dueRows = due.map(({ source, start }) =>
+      rowOf(titles.due, source, start === null ? null : minutesToClock(start)),
+    );
+    return [
+      ...group(titles.begun, begun),
+      ...group(titles.late, late),
+      ...group(titles.due, dueRows),
+    ];
+  };
+}
+
+const group = (title: string, items: readonly TodayItem[]): readonly TodayRow[] =>
+  items.length === 0 ? [] : [{ key: title, title }, ...items];
+
+function linesOfDay(
+  { quests, schedules }: PlacedScroll,
+  today: string,
+  fresh: FreshQuests,
+): DayLines {
   const mayFallOnDay = ({ date, end, repeat }: CalendarLine) =>
     date === today || end !== null || repeat !== null;
-  // In a large vault, most lines mean other days: those are left out at once.
-  const live = quests.filter(
-    (quest) => isLiveQuest(quest) && (mayFallOnDay(quest) || isBegun(quest) || isLate(quest)),
-  );
-  const plans = schedules.filter((plan) => isLiveQuest(plan) && mayFallOnDay(plan));
-  const occurrences = dayOccurrences([...live, ...plans], parseDayKey(today));
-
-  const rows: (TodayTitle | TodayItem)[] = [];
-  const addGroup = (
-    title: string,
-    items: readonly Pick<TodayItem, 'item' | 'note'>[],
-    late = false,
-  ) => {
-    if (items.length > 0) rows.push({ key: title, title });
-    for (const { item, note } of items) {
-      // What is late may have been begun, or go on today.
-      rows.push({ key: `${title}/${item.key}`, item, note, late });
+  const begun: TodayItem[] = [];
+  const late: TodayItem[] = [];
+  const due: CalendarLine[] = [];
+  for (const quest of quests.filter(isLiveQuest)) {
+    // What was finished a moment ago keeps its place.
+    const asWas = fresh.get(quest.key) ?? quest;
+    const isBegun = asWas.status === 'doing';
+    if (isBegun) begun.push(rowOf(titles.begun, quest, quest.time));
+    else if (mayFallOnDay(quest)) due.push(quest);
+    if (isOpenQuest(asWas) && isPastDue(quest, today)) {
+      late.push(rowOf(titles.late, quest, quest.date?.slice(5) ?? null, true));
     }
-  };
-  addGroup(
-    '진행 중',
-    live.filter(isBegun).map((item) => ({ item, note: item.time })),
-  );
-  addGroup(
-    '기한 지남',
-    live.filter(isLate).map((item) => ({ item, note: item.date?.slice(5) ?? null })),
-    true,
-  );
-  addGroup(
-    '오늘',
-    occurrences
-      .filter(({ source }) => !isBegun(source))
-      .map(({ source: item, start }) => ({
-        item,
-        note: start === null ? null : minutesToClock(start),
-      })),
-  );
-  return rows;
+  }
+  const plans = schedules.filter((plan) => isLiveQuest(plan) && mayFallOnDay(plan));
+  return { begun, late, due: [...due, ...plans] };
 }

@@ -11,6 +11,7 @@ import { shellStore } from '~/workspace/shell-state';
 import { tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { questBookView } from './book/book-view';
+import { rowTexts } from './row-texts';
 import { TodayView } from './today';
 
 const path = '일.md';
@@ -40,15 +41,7 @@ async function show(key: string, text: string): Promise<MemoryVault> {
   return vault;
 }
 
-/** Each group with its rows, as they are read. */
-function groups(): string[] {
-  const found: string[] = [];
-  for (const row of document.querySelectorAll('h2, .vk-item')) {
-    if (row.tagName === 'H2') found.push(row.textContent);
-    else found.push(`${found.pop()} · ${row.textContent}`);
-  }
-  return found;
-}
+const rows = () => rowTexts('h2, .vk-item');
 
 test('each thing of today stands where it belongs', async () => {
   const vault = await show(
@@ -59,17 +52,22 @@ test('each thing of today stands where it belongs', async () => {
       '- [x] 끝낸 어제 일 %10-27',
       '- [ ] 늘 하는 일 %매주 화 %10-21',
       '- [ ] 긴 일 %10-26~10-30',
+      '- [ ] 새 일 %10-28 10:00',
+      '- [x] 끝낸 일 %10-28',
       '- 약속 %10-28 9:30',
       '- [ ] 내일 일 %10-29',
     ].join('\n'),
   );
-  await expect
-    .poll(groups)
-    .toEqual([
-      '진행 중 · 하는 일14:00',
-      '기한 지남 · 늦은 일10-27 · 긴 일10-26',
-      '오늘 · 긴 일 · 늘 하는 일 · 약속09:30',
-    ]);
+  const late = ['기한 지남', '! [ ] 늦은 일 10-27', '! [ ] 긴 일 10-26'];
+  const today = [
+    '오늘',
+    '[ ] 긴 일',
+    '[x] -끝낸 일-',
+    '[ ] 늘 하는 일',
+    '약속 09:30',
+    '[ ] 새 일 10:00',
+  ];
+  await expect.poll(rows).toEqual(['진행 중', '[/] 하는 일 14:00', ...late, ...today]);
 
   await page.getByRole('checkbox', { name: '완료' }).nth(1).click();
   await expect.poll(() => vault.text(path)).toContain('- [x] 늦은 일 %10-27');
@@ -81,5 +79,5 @@ test('each thing of today stands where it belongs', async () => {
 test('an empty day says how to fill it', async () => {
   await show('nothing today', '- [ ] 내일 일 %10-29');
   await expect.element(page.getByText('오늘은 비어 있어요.')).toHaveTextContent('%10-28 처럼');
-  expect(groups()).toEqual([]);
+  expect(rows()).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { useMemo, useRef, type ReactNode } from 'react';
 import { toDayKey } from '~/grammar/days';
 import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
-import type { QuestStatus } from '~/grammar/quest-lines';
+import type { QuestStatus } from '~/grammar/list-lines';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
 import { openScrollAtLine } from '~/workspace/line-jump';
@@ -12,9 +12,11 @@ import { chooseInBook } from './book/book-view';
 import { useKeptFocus } from './book/kept-focus';
 import { isQuest } from './calendar/occurrences';
 import { QuestCheck } from './quest-check';
-import { useQuests } from './quests/placed-lines';
+import { useQuestsBeside } from './quests/placed-lines';
 import { freshQuests, useQuestActions } from './quests/quest-actions';
-import { todayRows, type TodayItem } from './today-rows';
+import { useMostRows } from './quests/scroll-lists';
+import { ReadingVault } from './reading-vault';
+import { todayList, type TodayItem } from './today-rows';
 
 import './today.css';
 
@@ -22,15 +24,15 @@ const keyOf = ({ key }: { readonly key: string }): string => key;
 
 /** What matters today, for the right sidebar. */
 export function TodayView() {
-  const { quests, schedules, ready } = useQuests();
+  const lines = useQuestsBeside();
+  const { scrolls, ready } = lines;
   const fresh = freshQuests.use();
   const today = toDayKey(useMinuteNow());
-  const rows = useMemo(
-    () => todayRows({ quests, schedules, fresh, today }),
-    [quests, schedules, fresh, today],
-  );
-  const list = useRef<LongListHandle>(null);
-  const onFocus = useKeptFocus(list, rows);
+  const list = useMemo(() => todayList(today), [today]);
+  const most = useMostRows(lines);
+  const rows = useMemo(() => list(scrolls, fresh, most), [list, scrolls, fresh, most]);
+  const handle = useRef<LongListHandle>(null);
+  const onFocus = useKeptFocus(handle, rows);
 
   if (ready && rows.length === 0) {
     const [, month, day] = today.split('-').map(Number);
@@ -49,7 +51,7 @@ export function TodayView() {
   return (
     <div className="vk-today-list" onFocus={onFocus}>
       <LongList
-        ref={list}
+        ref={handle}
         items={rows}
         keyOf={keyOf}
         arrowKeys
@@ -61,10 +63,12 @@ export function TodayView() {
           return <TodayLine item={item} {...place} mark={<i className="vk-dot" />} />;
         }}
       />
-      {ready && (
+      {ready ? (
         <button type="button" className="vk-button is-quiet" onClick={() => chooseInBook('today')}>
           퀘스트에서 보기
         </button>
+      ) : (
+        <ReadingVault />
       )}
     </div>
   );

@@ -19,6 +19,7 @@ let stops: (() => void)[];
 beforeEach(async () => {
   stops = [startDocuments(), startNoteIndex()];
   const files = {
+    'Area/방.md': '- [ ] 넷\n',
     'Inbox.md': '- [ ] 하나\n  - [ ] 안\n- [ ] 둘\n',
     'Project/가/가.md': '- [ ] 셋\n',
     'Project/나/나.md': '',
@@ -27,7 +28,7 @@ beforeEach(async () => {
   vault = makeMemoryVault({ key: 'quest panel', files });
   showFileList(beginSession(vault), await vault.list());
   drawPage(
-    <div style={{ display: 'flex', flexDirection: 'column', width: 260, height: 500 }}>
+    <div style={{ display: 'flex', flexDirection: 'column', width: 260, height: 700 }}>
       <QuestBookSidebar />
     </div>,
   );
@@ -44,6 +45,7 @@ const quest = (name: string) => page.getByRole('group', { name, exact: true });
 const row = (name: string) => page.getByRole('button', { name, exact: true });
 const topOf = (place: Locator) => place.element().getBoundingClientRect().top;
 const upperHalf = { targetPosition: { x: 60, y: 4 } };
+const lowerHalf = { targetPosition: { x: 60, y: 36 } };
 
 test('a quest is dragged into a type, out of it, and beside another one', async () => {
   await quest('하나').dropTo(row('그림 타입'));
@@ -58,6 +60,24 @@ test('a quest is dragged into a type, out of it, and beside another one', async 
   await quest('둘').dropTo(quest('셋'), upperHalf);
   await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n');
   expect(vault.text('Project/가/가.md')).toBe('- [ ] 둘\n- [ ] 셋\n');
+});
+
+test('below the last quest of a scroll, or the last part of another one, is still there', async () => {
+  await quest('둘').dropTo(quest('넷'), lowerHalf);
+  await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n');
+  expect(vault.text('Area/방.md')).toBe('- [ ] 넷\n- [ ] 둘\n');
+  await expect.poll(() => topOf(quest('둘')) < topOf(quest('하나'))).toBe(true);
+
+  await quest('셋').dropTo(quest('안'), lowerHalf);
+  await expect.poll(() => vault.text('Project/가/가.md')).toBe('');
+  expect(vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n  - [ ] 셋\n');
+
+  // Left of the last part's words is below the whole.
+  await expect.poll(() => topOf(quest('셋')) < topOf(row('가'))).toBe(true);
+  await quest('넷').dropTo(quest('셋'), { targetPosition: { x: 30, y: 36 } });
+  await expect
+    .poll(() => vault.text('Inbox.md'))
+    .toBe('- [ ] 하나\n  - [ ] 안\n  - [ ] 셋\n- [ ] 넷\n');
 });
 
 test('a project is dragged before another one', async () => {

@@ -2,14 +2,13 @@ import { useMemo, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { isArchivedPath } from '~/grammar/places';
-import type { PlacedQuest } from '~/grammar/projects';
 import { checkScrollName } from '~/grammar/scroll-names';
 import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
 import { SideButton, SidePanel, type SideAction } from '~/ui/side-panel';
 
-import { useQuestsBeside } from '../quests/placed-lines';
+import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
 import { createProject } from '../quests/project-writers';
 import { archivableQuests, archiveDoneQuests, unarchiveQuest } from '../quests/quest-archive';
 import {
@@ -18,6 +17,7 @@ import {
   restoreQuest,
   trashQuest,
 } from '../quests/quest-trash';
+import { keptFor, questsOf } from '../quests/scroll-lists';
 import { QuestTree } from './book-tree';
 import {
   chooseInBook,
@@ -65,7 +65,7 @@ interface PickedRow {
 
 /** The quests by project, what was put away and what was deleted. */
 export function QuestBookSidebar() {
-  const { projects, quests, ready } = useQuestsBeside();
+  const { projects, scrolls, ready } = useQuestsBeside();
   const choice = useBookChoice(projects);
   const project = projects.find(({ name }) => name === choice.project);
   const archive = project?.archived === true || choice.view === 'archive';
@@ -75,7 +75,7 @@ export function QuestBookSidebar() {
   const [message, setMessage] = useState<Message | null>(null);
   const mode = inTrash ? 'trash' : archive ? 'archive' : 'tree';
   const words = modes[mode];
-  const picked = usePickedRow(quests, inTrash);
+  const picked = usePickedRow(scrolls, inTrash);
 
   /** Carries out an action. What it answers, or why it failed, is told at the lower end. */
   const run = async (action: () => Promise<string | void>) => {
@@ -106,13 +106,16 @@ export function QuestBookSidebar() {
     chooseInBook(view);
   };
 
-  const done = useMemo(() => archivableQuests(quests).length, [quests]);
+  const done = useMemo(
+    () => scrolls.reduce((count, scroll) => count + archivableIn(scroll), 0),
+    [scrolls],
+  );
   const archiveDone: SideAction = {
     label: done > 0 ? `완료한 ${done}개 보관함에 넣기` : '보관함에 넣을 완료 항목이 없어요',
     disabled: done === 0,
     run: () =>
       void run(async () => {
-        const count = await archiveDoneQuests(quests);
+        const count = await archiveDoneQuests(questsOf(scrolls));
         return count > 0 ? `${count}개를 Archive/ 로 옮겼어요` : '';
       }),
   };
@@ -153,7 +156,6 @@ export function QuestBookSidebar() {
           {search !== null && (
             <SearchField
               placeholder={words.find}
-              text={search}
               onType={setSearch}
               onClose={() => {
                 pickedQuestStore.set(null);
@@ -197,7 +199,9 @@ export function QuestBookSidebar() {
   );
 }
 
-function usePickedRow(quests: readonly PlacedQuest[], inTrash: boolean): PickedRow | undefined {
+const archivableIn = keptFor(({ quests }: PlacedScroll) => archivableQuests(quests).length);
+
+function usePickedRow(scrolls: readonly PlacedScroll[], inTrash: boolean): PickedRow | undefined {
   const trash = questTrashStore.use();
   const key = pickedQuestStore.use();
   if (key === null) return undefined;
@@ -211,7 +215,7 @@ function usePickedRow(quests: readonly PlacedQuest[], inTrash: boolean): PickedR
       }
     );
   }
-  const quest = quests.find((other) => other.key === key);
+  const quest = questsOf(scrolls).find((other) => other.key === key);
   return (
     quest && {
       title: quest.title,
@@ -225,12 +229,11 @@ const tabs = questBookViews.map(({ id, name }) => ({ id, label: name }));
 
 interface SearchFieldProps {
   readonly placeholder: string;
-  readonly text: string;
   readonly onType: (text: string) => void;
   readonly onClose: () => void;
 }
 
-function SearchField({ placeholder, text, onType, onClose }: SearchFieldProps) {
+function SearchField({ placeholder, onType, onClose }: SearchFieldProps) {
   const field = useReturnedFocus<HTMLLabelElement>();
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
@@ -245,7 +248,6 @@ function SearchField({ placeholder, text, onType, onClose }: SearchFieldProps) {
         aria-label="사이드바 찾기"
         placeholder={placeholder}
         autoFocus
-        value={text}
         onChange={(event) => onType(event.currentTarget.value)}
         onKeyDown={onKeyDown}
       />

@@ -4,15 +4,15 @@ import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
-import { useQuestsBeside } from '../quests/placed-lines';
+import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
 import { useQuestActions } from '../quests/quest-actions';
-import { questChildrenMap } from '../quests/quest-order';
 import { trashQuest } from '../quests/quest-trash';
+import { useMostRows } from '../quests/scroll-lists';
 import { dragProject, dragQuest } from './book-drag';
 import { chooseInBook, questBookView, toggleFold, type BookChoice } from './book-view';
 import { useKeptFocus } from './kept-focus';
 import { QuestFrame } from './quest-frame';
-import { sideRows, typeKey, type SideRow } from './side-rows';
+import { sideList, typeKey, type SidePart, type SideRow } from './side-rows';
 
 interface QuestTreeProps {
   readonly search: string;
@@ -28,33 +28,39 @@ const keyOf = ({ key }: SideRow): string => key;
 /** The quests of the side panel, under their projects and types. */
 export function QuestTree(props: QuestTreeProps) {
   const { search, archive } = props;
-  const { projects, quests, ready } = useQuestsBeside();
+  const lines = useQuestsBeside();
+  const { projects, scrolls, ready } = lines;
   const ordered = useProjectOrder(projects);
   const threads = useProjectThreads(ordered);
   const folded = questBookView.use((view) => view.folded);
-  const rows = useMemo(() => {
-    const children = questChildrenMap(quests);
-    return sideRows({ projects: ordered, quests, children, threads, folded, search }, archive);
-  }, [ordered, quests, threads, folded, search, archive]);
+  const list = useMemo(
+    () => sideList({ projects: ordered, threads, search, archive }),
+    [ordered, threads, search, archive],
+  );
+  const most = useMostRows(lines);
+  const rows = useMemo(() => list(scrolls, folded, most), [list, scrolls, folded, most]);
+  const heads = useMemo(() => headPlaces(rows), [rows]);
 
-  const list = useRef<LongListHandle>(null);
-  const onFocus = useKeptFocus(list, rows);
+  const handle = useRef<LongListHandle>(null);
+  const onFocus = useKeptFocus(handle, rows);
 
   const hint = search === '' ? archiveHint : searchHint;
   return (
     <>
       <div onFocus={onFocus}>
         <LongList
-          ref={list}
+          ref={handle}
           items={rows}
           keyOf={keyOf}
           arrowKeys
           row={(row, { index, tabIndex }) => {
-            const isLast = (rows[index + 1]?.at ?? 0) === 0;
-            const end = `${row.at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
+            const { part } = row;
+            const at = index - (heads.get(part) ?? 0);
+            const isLast = rows[index + 1]?.part !== part;
+            const end = `${at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
             return (
-              <div className={`vk-bound${end}`} data-thread={row.thread} style={{ '--at': row.at }}>
-                <TreeRow {...props} {...{ row, quests, projects, tabIndex }} />
+              <div className={`vk-bound${end}`} data-thread={part.thread} style={{ '--at': at }}>
+                <TreeRow {...props} {...{ row, scrolls, projects, tabIndex }} />
               </div>
             );
           }}
@@ -65,20 +71,29 @@ export function QuestTree(props: QuestTreeProps) {
   );
 }
 
+/** Where the parts of the panel begin in its rows. */
+function headPlaces(rows: readonly SideRow[]): ReadonlyMap<SidePart, number> {
+  const places = new Map<SidePart, number>();
+  for (const [index, { part, shows }] of rows.entries()) {
+    if (shows.kind === 'part') places.set(part, index);
+  }
+  return places;
+}
+
 const archiveHint =
   '보관한 것이 없어요. 끝낸 퀘스트는 오른쪽 끝 단추로, 프로젝트는 프로젝트 화면의 ⋯\u00a0에서 보관해요.';
 const searchHint = '찾는 퀘스트가 없어요.';
 
 interface TreeRowProps extends QuestTreeProps {
   readonly row: SideRow;
-  readonly quests: readonly PlacedQuest[];
+  readonly scrolls: readonly PlacedScroll[];
   readonly projects: readonly ProjectInfo[];
   readonly tabIndex: 0 | -1;
 }
 
 function TreeRow(props: TreeRowProps) {
-  const { choice, archive, tabIndex, quests, projects, run } = props;
-  const { shows } = props.row;
+  const { choice, archive, tabIndex, scrolls, projects, run } = props;
+  const { shows, part } = props.row;
   if (shows.kind === 'quest') {
     const { quest, depth } = shows;
     return (
@@ -89,25 +104,26 @@ function TreeRow(props: TreeRowProps) {
         onDrag={(event) => {
           // A long press on the box means something else.
           const isOnBox = event.target instanceof Element && event.target.closest('.vk-check');
-          if (!isOnBox) dragQuest(event, quest, { quests, projects, run });
+          if (!isOnBox) dragQuest(event, quest, { scrolls, projects, run });
         }}
         onRemove={() => run(() => trashQuest(quest))}
       />
     );
   }
-  const { name, project } = shows;
+  const { name, project } = part;
   if (shows.kind === 'type') {
+    const { type, isOpen } = shows;
     return (
       <button
         type="button"
         className="vk-row vk-side-type"
-        aria-label={`${name} 타입`}
-        aria-expanded={shows.isOpen}
-        data-tag={`${project}/${name}`}
+        aria-label={`${type} 타입`}
+        aria-expanded={isOpen}
+        data-tag={`${project}/${type}`}
         tabIndex={tabIndex}
-        onClick={() => toggleFold(typeKey(project ?? '', name))}
+        onClick={() => toggleFold(typeKey(project ?? '', type))}
       >
-        {shows.isOpen ? name : `${name} ›`}
+        {isOpen ? type : `${type} ›`}
       </button>
     );
   }

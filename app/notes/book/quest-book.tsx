@@ -6,14 +6,14 @@ import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useMinuteNow } from '~/ui/relative-time';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
-import { useQuests } from '../quests/placed-lines';
+import { useQuests, useQuestsBeside } from '../quests/placed-lines';
 import { freshQuests } from '../quests/quest-actions';
-import { questChildrenMap } from '../quests/quest-order';
-import { bookRows, type BookRow } from './book-rows';
+import { useMostRows } from '../quests/scroll-lists';
+import { bookList, bookRows, type BookRow } from './book-rows';
 import { questBookViews, useBookChoice, type BookChoice, type BookView } from './book-view';
 import { useKeptFocus } from './kept-focus';
 import { ProjectArchiveButton, ProjectMenu } from './project-menu';
-import { questGroups, type QuestGroup } from './quest-groups';
+import type { QuestGroup } from './quest-groups';
 import { QuestListItem } from './quest-item';
 import { QuestQuickAdd } from './quick-add';
 
@@ -22,7 +22,7 @@ import './quest-book.css';
 
 /** The quests of the vault, as the chosen view or project has them. */
 export function QuestBook() {
-  const { projects, quests, ready } = useQuests();
+  const { projects, scrolls, ready } = useQuests();
   const choice = useBookChoice(projects);
   const today = toDayKey(useMinuteNow());
   const project = projects.find(({ name }) => name === choice.project);
@@ -47,7 +47,7 @@ export function QuestBook() {
         />
       )}
       <div className="vk-book-view">
-        {ready && quests.length === 0 ? (
+        {ready && scrolls.every(({ quests }) => quests.length === 0) ? (
           <EmptyBook />
         ) : (
           <QuestGroups choice={choice} today={today} />
@@ -71,19 +71,22 @@ interface QuestGroupsProps {
 const keyOf = ({ key }: BookRow): string => key;
 
 function QuestGroups({ choice, today }: QuestGroupsProps) {
-  const { projects, quests, ready } = useQuests();
+  const lines = useQuestsBeside();
+  const { projects, scrolls, ready } = lines;
   const ordered = useProjectOrder(projects);
   const threads = useProjectThreads(ordered);
   const fresh = freshQuests.use();
   const { view, project, type } = choice;
-  const children = questChildrenMap(quests);
-  const rows = useMemo(() => {
-    const book = { projects: ordered, quests, children, today, fresh };
-    return bookRows(questGroups({ view, project, type }, book), children);
-  }, [view, project, type, ordered, quests, children, today, fresh]);
+  const list = useMemo(
+    () => bookList({ view, project, type }, { projects: ordered, today }),
+    [view, project, type, ordered, today],
+  );
+  const most = useMostRows(lines);
+  const groups = useMemo(() => list(scrolls, fresh), [list, scrolls, fresh]);
+  const rows = useMemo(() => bookRows(groups, most), [groups, most]);
 
-  const list = useRef<LongListHandle>(null);
-  const onFocus = useKeptFocus(list, rows);
+  const handle = useRef<LongListHandle>(null);
+  const onFocus = useKeptFocus(handle, rows);
 
   if (rows.length === 0) {
     return ready && <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
@@ -91,7 +94,7 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
   return (
     <div className="vk-quests" onFocus={onFocus}>
       <LongList
-        ref={list}
+        ref={handle}
         items={rows}
         keyOf={keyOf}
         arrowKeys
@@ -100,7 +103,7 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
             <div className={row.isApart ? 'is-apart' : undefined}>
               <QuestListItem
                 quest={row.quest}
-                kids={children}
+                kids={row.kids}
                 depth={row.depth}
                 today={today}
                 showProject={row.depth === 0 && row.group.showProject === true}

@@ -3,11 +3,11 @@ import { describe, expect, test } from 'vitest';
 import { listProjects, placeQuests, type PlacedQuest } from '~/grammar/projects';
 import { parseQuests } from '~/grammar/quest-lines';
 
-import { questChildrenMap } from '../quests/quest-order';
-import { bookRows } from './book-rows';
+import { questsOf } from '../quests/scroll-lists';
+import { bookList, bookRows } from './book-rows';
 import type { BookChoice } from './book-view';
-import { questDayLabel, questGroups } from './quest-groups';
-import { sideRows, typeKey } from './side-rows';
+import { questDayLabel } from './quest-groups';
+import { sideList, typeKey } from './side-rows';
 
 const scrolls = {
   'Inbox.md': `
@@ -33,24 +33,28 @@ const now = new Date(2026, 10, 4);
 const projects = listProjects(Object.keys(scrolls), [], (path) =>
   path.includes('옛날') ? '보관' : null,
 );
-const quests = Object.entries(scrolls).flatMap(([path, text]) =>
-  placeQuests(parseQuests(text), path, projects, now),
-);
-const children = questChildrenMap(quests);
+const placed = Object.entries(scrolls).map(([path, text]) => ({
+  path,
+  quests: placeQuests(parseQuests(text), path, projects, now),
+  schedules: [],
+}));
+
+const rowsOf = (choice: Partial<BookChoice>, fresh: readonly PlacedQuest[] = []) =>
+  bookRows(
+    bookList({ view: 'today', project: null, type: null, ...choice }, { projects, today })(
+      placed,
+      new Map(fresh.map((quest) => [quest.key, quest])),
+    ),
+  );
 
 /** The titles of the groups, each with the titles of its quests. */
 function shown(choice: Partial<BookChoice>, fresh: readonly PlacedQuest[] = []) {
-  const book = {
-    projects,
-    quests,
-    children,
-    today,
-    fresh: new Map(fresh.map((quest) => [quest.key, quest])),
-  };
-  const groups = questGroups({ view: 'today', project: null, type: null, ...choice }, book);
-  return groups.map((group) =>
-    [group.title, ...group.quests.map(({ title }) => title)].join(' · '),
-  );
+  const groups: string[] = [];
+  for (const row of rowsOf(choice, fresh)) {
+    if (!('quest' in row)) groups.push(row.group.title);
+    else if (row.depth === 0) groups.push(`${groups.pop()} · ${row.quest.title}`);
+  }
+  return groups;
 }
 
 test.each<[Partial<BookChoice>, string[]]>([
@@ -68,21 +72,14 @@ test.each<[Partial<BookChoice>, string[]]>([
 });
 
 test('what was finished a moment ago still stands where it was', () => {
-  const begun = quests.flatMap((quest): PlacedQuest[] =>
+  const begun = questsOf(placed).flatMap((quest): PlacedQuest[] =>
     quest.title === '끝' ? [{ ...quest, status: 'doing' }] : [],
   );
   expect(shown({}, begun)).toEqual(['기한 지남 · 늦음', '오늘 · 끝 · 하는 중 · 매일 · 위']);
 });
 
 test('parts follow their quest, and what comes after the begun ones stands apart', () => {
-  const rows = bookRows(
-    questGroups(
-      { view: 'all', project: null, type: null },
-      { projects, quests, children, today, fresh: new Map() },
-    ),
-    children,
-  );
-  const lines = rows.map((row) =>
+  const lines = rowsOf({ view: 'all' }).map((row) =>
     'quest' in row ? `${'>'.repeat(row.depth)}${row.isApart ? '! ' : ''}${row.quest.title}` : '#',
   );
   expect(lines.slice(0, 5)).toEqual(['#', '위', '>끝난 아래', '>아래', '>>더 아래']);
@@ -94,13 +91,12 @@ test('each row has a key of its own, though a quest stands in two places and two
   const [ship] = listProjects([path], ['Project/배/완료']);
   if (!ship) throw new Error('There is one project.');
   const text = '- [ ] 돛\n  - [ ] 밧줄 #배/완료\n- [x] 닻';
-  const own = placeQuests(parseQuests(text), path, [ship], now);
-  const content = { projects: [ship], quests: own, children: questChildrenMap(own) };
+  const own = [{ path, quests: placeQuests(parseQuests(text), path, [ship], now), schedules: [] }];
   const choice = { view: 'all', project: '배', type: null } as const;
-  const groups = questGroups(choice, { ...content, today, fresh: new Map() });
-  const inBook = bookRows(groups, content.children).map(({ key }) => key);
-  const side = { ...content, threads: new Map(), folded: [], search: '' };
-  const beside = sideRows(side, false).map(({ key }) => key);
+  const book = bookList(choice, { projects: [ship], today });
+  const inBook = bookRows(book(own, new Map())).map(({ key }) => key);
+  const side = sideList({ projects: [ship], threads: new Map(), search: '', archive: false });
+  const beside = side(own, []).map(({ key }) => key);
   expect([inBook.length, beside.length]).toEqual([7, 7]);
   expect([new Set(inBook).size, new Set(beside).size]).toEqual([7, 7]);
 });
@@ -116,9 +112,11 @@ test.each([
 
 describe('the side panel', () => {
   const lines = (search: string, archive = false, folded: readonly string[] = []) =>
-    sideRows({ projects, quests, children, threads: new Map(), folded, search }, archive).map(
-      ({ shows }) =>
-        shows.kind === 'quest' ? '>'.repeat(shows.depth + 1) + shows.quest.title : shows.name,
+    sideList({ projects, threads: new Map(), search, archive })(placed, folded).map(
+      ({ part, shows }) => {
+        if (shows.kind === 'quest') return '>'.repeat(shows.depth + 1) + shows.quest.title;
+        return shows.kind === 'type' ? shows.type : part.name;
+      },
     );
 
   test('lists live quests by project and type, and archived ones by project', () => {

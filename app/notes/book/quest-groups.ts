@@ -1,40 +1,42 @@
 import { addDays, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
-import { questParentKey, type PlacedQuest, type ProjectInfo } from '~/grammar/projects';
-import { repeatsOn } from '~/grammar/quest-dates';
+import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
+import { isPastDue, repeatsOn } from '~/grammar/quest-dates';
 
-import {
-  groupByProject,
-  isLiveQuest,
-  isOpenQuest,
-  questRoots,
-  questSort,
-  type QuestChildren,
-} from '../quests/quest-order';
+import { isLiveQuest, isOpenQuest } from '../quests/quest-order';
 import type { BookChoice, BookView } from './book-view';
 
-/** What the quest book is made of. */
-export interface BookContent {
+/** What decides into which groups quests are sorted, beside the quests themselves. */
+export interface BookFrame {
   /** As the user arranged them. */
   readonly projects: readonly ProjectInfo[];
-  readonly quests: readonly PlacedQuest[];
-  readonly children: QuestChildren;
   /** "YYYY-MM-DD" */
   readonly today: string;
-  /** Quests that were finished a moment ago, as they were: until that was seen, they keep their place. */
-  readonly fresh: ReadonlyMap<string, PlacedQuest>;
 }
 
 export interface QuestGroup {
   readonly title: string;
-  /** Without those that are part of others here. */
-  readonly quests: readonly PlacedQuest[];
-  /** How many of them, from the top, are being worked on. */
-  readonly begun?: number;
   readonly tone?: 'late' | 'done';
   /** Its rows tell the project, since they come from several. */
   readonly showProject?: boolean;
-  /** The archived project that the group stands for. */
+  /** The archived project that the group stands for: it is shown without quests, too. */
   readonly archived?: ProjectInfo;
+}
+
+/** A quest as the book judges it: what was finished a moment ago still counts as it was. */
+export interface JudgedQuest {
+  readonly quest: PlacedQuest;
+  readonly isOpen: boolean;
+  readonly isBegun: boolean;
+  /** Done, and not shown as a part of something that is still open. */
+  readonly isFinished: boolean;
+}
+
+/** The groups of a view in their order, and the one in which a quest stands, if any. */
+export interface BookPlan {
+  readonly groups: readonly QuestGroup[];
+  readonly groupOf: (judged: JudgedQuest) => QuestGroup | undefined;
+  /** Without a quest in this group, nothing is shown. */
+  readonly leading?: QuestGroup;
 }
 
 const daysAhead = 7;
@@ -46,125 +48,111 @@ export function questDayLabel(day: string, today: string): string {
   return day.slice(0, 4) === today.slice(0, 4) ? day.slice(5) : day;
 }
 
-/** A quest that repeats is due on each of its days and never late. */
-const dueDay = ({ repeat, date }: PlacedQuest): string | null => (repeat === null ? date : null);
-
 export const isLate = (quest: PlacedQuest, today: string): boolean =>
-  isOpenQuest(quest) && (dueDay(quest) ?? today) < today;
+  isOpenQuest(quest) && isPastDue(quest, today);
 
-/** The groups of the quest book, without those that would be empty. */
-export function questGroups(choice: BookChoice, book: BookContent): readonly QuestGroup[] {
-  const { view, project, type } = choice;
-  const groups = project === null ? views[view](book) : projectGroups(project, type, book);
-  return groups.filter(({ quests, archived }) => quests.length > 0 || archived);
+export function planBook({ view, project, type }: BookChoice, frame: BookFrame): BookPlan {
+  return project === null ? planOfView[view](frame) : planOfProject(project, type, frame);
 }
 
-const views: Readonly<Record<BookView, (book: BookContent) => readonly QuestGroup[]>> = {
-  today(book) {
-    const { today } = book;
+const planOfView: Readonly<Record<BookView, (frame: BookFrame) => BookPlan>> = {
+  today({ today }) {
+    const late: QuestGroup = { title: '기한 지남', tone: 'late', showProject: true };
+    const due: QuestGroup = { title: '오늘', showProject: true };
     const date = parseDayKey(today);
-    const isToday = (quest: PlacedQuest) => {
-      const day = dueDay(quest);
-      return day === null ? quest.status === 'doing' || repeatsOn(quest, date) : day === today;
+    return {
+      groups: [late, due],
+      groupOf({ quest, isOpen, isBegun }) {
+        if (!isOpen || !isLiveQuest(quest)) return undefined;
+        if (isPastDue(quest, today)) return late;
+        // A quest that repeats is due on each of its days, whatever else its date says.
+        const hasDay = quest.date !== null && quest.repeat === null;
+        const isDue = hasDay ? quest.date === today : isBegun || repeatsOn(quest, date);
+        return isDue ? due : undefined;
+      },
     };
-    const open = openQuests(book).filter(isLiveQuest);
-    const late = open.filter((quest) => (dueDay(quest) ?? today) < today);
-    return [
-      { title: '기한 지남', tone: 'late', showProject: true, ...sorted(late, book) },
-      { title: '오늘', showProject: true, ...sorted(open.filter(isToday), book) },
-    ];
   },
-  upcoming(book) {
-    const { today } = book;
-    const open = openQuests(book).filter(isLiveQuest);
-    return Array.from({ length: daysAhead }, (_, index) => {
-      const day = toDayKey(addDays(parseDayKey(today), index + 1));
-      const quests = open.filter(({ date }) => date === day);
-      return {
-        title: questDayLabel(day, today),
-        showProject: true,
-        ...sorted(quests, book),
-      };
-    });
+  upcoming({ today }) {
+    const byDay = new Map<string | null, QuestGroup>();
+    for (let ahead = 1; ahead <= daysAhead; ahead++) {
+      const day = toDayKey(addDays(parseDayKey(today), ahead));
+      byDay.set(day, { title: questDayLabel(day, today), showProject: true });
+    }
+    return {
+      groups: [...byDay.values()],
+      groupOf: ({ quest, isOpen }) =>
+        isOpen && isLiveQuest(quest) ? byDay.get(quest.date) : undefined,
+    };
   },
-  all(book) {
-    const byProject = groupByProject(openQuests(book).filter(isLiveQuest));
-    const live = book.projects.filter(({ archived }) => !archived);
-    return [
-      ...live.map(({ name }) => ({ title: name, ...sorted(byProject.get(name), book) })),
-      { title: 'Inbox', ...sorted(byProject.get(null), book) },
-    ];
+  all({ projects }) {
+    const byProject = groupPerProject(
+      projects.filter(({ archived }) => !archived),
+      'Inbox',
+    );
+    return {
+      groups: [...byProject.values()],
+      groupOf: ({ quest, isOpen }) =>
+        isOpen && isLiveQuest(quest) ? byProject.get(quest.project) : undefined,
+    };
   },
-  done(book) {
-    return [{ ...finishedGroup(book.quests.filter(isLiveQuest), book), showProject: true }];
+  done() {
+    const done: QuestGroup = { ...finished, showProject: true };
+    return {
+      groups: [done],
+      groupOf: ({ quest, isFinished }) => (isFinished && isLiveQuest(quest) ? done : undefined),
+    };
   },
-  inbox(book) {
-    const quests = book.quests.filter(({ project }) => project === null);
-    const open = openQuests({ ...book, quests });
-    if (open.length === 0) return [];
-    return [{ title: 'Inbox', ...sorted(open, book) }, finishedGroup(quests, book)];
+  inbox() {
+    const inbox: QuestGroup = { title: 'Inbox' };
+    return {
+      groups: [inbox, finished],
+      leading: inbox,
+      groupOf({ quest, isOpen, isFinished }) {
+        if (quest.project !== null) return undefined;
+        return isOpen ? inbox : isFinished ? finished : undefined;
+      },
+    };
   },
-  archive(book) {
-    const byProject = groupByProject(book.quests.filter((quest) => quest.archived));
-    const away = book.projects.filter(({ name, archived }) => archived || byProject.has(name));
-    return [
-      ...away.map((project) => ({
-        title: project.name,
-        ...sorted(byProject.get(project.name), book),
-        ...(project.archived && { archived: project }),
-      })),
-      { title: '프로젝트 없음', ...sorted(byProject.get(null), book) },
-    ];
+  archive({ projects }) {
+    const byProject = groupPerProject(projects, '프로젝트 없음');
+    return {
+      groups: [...byProject.values()],
+      groupOf: ({ quest }) => (quest.archived ? byProject.get(quest.project) : undefined),
+    };
   },
 };
 
-function projectGroups(
-  name: string,
-  type: string | null,
-  book: BookContent,
-): readonly QuestGroup[] {
-  const quests = book.quests.filter(
-    (quest) => quest.project === name && (type === null || quest.type === type),
+const finished: QuestGroup = { title: '완료', tone: 'done' };
+
+/** A group for each project, and one for what belongs to none. */
+const groupPerProject = (
+  projects: readonly ProjectInfo[],
+  others: string,
+): ReadonlyMap<string | null, QuestGroup> =>
+  new Map<string | null, QuestGroup>([
+    ...projects.map(
+      (project) =>
+        [
+          project.name,
+          { title: project.name, ...(project.archived && { archived: project }) },
+        ] as const,
+    ),
+    [null, { title: others }],
+  ]);
+
+function planOfProject(name: string, type: string | null, { projects }: BookFrame): BookPlan {
+  const types = projects.find((project) => project.name === name)?.types ?? [];
+  const untyped: QuestGroup = { title: '타입 없음' };
+  const byType = new Map<string | null, QuestGroup>(
+    (type === null ? types : [type]).map((title) => [title, { title }]),
   );
-  const open = openQuests({ ...book, quests });
-  const done = finishedGroup(quests, book);
-  if (type !== null) return [{ title: type, ...sorted(open, book) }, done];
-  const types = book.projects.find((project) => project.name === name)?.types ?? [];
-  // A tag may name a type that has no folder.
-  const others = open.filter((quest) => quest.type === null || !types.includes(quest.type));
-  return [
-    { title: '타입 없음', ...sorted(others, book) },
-    ...types.map((title) => ({
-      title,
-      ...sorted(
-        open.filter((quest) => quest.type === title),
-        book,
-      ),
-    })),
-    done,
-  ];
-}
-
-const openQuests = ({ quests, fresh }: BookContent): readonly PlacedQuest[] =>
-  quests.filter((quest) => isOpenQuest(quest) || fresh.has(quest.key));
-
-function sorted(
-  quests: readonly PlacedQuest[] = [],
-  { children, fresh }: BookContent,
-): Pick<QuestGroup, 'quests' | 'begun'> {
-  const asWas = (quest: PlacedQuest) => fresh.get(quest.key) ?? quest;
-  const order: typeof questSort =
-    fresh.size === 0 ? questSort : (a, b) => questSort(asWas(a), asWas(b));
-  const inOrder = questRoots(quests, children).toSorted(order);
-  const rest = inOrder.findIndex((quest) => asWas(quest).status !== 'doing');
-  return { quests: inOrder, begun: rest < 0 ? inOrder.length : rest };
-}
-
-/** What is done, apart from the finished parts of quests that are still open. */
-function finishedGroup(quests: readonly PlacedQuest[], book: BookContent): QuestGroup {
-  const open = new Set(openQuests(book).map(({ key }) => key));
-  const finished = quests.filter(
-    (quest) => !open.has(quest.key) && !open.has(questParentKey(quest) ?? ''),
-  );
-  return { title: '완료', tone: 'done', quests: questRoots(finished, book.children) };
+  return {
+    groups: [...(type === null ? [untyped] : []), ...byType.values(), finished],
+    groupOf({ quest, isOpen, isFinished }) {
+      if (quest.project !== name || (type !== null && quest.type !== type)) return undefined;
+      if (!isOpen) return isFinished ? finished : undefined;
+      // A tag may name a type that has no folder.
+      return byType.get(quest.type) ?? untyped;
+    },
+  };
 }

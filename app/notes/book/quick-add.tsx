@@ -1,12 +1,14 @@
-import { useRef, useState, type KeyboardEvent } from 'react';
+import { useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { scrollTitle } from '~/grammar/scroll-names';
 import type { ProjectInfo } from '~/grammar/projects';
 import { isComposing } from '~/ui/composition';
 import { Radio, RadioGroup } from '~/ui/radio-group';
+import { useShownText } from '~/ui/shown-text';
 
 import { addQuest } from '../quests/quest-writers';
+import { tellTypedDays } from '../quests/typed-days';
 
 interface QuestQuickAddProps {
   readonly projects: readonly ProjectInfo[];
@@ -22,8 +24,8 @@ const nothing = { text: '', failed: false };
 
 /** The line on which new quests are written. */
 export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddProps) {
-  const field = useRef<HTMLInputElement>(null);
   const [text, setText] = useState('');
+  const field = useShownText(text);
   const [type, setType] = useState<string | null>(null);
   const [feedback, setFeedback] = useState(nothing);
   const label = `${where} · 퀘스트 추가`;
@@ -35,7 +37,9 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
     try {
       const tag = project ? [project.name, type].filter((part) => part !== null).join('/') : null;
       const path = await addQuest(text, { tag, date }, projects);
-      setFeedback({ text: `${scrollTitle(path)} 의 할 일에 적었어요`, failed: false });
+      const written = `${scrollTitle(path)} 의 할 일에 적었어요`;
+      const days = tellTypedDays(text, path, new Date());
+      setFeedback({ text: [written, days].filter(Boolean).join(' · '), failed: false });
     } catch (error) {
       setText((next) => (next === '' ? text : `${text} ${next}`));
       setFeedback({ text: errorText(error), failed: true });
@@ -60,7 +64,6 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
         placeholder={feedback.failed || !feedback.text ? `${label}  (#프로젝트 %날짜 !높음)` : ''}
         enterKeyHint="done"
         autoComplete="off"
-        value={text}
         onChange={(event) => {
           setText(event.currentTarget.value);
           if (!feedback.failed) setFeedback(nothing);

@@ -1,35 +1,43 @@
 import { questParentKey, type PlacedQuest, type ProjectInfo } from '~/grammar/projects';
 
 import type { ProjectThreads } from '../project-threads';
-import {
-  groupByProject,
-  questPathOrder,
-  questRoots,
-  type QuestChildren,
-} from '../quests/quest-order';
+import type { PlacedScroll } from '../quests/placed-lines';
+import { familyRows, groupQuests, questChildrenMap, questRoots } from '../quests/quest-order';
+import { joinRows, keptFor, scrollsByPath } from '../quests/scroll-lists';
 
-export interface SideContent {
+export interface SideFrame {
   /** As the user arranged them. */
   readonly projects: readonly ProjectInfo[];
-  readonly quests: readonly PlacedQuest[];
-  readonly children: QuestChildren;
   readonly threads: ProjectThreads;
-  /** The types that are folded, as `typeKey` names them. */
-  readonly folded: readonly string[];
   readonly search: string;
+  /** Shows what was put away instead of what is in use. */
+  readonly archive: boolean;
 }
 
-/** The head of a part of the panel: a project, or what belongs to none. */
-interface PartHead {
-  readonly kind: 'part';
+/** A part of the panel: a project, or what belongs to none. */
+export interface SidePart {
   readonly name: string;
   readonly project: string | null;
+  /** The thread that binds its rows. */
+  readonly thread: number | undefined;
+  /** It is shown without quests, too. */
+  readonly stays: boolean;
+  /** What stands right below its head, then its types. */
+  readonly lists: readonly SideList[];
+}
+
+interface SideList {
+  readonly key: string;
+  readonly type: string | null;
+}
+
+interface PartHead {
+  readonly kind: 'part';
 }
 
 interface TypeHead {
   readonly kind: 'type';
-  readonly name: string;
-  readonly project: string;
+  readonly type: string;
   readonly isOpen: boolean;
 }
 
@@ -41,11 +49,8 @@ interface QuestLeaf {
 
 export interface SideRow {
   readonly key: string;
+  readonly part: SidePart;
   readonly shows: PartHead | TypeHead | QuestLeaf;
-  /** The thread that binds the rows of a project. */
-  readonly thread: number | undefined;
-  /** The row's place in its part of the panel. */
-  readonly at: number;
 }
 
 export const typeKey = (project: string, type: string): string => `p:${project}/${type}`;
@@ -53,26 +58,73 @@ export const typeKey = (project: string, type: string): string => `p:${project}/
 /** Text as searches compare it. Folder names may come with their Hangul taken apart. */
 export const foldForSearch = (text: string): string => text.normalize().toLocaleLowerCase('ko');
 
-/** The rows of the side panel: what is in use, or what was put away. */
-export function sideRows(content: SideContent, archive: boolean): readonly SideRow[] {
-  const search = foldForSearch(content.search.trim());
-  const shown = content.quests.filter(({ archived }) => archived === archive);
-  const byProject = groupByProject(search === '' ? shown : findQuests(shown, search));
+/**
+ * Returns what makes the rows of the side panel, without those of the types that are folded, as `typeKey`
+ * names them. It keeps what it made of each scroll.
+ */
+export function sideList(
+  frame: SideFrame,
+): (
+  scrolls: readonly PlacedScroll[],
+  folded: readonly string[],
+  most?: number,
+) => readonly SideRow[] {
+  const search = foldForSearch(frame.search.trim());
+  const parts = sideParts(frame, search);
+  const kept = keptFor(({ quests }: PlacedScroll) => {
+    const shown = quests.filter(({ archived }) => archived === frame.archive);
+    return rowsByList(search === '' ? shown : findQuests(shown, search), quests, parts);
+  });
+  return (scrolls, folded, most) => {
+    const byList = new Map<SideList, (readonly SideRow[])[]>();
+    for (const scroll of scrollsByPath(scrolls)) {
+      for (const [list, rows] of kept(scroll)) {
+        const known = byList.get(list);
+        if (known) known.push(rows);
+        else byList.set(list, [rows]);
+      }
+    }
+    const rows: (readonly SideRow[])[] = [];
+    for (const part of parts.values()) {
+      if (!part.stays && !part.lists.some((list) => byList.has(list))) continue;
+      rows.push([{ key: `part:${part.project ?? ''}`, part, shows: { kind: 'part' } }]);
+      for (const list of part.lists) {
+        const { key, type } = list;
+        const own = byList.get(list) ?? [];
+        const isOpen = type === null || search !== '' || !folded.includes(key);
+        if (type !== null && (search === '' || own.length > 0)) {
+          rows.push([{ key, part, shows: { kind: 'type', type, isOpen } }]);
+        }
+        if (isOpen) rows.push(joinRows(own, most));
+      }
+    }
+    return joinRows(rows);
+  };
+}
 
-  const parts = content.projects
-    .filter(({ name, archived }) => (archive ? archived || byProject.has(name) : !archived))
-    .filter(({ name }) => byProject.has(name) || foldForSearch(name).includes(search))
-    .map(({ name, types }) => {
-      const head: PartHead = { kind: 'part', name, project: name };
-      return partRows(head, archive ? [] : types, byProject.get(name), content);
+/** The parts in their order by project, null for what belongs to none. */
+function sideParts(
+  { projects, threads, archive }: SideFrame,
+  search: string,
+): ReadonlyMap<string | null, SidePart> {
+  const ofProjects = projects
+    .filter(({ archived }) => archive || !archived)
+    .map(({ name, types, archived }): SidePart => {
+      const stays = (!archive || archived) && foldForSearch(name).includes(search);
+      const untyped = { key: `part:${name}`, type: null };
+      const typed = types.map((type) => ({ key: typeKey(name, type), type }));
+      const lists = archive ? [untyped] : [untyped, ...typed];
+      return { name, project: name, thread: threads.get(name), stays, lists };
     });
-  const others = byProject.get(null);
-  if (others || (!archive && search === '')) {
-    const name = archive ? '프로젝트 없음' : 'Inbox';
-    const rows = partRows({ kind: 'part', name, project: null }, [], others, content);
-    parts.splice(archive ? parts.length : 0, 0, rows);
-  }
-  return parts.flat();
+  const others: SidePart = {
+    name: archive ? '프로젝트 없음' : 'Inbox',
+    project: null,
+    thread: threads.get(null),
+    stays: !archive && search === '',
+    lists: [{ key: 'part:', type: null }],
+  };
+  const inOrder = archive ? [...ofProjects, others] : [others, ...ofProjects];
+  return new Map(inOrder.map((part) => [part.project, part]));
 }
 
 /** The quests that hold the text, and those that they are part of. */
@@ -87,37 +139,29 @@ function findQuests(quests: readonly PlacedQuest[], search: string): readonly Pl
   return quests.filter(({ key }) => found.has(key));
 }
 
-function partRows(
-  head: PartHead,
-  types: readonly string[],
-  quests: readonly PlacedQuest[] = [],
-  { children, threads, folded, search }: SideContent,
-): readonly SideRow[] {
-  const part = head.project ?? '';
-  const thread = threads.get(head.project);
-  const rows: SideRow[] = [];
-  const push = (key: string, shows: SideRow['shows']) =>
-    rows.push({ key, shows, thread, at: rows.length });
-  const addAll = (own: readonly PlacedQuest[], listKey: string) => {
-    const add = (quest: PlacedQuest, depth: number) => {
+/** Some quests of a scroll as rows of the lists in which they stand; `all` are the scroll's. */
+function rowsByList(
+  quests: readonly PlacedQuest[],
+  all: readonly PlacedQuest[],
+  parts: ReadonlyMap<string | null, SidePart>,
+): ReadonlyMap<SideList, readonly SideRow[]> {
+  const children = questChildrenMap(all);
+  const rows = new Map<SideList, readonly SideRow[]>();
+  for (const [project, inProject] of groupQuests(quests, (quest) => quest.project)) {
+    const part = parts.get(project);
+    const [untyped, ...typed] = part?.lists ?? [];
+    if (!part || !untyped) continue;
+    const listOf = ({ type }: PlacedQuest) => typed.find((list) => list.type === type) ?? untyped;
+    for (const [list, own] of groupQuests(inProject, listOf)) {
       // The same quest may stand under its type and, as a part of another one, elsewhere.
-      push(`${listKey}/${quest.key}`, { kind: 'quest', quest, depth });
-      for (const child of children.get(quest.key) ?? []) add(child, depth + 1);
-    };
-    for (const quest of questRoots(own, children).toSorted(questPathOrder)) add(quest, 0);
-  };
-  const partKey = `part:${part}`;
-  push(partKey, head);
-  const untyped = quests.filter(({ type }) => type === null || !types.includes(type));
-  addAll(untyped, partKey);
-  for (const name of types) {
-    const own = quests.filter(({ type }) => type === name);
-    const isSearch = search.trim() !== '';
-    if (isSearch && own.length === 0) continue;
-    const key = typeKey(part, name);
-    const isOpen = isSearch || !folded.includes(key);
-    push(key, { kind: 'type', name, project: part, isOpen });
-    if (isOpen) addAll(own, key);
+      const rowOf = (quest: PlacedQuest, depth: number): SideRow => ({
+        key: `${list.key}/${quest.key}`,
+        part,
+        shows: { kind: 'quest', quest, depth },
+      });
+      const families = questRoots(own, children).map((root) => familyRows(root, children, rowOf));
+      rows.set(list, families.flat());
+    }
   }
   return rows;
 }

@@ -8,14 +8,15 @@ import './agenda.css';
 
 interface AgendaProps {
   readonly days: readonly ShownDay[];
+  readonly ready: boolean;
   readonly hands: CalendarHands;
 }
 
 /** Two weeks as a list, for narrow screens. Days without anything are left out, today stays. */
-export function Agenda({ days, hands }: AgendaProps) {
+export function Agenda({ days, ready, hands }: AgendaProps) {
   return (
     <div className="vk-cal-agenda">
-      {days.every(({ occurrences }) => occurrences.length === 0) && (
+      {ready && days.every(({ occurrences }) => occurrences.length === 0) && (
         <p className="vk-empty">
           이 2주에는 일정이 없어요. +&nbsp;로 넣거나 스크롤에 <b>%날짜</b>를 붙여요.
         </p>

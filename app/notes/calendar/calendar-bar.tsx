@@ -1,6 +1,7 @@
 import { parseDayKey, toDayKey } from '~/grammar/days';
 import { Icon } from '~/ui/icon';
 
+import { ReadingVault } from '../reading-vault';
 import { calendarView } from './calendar-choice';
 import type { CalendarHands } from './calendar-item';
 import { daysTitle, isSameMonth, shownDays, turnPage, type CalendarMode } from './shown-days';
@@ -15,6 +16,7 @@ interface CalendarBarProps {
   readonly mode: CalendarMode;
   readonly cursor: Date;
   readonly hands: CalendarHands;
+  readonly ready: boolean;
   /** Why the last change was not made. */
   readonly error: string;
   /** Shows another day; null for today. */
@@ -22,7 +24,8 @@ interface CalendarBarProps {
 }
 
 /** What is shown, and the ways to other days. */
-export function CalendarBar({ title, mode, cursor, hands, error, onDay }: CalendarBarProps) {
+export function CalendarBar(props: CalendarBarProps) {
+  const { title, mode, cursor, hands, ready, error, onDay } = props;
   const { today } = hands;
   const showsToday =
     mode === 'month'
@@ -60,6 +63,7 @@ export function CalendarBar({ title, mode, cursor, hands, error, onDay }: Calend
           오늘
         </button>
       )}
+      {!ready && <ReadingVault />}
       {error && (
         <p className="vk-error" role="alert">
           {error}

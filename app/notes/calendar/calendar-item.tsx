@@ -10,7 +10,8 @@ import {
 import { minutesToClock, minutesToEndClock } from '~/grammar/days';
 import { shownTitle } from '~/grammar/line-marks';
 import { projectTitle, type PlacedQuest } from '~/grammar/projects';
-import type { QuestStatus } from '~/grammar/quest-lines';
+import type { QuestStatus } from '~/grammar/list-lines';
+import { isPastEnd } from '~/grammar/quest-dates';
 import type { PointerPlace } from '~/ui/pointer-follow';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
@@ -76,8 +77,7 @@ interface LineOnDayProps extends CalendarItemProps {
 function LineOnDay(props: LineOnDayProps) {
   const { one, hands, timed = false, place, status, children } = props;
   const { source, continues, start, end } = one;
-  const isLate =
-    status === 'todo' && source.repeat === null && (source.end ?? source.date ?? '') < hands.today;
+  const isLate = status === 'todo' && isPastEnd(source, hands.today);
   const shape = place ? 'vk-cal-block' : 'vk-cal-chip';
   const state = status === null ? 'is-plan' : `is-quest is-${status}`;
   const places = place && {
@@ -115,6 +115,7 @@ function LineOnDay(props: LineOnDayProps) {
 
 interface CalendarTrayProps {
   readonly quests: readonly PlacedQuest[];
+  readonly ready: boolean;
   readonly hands: CalendarHands;
 }
 
@@ -122,7 +123,7 @@ interface CalendarTrayProps {
 const trayPart = 60;
 
 /** The quests that wait for a day. */
-export function CalendarTray({ quests, hands }: CalendarTrayProps) {
+export function CalendarTray({ quests, ready, hands }: CalendarTrayProps) {
   const [drawn, setDrawn] = useState(trayPart);
   // The tray stands beside the calendar or below it, and scrolls down or to the side.
   const onScroll = ({ currentTarget: tray }: UIEvent) => {
@@ -139,7 +140,7 @@ export function CalendarTray({ quests, hands }: CalendarTrayProps) {
       {quests.slice(0, drawn).map((quest) => (
         <TrayQuest key={quest.key} quest={quest} hands={hands} />
       ))}
-      {quests.length === 0 && <p className="vk-empty">날짜 없는 퀘스트가 없어요.</p>}
+      {ready && quests.length === 0 && <p className="vk-empty">날짜 없는 퀘스트가 없어요.</p>}
     </aside>
   );
 }

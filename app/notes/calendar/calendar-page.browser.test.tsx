@@ -58,7 +58,7 @@ async function drag(title: string, day: string, hour: number, minute: number): P
   if (!column) throw new Error(`${day} is not shown.`);
   const to = column.getBoundingClientRect();
   fire(element, 'pointerdown', left + 5, top);
-  fire(element, 'pointermove', to.left + 20, to.top + (hour * 60 + minute) * 0.8);
+  fire(element, 'pointermove', to.left + 20, to.top + ((hour * 60 + minute) / 1_440) * to.height);
   await expect.poll(ghost).toBeDefined();
   return element;
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { parseDayKey, toDayKey } from '~/grammar/days';
@@ -9,6 +9,7 @@ import type { PointerPlace } from '~/ui/pointer-follow';
 
 import type { ProjectThreads } from '../project-threads';
 import { addSchedule, rescheduleQuest } from '../quests/quest-writers';
+import { joinRows, keptFor } from '../quests/scroll-lists';
 import { Agenda } from './agenda';
 import { CalendarBar } from './calendar-bar';
 import { calendarJump, calendarView } from './calendar-choice';
@@ -18,7 +19,7 @@ import { CalendarCompose, type ComposePlace } from './compose';
 import { dragEdit, drawnSpan, isSamePlace, pressedSpan, type CalendarDrag } from './drag-edit';
 import { Month } from './month';
 import { moveLine } from './moved-line';
-import { dayOccurrences, type CalendarLine, type DaySpan } from './occurrences';
+import { dayOccurrences, linesBetween, type CalendarLine, type DaySpan } from './occurrences';
 import { CalendarReschedule } from './reschedule';
 import { shownDays } from './shown-days';
 import { Week } from './week';
@@ -27,14 +28,30 @@ import './calendar-view.css';
 
 interface CalendarViewProps {
   readonly title: string;
-  readonly items: readonly CalendarLine[];
+  /** Scroll by scroll. */
+  readonly items: readonly (readonly CalendarLine[])[];
   /** Quests without a day. */
   readonly tray: readonly PlacedQuest[];
+  /** The whole vault was read, and nothing is still to come. */
+  readonly ready: boolean;
   readonly threads: ProjectThreads;
 }
 
+/** In a large vault, few of all lines fall on the days that are shown. */
+function useLinesBetween(
+  items: CalendarViewProps['items'],
+  first: string,
+  last: string,
+): readonly CalendarLine[] {
+  const nearOf = useMemo(
+    () => keptFor((lines: readonly CalendarLine[]) => linesBetween(lines, first, last)),
+    [first, last],
+  );
+  return useMemo(() => joinRows(items.map(nearOf)), [items, nearOf]);
+}
+
 /** The days with what falls on them, and everything that can be done there. */
-export function CalendarView({ title, items, tray, threads }: CalendarViewProps) {
+export function CalendarView({ title, items, tray, ready, threads }: CalendarViewProps) {
   const isPhone = useIsPhone();
   const chosenMode = calendarView.use((view) => view.mode);
   const mode = isPhone ? 'agenda' : chosenMode;
@@ -87,10 +104,13 @@ export function CalendarView({ title, items, tray, threads }: CalendarViewProps)
     compose: (day, at, min = null) => compose(day, at, min === null ? null : pressedSpan(min)),
   };
   const cursor = parseDayKey(chosenDay ?? today);
-  const days = shownDays(mode, cursor).map((date) => ({
+  const dates = shownDays(mode, cursor);
+  const [first = cursor, last = cursor] = [dates[0], dates.at(-1)];
+  const near = useLinesBetween(items, toDayKey(first), toDayKey(last));
+  const days = dates.map((date) => ({
     date,
     day: toDayKey(date),
-    occurrences: dayOccurrences(items, date),
+    occurrences: dayOccurrences(near, date),
   }));
   const openWeek = (day: string) => {
     setChosenDay(day);
@@ -104,6 +124,7 @@ export function CalendarView({ title, items, tray, threads }: CalendarViewProps)
           mode={mode}
           cursor={cursor}
           hands={hands}
+          ready={ready}
           error={error}
           onDay={setChosenDay}
         />
@@ -111,9 +132,9 @@ export function CalendarView({ title, items, tray, threads }: CalendarViewProps)
           <Week days={days} hands={hands} planned={composed} onDay={setChosenDay} />
         )}
         {mode === 'month' && <Month days={days} hands={hands} cursor={cursor} onDay={openWeek} />}
-        {mode === 'agenda' && <Agenda days={days} hands={hands} />}
+        {mode === 'agenda' && <Agenda days={days} ready={ready} hands={hands} />}
       </div>
-      {mode !== 'agenda' && <CalendarTray quests={tray} hands={hands} />}
+      {mode !== 'agenda' && <CalendarTray quests={tray} ready={ready} hands={hands} />}
       {composed && (
         <CalendarCompose
           at={composed}

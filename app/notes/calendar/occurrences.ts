@@ -2,7 +2,7 @@ import { byKorean } from '~/base/sorting';
 import { clockToMinutes, toDayKey } from '~/grammar/days';
 import type { PlacedQuest, PlacedSchedule } from '~/grammar/projects';
 import { repeatsOn } from '~/grammar/quest-dates';
-import type { QuestStatus } from '~/grammar/quest-lines';
+import type { QuestStatus } from '~/grammar/list-lines';
 
 /** A line that the calendar can show. */
 export type CalendarLine = PlacedQuest | PlacedSchedule;
@@ -57,6 +57,17 @@ export function daySpan({ time, endTime }: Pick<CalendarLine, 'time' | 'endTime'
 /** The end of a day is written "23:59". */
 const endOfClock = (clock: string): number =>
   clock === '23:59' ? dayLength : clockToMinutes(clock);
+
+/** What of the lines may fall on some days, the first and the last included: in a large vault, few do. */
+export const linesBetween = (
+  items: readonly CalendarLine[],
+  first: string,
+  last: string,
+): readonly CalendarLine[] =>
+  items.filter(
+    ({ date, end, repeat }) =>
+      repeat !== null || (date !== null && date <= last && (end ?? date) >= first),
+  );
 
 interface DayIndex {
   readonly byDay: ReadonlyMap<string, readonly CalendarLine[]>;

@@ -15,9 +15,6 @@ import type { ShownDay } from './shown-days';
 
 import './week.css';
 
-/** The style sheet's height of an hour. */
-const hourHeight = 48;
-
 interface WeekProps {
   readonly days: readonly ShownDay[];
   readonly hands: CalendarHands;
@@ -31,7 +28,8 @@ export function Week({ days, hands, planned, onDay }: WeekProps) {
   const hours = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     // The morning stands near the top.
-    if (hours.current) hours.current.scrollTop = 7 * hourHeight - 8;
+    const grid = hours.current;
+    if (grid) grid.scrollTop = (grid.scrollHeight / 24) * 7 - 8;
   }, []);
   return (
     <>

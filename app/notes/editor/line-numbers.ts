@@ -5,6 +5,7 @@ import type { EditorState, Extension, Line } from '@codemirror/state';
 import { EditorView, gutter, GutterMarker } from '@codemirror/view';
 
 import { element } from './elements';
+import { readItem } from './list-items';
 import { prefToggle } from './preference-slot';
 
 class LineNumber extends GutterMarker {
@@ -32,7 +33,7 @@ function lineFace(state: EditorState, { from, text }: Line): string {
     if (level && /^ {0,3}#{1,6}[ \t]/.test(text)) return `vk-g-h${level}`;
     if (node.name === 'FencedCode') return node.from >= from ? 'vk-g-code is-opening' : 'vk-g-code';
   }
-  return /^\s*(?:>|[-*+][ \t]+\[[ xX/]\][ \t])/.test(text) ? 'vk-g-item' : '';
+  return /^\s*>/.test(text) || readItem(text)?.status ? 'vk-g-item' : '';
 }
 
 /** Numbers beside the lines. */

@@ -1,7 +1,19 @@
-import { linkedScroll } from '~/grammar/links';
+import { findHeading } from '~/grammar/headings';
+import {
+  decodedAddress,
+  linkedScroll,
+  meantPath,
+  scrollAt,
+  scrollToMake,
+  searchScroll,
+  splitAddress,
+} from '~/grammar/links';
+import { scrollEnding } from '~/grammar/scroll-names';
+import { staysInVault } from '~/grammar/vault-paths';
 import { notice } from '~/ui/notices';
-import { createDoc } from '~/vault/documents/documents';
+import { createDoc, openDoc } from '~/vault/documents/documents';
 import { vaultState, type VaultSession } from '~/vault/session';
+import { openScrollAtLine } from '~/workspace/line-jump';
 import { openScroll } from '~/workspace/tabs/tabs';
 
 import { imageUrl } from './pictures';
@@ -10,8 +22,10 @@ import { imageUrl } from './pictures';
 export interface LinkHost {
   /** What an `<img>` shows for a source; null when there is no such picture. */
   imageUrl(source: string): Promise<string | null>;
-  /** Opens a scroll, which is made when no other has its name, or an address outside the vault. */
+  /** Opens the scroll of that name, which is made when there is none, or an address with a scheme. */
   openLink(target: string, external: boolean): void;
+  /** Opens what an address without a scheme means in this scroll: another one, a heading, a site. */
+  openAddress(address: string): void;
 }
 
 /** Whether an address may be opened outside the vault. */
@@ -22,19 +36,74 @@ function openOutside(address: string): void {
   else notice('웹 주소와 메일, 전화 링크만 열 수 있어요.', { tone: 'warn' });
 }
 
-async function openInside(target: string, session: VaultSession): Promise<void> {
-  const scroll = linkedScroll(target, vaultState.get().files);
+/** A file that is there after all, or that can't be made, is told of by the editor that opens it. */
+const makeScroll = (path: string, session: VaultSession): Promise<void> =>
+  createDoc(path, '', session).catch(() => undefined);
+
+async function openNamed(name: string, session: VaultSession): Promise<void> {
+  const scroll = linkedScroll(name, vaultState.get().files);
   if (!scroll) return;
-  // A file that is there after all, or that can't be made, is told of by the editor that opens it.
-  if (!scroll.exists) await createDoc(scroll.path, '', session).catch(() => undefined);
+  if (!scroll.exists) await makeScroll(scroll.path, session);
   if (session.isOpen) openScroll(scroll.path);
+}
+
+async function openPlace(address: string, from: string, session: VaultSession): Promise<void> {
+  const { place, heading } = splitAddress(address);
+  const path = place === '' ? from : await findScroll(place, from, session);
+  if (!session.isOpen) return;
+  if (path === null) notice(`Vesk에서 열 수 없어요: ${decodedAddress(address)}`, { tone: 'warn' });
+  else if (heading === null) openScroll(path);
+  else await openHeading(path, heading, session);
+}
+
+async function openHeading(path: string, heading: string, session: VaultSession): Promise<void> {
+  const doc = await openDoc(path, {}, session).catch(() => null);
+  if (!session.isOpen) return;
+  const line = doc && findHeading(doc.body, heading);
+  if (line !== null) return openScrollAtLine(path, line);
+  openScroll(path);
+  notice(`제목을 찾지 못했어요: ${heading}`);
+}
+
+/** The scroll to which a link leads; a new one where it leads nowhere, null when it means something else. */
+async function findScroll(
+  place: string,
+  from: string,
+  session: VaultSession,
+): Promise<string | null> {
+  const { files } = vaultState.get();
+  const meant = meantPath(place, from);
+  const there = scrollAt(meant, files);
+  if (there !== null) return there;
+  if (!scrollEnding.test(meant) && (await isTaken(meant, session))) return null;
+  const found = searchScroll(place.replace(/\/$/, ''), files);
+  if (found !== null) return found;
+  const path = scrollToMake(place, from);
+  if (path !== null) await makeScroll(path, session);
+  return path;
+}
+
+/** Whether a file or folder stands at the path. The vault's list names only some of them. */
+async function isTaken(path: string, session: VaultSession): Promise<boolean> {
+  if (!staysInVault(path)) return false;
+  try {
+    const times = await session.vault.stat?.([path]);
+    return times?.has(path) || (await session.vault.read(path)) !== null;
+  } catch {
+    // Nobody can read a folder.
+    return true;
+  }
 }
 
 export const linkHost = (path: string, session: VaultSession): LinkHost => ({
   imageUrl: (source) => imageUrl(source, path, session),
   openLink(target, external) {
     if (external) openOutside(target);
-    else if (/^www\./i.test(target)) openOutside(`https://${target}`);
-    else void openInside(target, session);
+    else void openNamed(target, session);
+  },
+  openAddress(address) {
+    const [, site] = /^(?:\/\/|(?=www\.))([^]*)$/i.exec(address) ?? [];
+    if (site !== undefined) openOutside(`https://${site}`);
+    else void openPlace(address, path, session);
   },
 });

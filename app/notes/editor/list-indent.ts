@@ -2,19 +2,19 @@ import type { ChangeSpec, Line, StateCommand, Text } from '@codemirror/state';
 
 import { isBlank, questBlockEnd } from '~/grammar/lines';
 
-import { beginsWithDate } from './list-items';
+import { readItem } from './list-items';
 import { isInCode } from './markdown';
 
 interface Item {
   readonly indent: string;
-  /** With the blank behind it. */
-  readonly marker: string;
+  /** How long its marker is with the blank behind it. */
+  readonly width: number;
 }
 
 function itemOf(line: string): Item | null {
-  const [, indent, marker] = /^([ \t]*)((?:[-*+]|\d+[.)])[ \t])/.exec(line) ?? [];
-  if (indent === undefined || marker === undefined || beginsWithDate(line)) return null;
-  return { indent, marker };
+  const item = readItem(line);
+  if (!item || item.quoted) return null;
+  return { indent: line.slice(0, item.markerAt), width: item.marker.length + 1 };
 }
 
 /** The item that stands above a line and is indented less than `limit`, with how deep its own items are. */
@@ -34,7 +34,7 @@ function itemAbove(text: Text, line: Line, limit: number) {
 function deeper(text: Text, line: Line, { indent }: Item): string | null {
   const above = itemAbove(text, line, indent.length + 1);
   if (!above) return null;
-  const step = indent.includes('\t') ? '\t' : ' '.repeat(above.marker.length);
+  const step = indent.includes('\t') ? '\t' : ' '.repeat(above.width);
   const wanted = above.inner ?? above.indent + step;
   return wanted.length > indent.length ? wanted : indent;
 }

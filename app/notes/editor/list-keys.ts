@@ -13,7 +13,7 @@ import { type EditorView, keymap } from '@codemirror/view';
 import { isBlank } from '~/grammar/lines';
 
 import { dedentItems, indentItems } from './list-indent';
-import { beginsWithDate, wordsStart } from './list-items';
+import { beginsWithDate, readItem, wordsStart } from './list-items';
 import { isInCode } from './markdown';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
@@ -23,8 +23,8 @@ function withOpenBoxes(state: EditorState): EditorState {
   const boxes = new Set<number>();
   for (const { head } of state.selection.ranges) {
     const line = state.doc.lineAt(head);
-    const opening = /^[\s>]*[-*+][ \t]+\[(?=\/\])/.exec(line.text)?.[0];
-    if (opening !== undefined) boxes.add(line.from + opening.length);
+    const item = readItem(line.text);
+    if (item?.status === 'doing') boxes.add(line.from + item.boxAt + 1);
   }
   const changes = Array.from(boxes, (from) => ({ from, to: from + 1, insert: ' ' }));
   return changes.length === 0 ? state : state.update({ changes }).state;

@@ -6,7 +6,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 
-import { beginsWithDate } from './list-items';
+import { readItem } from './list-items';
 import { isInCode } from './markdown';
 
 interface Numbered {
@@ -20,12 +20,16 @@ interface Item extends Numbered {
   readonly line: number;
 }
 
-const marker = /^([ \t]*)(\d{1,9})[.)](?:[ \t]|$)/;
+/** Markdown counts no further. */
+const mostDigits = 9;
 
 function itemNumber(line: string): Numbered | null {
-  const [, indent, digits] = marker.exec(line) ?? [];
-  if (indent === undefined || digits === undefined || beginsWithDate(line)) return null;
-  return { indent: indent.length, value: Number(digits), end: indent.length + digits.length };
+  // A number at the end of its line waits for its words.
+  const item = readItem(`${line} `);
+  const digits = (item?.marker.length ?? 0) - 1;
+  if (!item || item.quoted || digits < 1 || digits > mostDigits) return null;
+  const { marker, markerAt: indent } = item;
+  return { indent, value: Number.parseInt(marker), end: indent + digits };
 }
 
 /** The items that are counted together with the one on the line, which is among them. */

@@ -8,7 +8,8 @@ import { livePreview } from './live-preview';
 import { scrollMarkdown } from './markdown';
 
 const openLink = vi.fn<LinkHost['openLink']>();
-const host: LinkHost = { imageUrl: async () => null, openLink };
+const openAddress = vi.fn<LinkHost['openAddress']>();
+const host: LinkHost = { imageUrl: async () => null, openLink, openAddress };
 let view: EditorView | undefined;
 
 afterEach(() => {
@@ -75,9 +76,9 @@ it('shows the marks of the line that is being written, and of no other', async (
 });
 
 it('opens the link in which the cursor stands, by keyboard', async () => {
-  const editor = draw('[[노트]]와 [여기](https://a.b)');
+  const editor = draw('[[노트]]와 [여기](https://a.b), [옆 글](<옆 글.md#절>)');
   editor.focus();
-  for (const anchor of [3, 10]) {
+  for (const anchor of [3, 10, 29]) {
     editor.dispatch({ selection: { anchor } });
     await userEvent.keyboard('{Control>}{Enter}{/Control}');
   }
@@ -85,4 +86,5 @@ it('opens the link in which the cursor stands, by keyboard', async () => {
     ['노트', false],
     ['https://a.b', true],
   ]);
+  expect(openAddress.mock.calls).toEqual([['옆 글.md#절']]);
 });

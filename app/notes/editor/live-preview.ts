@@ -10,14 +10,15 @@ import { previewRules } from './preview-rules';
 import { pointerRest, startedOrStoppedWriting, writtenSelection } from './written-lines';
 
 /** In ms. Raw Markdown is shown where the far end of a very long scroll takes longer to be read. */
-const patience = 200;
+const readingTime = 200;
 
 const drawPreview =
   (host: LinkHost) =>
   (view: EditorView): DecorationSet => {
     const selection = writtenSelection(view);
     // The kit would read on only after it has shown the place to which the user jumped.
-    const tree = ensureSyntaxTree(view.state, view.viewport.to, patience) ?? syntaxTree(view.state);
+    const tree =
+      ensureSyntaxTree(view.state, view.viewport.to, readingTime) ?? syntaxTree(view.state);
     return RangeSet.join(
       view.visibleRanges.map((visible) => {
         const drawing = new PreviewDrawing(view.state, visible, selection);
@@ -36,7 +37,8 @@ const linkAround = (place: EventTarget | null): HTMLElement | null =>
 function openLink({ dataset }: HTMLElement, host: LinkHost): void {
   const { target = '', href = '' } = dataset;
   if (target !== '') host.openLink(target, false);
-  else if (href !== '') host.openLink(href, /^[a-z]+:/i.test(href));
+  else if (/^[a-z]+:/i.test(href)) host.openLink(href, true);
+  else if (href !== '') host.openAddress(href);
 }
 
 /** Opens the link in which the cursor stands. */

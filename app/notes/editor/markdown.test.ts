@@ -44,4 +44,10 @@ describe('scrollMarkdown', () => {
     expect(pieces(`글${' '.repeat(100_000)}글 #집`, 'Tag')).toEqual(['#집']);
     expect(pieces(`${'- '.repeat(50_000)}끝\n\n#집`, 'Tag')).toEqual(['#집']);
   });
+
+  it('takes a long text that is hardly more than marks for plain words', () => {
+    const written = '**굵은** 말과 그 밖의 말이 있다. '.repeat(200);
+    expect(pieces(written, 'StrongEmphasis')).toHaveLength(200);
+    expect(pieces('*a**'.repeat(15_000), 'Emphasis')).toEqual([]);
+  });
 });

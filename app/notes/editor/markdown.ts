@@ -162,6 +162,12 @@ const longestWords = 10_000;
 const pieceOfWords = 1000;
 const deepestBlock = 200;
 
+/** Whether so much of a text is marks that nobody wrote it. Drawing each of them would stop the page. */
+const isCrowded = (text: string): boolean => {
+  const marks = text.match(/[*_=~`[\]<]/g) ?? [];
+  return text.length >= pieceOfWords && marks.length > text.length / 5;
+};
+
 /**
  * What nobody writes by hand: a line without end, and hundreds of quotes or lists in each other. Looking
  * for the partner of every mark there would stop the page for minutes.
@@ -172,7 +178,9 @@ const endlessText: MarkdownConfig = {
       name: 'EndlessWords',
       before: 'Escape',
       parse(context, _next, start) {
-        if (context.end - start <= longestWords) return -1;
+        // Everything is decided at the first character.
+        if (start > context.offset) return -1;
+        if (context.end - start <= longestWords) return isCrowded(context.text) ? context.end : -1;
         for (let at = start; at < context.end; at += pieceOfWords) {
           const piece = context.slice(at, Math.min(at + pieceOfWords, context.end));
           context.parser.parseInline(piece, at).forEach((found) => context.addElement(found));

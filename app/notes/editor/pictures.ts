@@ -1,6 +1,7 @@
-import { decodedAddress } from '~/grammar/links';
-import { fileNameOf, folderOf, joinPath } from '~/grammar/vault-paths';
+import { meantPath } from '~/grammar/links';
+import { fileNameOf } from '~/grammar/vault-paths';
 import { onAppChange, onExternalChange } from '~/vault/changes';
+import { relistVault } from '~/vault/files/file-list';
 import { readVaultBytes } from '~/vault/files/files';
 import { vaultState, type VaultSession } from '~/vault/session';
 
@@ -15,6 +16,8 @@ const types: readonly (readonly [ending: RegExp, type: string])[] = [
 interface Shelf {
   readonly session: VaultSession;
   readonly addresses: Map<string, Promise<string | null>>;
+  /** A picture was asked for that the vault doesn't have. */
+  misses: boolean;
   readonly stops: readonly (() => void)[];
 }
 
@@ -46,8 +49,16 @@ function openShelf(session: VaultSession): Shelf {
     forget(opened, shown);
     if (shown.length > 0) tellListeners();
   };
+  // No browser tells of a new file in the folder: whoever copied the picture comes back with it.
+  const look = () => {
+    if (!opened.misses) return;
+    opened.misses = false;
+    relistVault(session).then(tellListeners, () => undefined);
+  };
+  window.addEventListener('focus', look);
   let { files } = vaultState.get();
   const stops = [
+    () => window.removeEventListener('focus', look),
     onExternalChange((paths) => change(paths ?? [...addresses.keys()])),
     onAppChange(change),
     vaultState.subscribe(() => {
@@ -56,7 +67,7 @@ function openShelf(session: VaultSession): Shelf {
       if (files !== before) tellListeners();
     }),
   ];
-  const opened = { session, addresses, stops };
+  const opened: Shelf = { session, addresses, misses: false, stops };
   return opened;
 }
 
@@ -79,33 +90,42 @@ async function readAddress(path: string, session: VaultSession): Promise<string 
   return URL.createObjectURL(new Blob([bytes.slice()], { type }));
 }
 
-const pathsByName = new WeakMap<readonly string[], ReadonlyMap<string, string>>();
+const pathsByName = new WeakMap<readonly string[], ReadonlyMap<string, readonly string[]>>();
 
-/** The first file of each name, in the one Unicode form in which names are compared. */
-function filesByName(files: readonly string[]): ReadonlyMap<string, string> {
-  let paths = pathsByName.get(files);
-  if (!paths) {
-    const entries = files.map((path) => [fileNameOf(path).normalize(), path] as const);
-    paths = new Map(entries.reverse());
-    pathsByName.set(files, paths);
+/** The files of each name, in the one Unicode form in which names are compared. */
+function filesByName(files: readonly string[]): ReadonlyMap<string, readonly string[]> {
+  const known = pathsByName.get(files);
+  if (known) return known;
+  const paths = new Map<string, string[]>();
+  for (const path of files) {
+    const name = fileNameOf(path).normalize();
+    const same = paths.get(name);
+    if (same) same.push(path);
+    else paths.set(name, [path]);
   }
+  pathsByName.set(files, paths);
   return paths;
 }
 
-/** The file that a scroll means by a picture's source: the one at that path, else any of that name. */
+/**
+ * The file that a scroll means by a picture's source: the one at that path, else one whose path ends like it,
+ * else any of that name.
+ */
 export function findPicture(
   source: string,
   scroll: string,
   files: readonly string[],
 ): string | null {
-  const path: string[] = [];
-  for (const segment of joinPath(folderOf(scroll), decodedAddress(source)).split('/')) {
-    if (segment === '..') path.pop();
-    else if (segment !== '' && segment !== '.') path.push(segment);
-  }
-  const wanted = path.join('/');
-  if (files.includes(wanted)) return wanted;
-  return filesByName(files).get(fileNameOf(wanted).normalize()) ?? null;
+  const wanted = meantPath(source, scroll)
+    .replace(/^(?:\.\.\/)+/, '')
+    .normalize();
+  const named = filesByName(files).get(fileNameOf(wanted)) ?? [];
+  return (
+    named.find((path) => path.normalize() === wanted) ??
+    named.find((path) => path.normalize().endsWith(`/${wanted}`)) ??
+    named[0] ??
+    null
+  );
 }
 
 /** What an `<img>` in the scroll shows for a source; null when the vault has no such picture. */
@@ -116,9 +136,13 @@ export async function imageUrl(
 ): Promise<string | null> {
   if (/^(?:https?|data):/i.test(source)) return source;
   if (!session.isOpen) return null;
-  const { addresses } = shelfOf(session);
+  const shown = shelfOf(session);
+  const { addresses } = shown;
   const path = findPicture(source, scroll, vaultState.get().files);
-  if (path === null) return null;
+  if (path === null) {
+    shown.misses = true;
+    return null;
+  }
   const address = addresses.get(path) ?? readAddress(path, session).catch(() => null);
   addresses.set(path, address);
   const found = await address;

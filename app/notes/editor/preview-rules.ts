@@ -2,18 +2,13 @@ import type { Line } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 
 import { datePattern, parseQuestMarks, repeatPattern } from '~/grammar/line-marks';
+import { boxAt, boxLength } from '~/grammar/list-lines';
 import { isBlank, lineIndent } from '~/grammar/lines';
 
 import type { LinkHost } from './link-host';
 import { beginsWithDate } from './list-items';
 import type { PreviewDrawing } from './preview-drawing';
-import {
-  BulletWidget,
-  ImageWidget,
-  RuleWidget,
-  TaskBoxWidget,
-  type TaskMark,
-} from './preview-widgets';
+import { BulletWidget, ImageWidget, RuleWidget, TaskBoxWidget } from './preview-widgets';
 
 /** Draws one node of the syntax tree; false when nothing inside it is drawn any further. */
 type Rule = (drawing: PreviewDrawing, node: SyntaxNode, host: LinkHost) => false | void;
@@ -151,22 +146,19 @@ const listItem: Rule = (drawing, node) => {
 };
 
 const task: Rule = (drawing, node) => {
-  const [from, to] = [node.from, node.from + 3];
-  const mark = taskMark(drawing.text(from + 1, from + 2));
+  const [from, to] = [node.from, node.from + boxLength];
+  const status = boxAt(drawing.text(from, to)) ?? 'todo';
   if (drawing.isTouched(from + 1, to - 1)) {
     drawing.mark(from, to, 'vk-raw');
   } else {
-    drawing.replace(from, to, new TaskBoxWidget(mark));
+    drawing.replace(from, to, new TaskBoxWidget(status));
     drawing.mark(to, to + 1, 'vk-gap');
   }
   const { to: end } = drawing.state.doc.lineAt(to);
   dateMarks(drawing, to, end);
   wordMarks(drawing, to, end);
-  if (mark === 'x') strike(drawing, to, end, tagsIn(node));
+  if (status === 'done') strike(drawing, to, end, tagsIn(node));
 };
-
-const taskMark = (written: string): TaskMark =>
-  written === '/' || written === ' ' ? written : 'x';
 
 /** A node's tags, also those within bold text and the like. */
 function tagsIn(node: SyntaxNode): readonly SyntaxNode[] {
@@ -215,12 +207,16 @@ function wordMarks(drawing: PreviewDrawing, from: number, to: number): void {
   if (assignee) mark(`@${assignee}`, 'vk-sv');
 }
 
+/** An address may stand in angle brackets, so that it can hold blanks. */
+const addressIn = (drawing: PreviewDrawing, { from, to }: SyntaxNode): string =>
+  drawing.text(from, to).replace(/^<(.*)>$/, '$1');
+
 const link: Rule = (drawing, node) => {
   const [opening, closing, address] = node.getChildren('LinkMark');
   // Brackets alone are brackets; only "[text](address)" leads somewhere.
   if (!opening || !closing || !address || drawing.text(address.from, address.to) !== '(') return;
   const url = node.getChild('URL');
-  const href = url ? drawing.text(url.from, url.to) : '';
+  const href = url ? addressIn(drawing, url) : '';
   if (opening.to === closing.from) return false;
   drawing.markup(opening.from, opening.to);
   // The words may name another address than the one to which they lead.
@@ -237,7 +233,7 @@ const image: Rule = (drawing, node, host) => {
     for (const { from, to } of node.getChildren('LinkMark')) drawing.mark(from, to, 'vk-raw');
     return;
   }
-  const source = drawing.text(url.from, url.to).replace(/^<(.*)>$/, '$1');
+  const source = addressIn(drawing, url);
   const alt = drawing.text(node.from + 2, node.to).split(']', 1)[0] ?? '';
   drawing.replace(node.from, node.to, new ImageWidget(source, alt, host));
   return false;

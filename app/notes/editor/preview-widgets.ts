@@ -1,5 +1,8 @@
 import { type EditorView, WidgetType } from '@codemirror/view';
 
+import { boxAt, boxLength, boxMarks, type QuestStatus } from '~/grammar/list-lines';
+
+import { questBoxes } from '../quest-box';
 import { element } from './elements';
 import type { LinkHost } from './link-host';
 import { onPicturesChange } from './pictures';
@@ -124,27 +127,18 @@ export class ImageWidget extends TextWidget {
   }
 }
 
-/** What stands between a quest's brackets; "x" is written in either case. */
-export type TaskMark = ' ' | 'x' | '/';
-
-const boxStates = {
-  ' ': { className: 'vk-check', checked: 'false', label: '완료' },
-  '/': { className: 'vk-check is-half', checked: 'mixed', label: '완료' },
-  x: { className: 'vk-check is-on', checked: 'true', label: '완료 취소' },
-} as const;
-
 /** A quest's box. A press finishes the quest, or opens it again. */
 export class TaskBoxWidget extends TextWidget {
-  constructor(readonly mark: TaskMark) {
+  constructor(readonly status: QuestStatus) {
     super();
   }
 
   override eq(other: TaskBoxWidget): boolean {
-    return other.mark === this.mark;
+    return other.status === this.status;
   }
 
   toDOM(view: EditorView): HTMLElement {
-    const { className, checked, label } = boxStates[this.mark];
+    const { className, checked, label } = questBoxes[this.status];
     const box = element('span', className);
     box.setAttribute('role', 'checkbox');
     box.setAttribute('aria-checked', checked);
@@ -158,11 +152,11 @@ export class TaskBoxWidget extends TextWidget {
   }
 
   #toggle(view: EditorView, from: number): void {
-    const isBox = /^\[[ xX/]\]$/.test(view.state.sliceDoc(from, from + 3));
+    const isBox = boxAt(view.state.sliceDoc(from, from + boxLength)) !== null;
     if (view.state.readOnly || !isBox) return;
-    const insert = this.mark === 'x' ? ' ' : 'x';
-    view.dispatch({ changes: { from: from + 1, to: from + 2, insert } });
-    if (insert === 'x') letInkDry(view, from);
+    const next = this.status === 'done' ? 'todo' : 'done';
+    view.dispatch({ changes: { from: from + 1, to: from + 2, insert: boxMarks[next] } });
+    if (next === 'done') letInkDry(view, from);
   }
 }
 

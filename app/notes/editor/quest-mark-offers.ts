@@ -1,35 +1,46 @@
-import type { Priority } from '~/grammar/line-marks';
+import { keepingWhen, type Priority } from '~/grammar/line-marks';
+import { withBox, type QuestStatus } from '~/grammar/list-lines';
 
+import { questBoxes } from '../quest-box';
 import type { Offer, OfferSource } from './offers';
-import { beginsWithDate } from './list-items';
+import { readItem } from './list-items';
 
 interface QuestMark extends Pick<Offer, 'label' | 'group' | 'sign' | 'signClass'> {
   readonly edit: (line: string) => string;
 }
 
-const lineHead = /^([\s>]*)(?:((?:[-*+]|\d+[.)])[ \t]+)(\[[ xX/]\](?!\S))?)?/;
 /** A line that only waits for its words. */
-const emptyItem =
-  /^[\s>]*(?:[-*+]|\d+[.)])(?:[ \t]*\[[ xX/]\])?(?:[ \t]*!(?:높음|보통|낮음))?[ \t]*$/;
+function isEmptyItem(line: string): boolean {
+  const item = readItem(`${line} `);
+  return item !== null && /^\s*(?:!(?:높음|보통|낮음))?\s*$/.test(line.slice(item.wordsAt));
+}
 
-/** Makes the line a quest. Without `mark` a box that is there stays as it is. */
-function withBox(line: string, mark?: string): string {
-  const [head = '', indent = '', marker = '- ', box] = lineHead.exec(line) ?? [];
-  if (beginsWithDate(line)) return `- [${mark ?? ' '}] ${line}`;
-  if (!box) return `${indent}${marker}[${mark ?? ' '}] ${line.slice(head.length)}`;
-  return mark === undefined ? line : `${indent}${marker}[${mark}]${line.slice(head.length)}`;
+/** The line as a quest; one that is a quest already keeps its box. */
+function asQuest(line: string): string {
+  const item = readItem(line);
+  if (item) return item.status === null ? withBox(line, item, 'todo') : line;
+  const start = line.search(/[^\s>]|$/);
+  return `${line.slice(0, start)}- [ ] ${line.slice(start)}`;
+}
+
+function withStatus(line: string, next: QuestStatus): string {
+  const quest = asQuest(line);
+  const item = readItem(quest);
+  return item ? withBox(quest, item, next) : quest;
 }
 
 function withPriority(line: string, priority: Priority | null): string {
-  const plain = withBox(line).replace(/[ \t]+!(?:높음|보통|낮음)(?!\S)/g, '');
+  const plain = keepingWhen(asQuest(line), (text) =>
+    text.replace(/[ \t]+!(?:높음|보통|낮음)(?!\S)/g, ''),
+  );
   return priority === null ? plain.trimEnd() : `${plain.trimEnd()} !${priority}`;
 }
 
-const status = (label: string, mark: string, signClass: string): QuestMark => ({
+const status = (label: string, next: QuestStatus): QuestMark => ({
   label,
   group: '상태',
-  signClass,
-  edit: (line) => withBox(line, mark),
+  signClass: questBoxes[next].className,
+  edit: (line) => withStatus(line, next),
 });
 
 const priority = (label: Priority | '없음'): QuestMark => ({
@@ -40,9 +51,9 @@ const priority = (label: Priority | '없음'): QuestMark => ({
 });
 
 const questMarks: readonly QuestMark[] = [
-  status('미완료', ' ', 'vk-check'),
-  status('진행 중', '/', 'vk-check is-half'),
-  status('완료', 'x', 'vk-check is-on'),
+  status('미완료', 'todo'),
+  status('진행 중', 'doing'),
+  status('완료', 'done'),
   priority('높음'),
   priority('보통'),
   priority('낮음'),
@@ -54,7 +65,7 @@ function withoutSign(before: string, after: string): string {
   const rest = after.trimStart();
   if (/^[\s>]*$/.test(before)) return before + rest;
   if (rest !== '') return `${before.trimEnd()} ${rest}`;
-  return emptyItem.test(before) ? before : before.trimEnd();
+  return isEmptyItem(before) ? before : before.trimEnd();
 }
 
 /** "!" sets a quest's box and priority, and makes a quest of any other line. */
@@ -62,6 +73,6 @@ export const questMarkOffers: OfferSource = ({ line, sign, cursor }) =>
   questMarks.map(({ edit, ...mark }) => {
     const before = line.text.slice(0, sign - line.from);
     const edited = edit(withoutSign(before, line.text.slice(cursor - line.from)));
-    const insert = emptyItem.test(edited) ? `${edited.trimEnd()} ` : edited;
+    const insert = isEmptyItem(edited) ? `${edited.trimEnd()} ` : edited;
     return { ...mark, from: line.from, to: line.to, insert };
   });

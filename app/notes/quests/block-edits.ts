@@ -18,6 +18,10 @@ function indentBlock(block: QuestBlock, indent: string): QuestBlock {
   });
 }
 
+/** The block's lines as they stand beside another quest, as deep as that one. */
+export const blockBeside = (raw: string, block: QuestBlock): QuestBlock =>
+  indentBlock(block, indentOf(raw));
+
 /** The block's lines as they stand at the left edge of a scroll. */
 export const dedentBlock = (block: QuestBlock): QuestBlock => indentBlock(block, '');
 
@@ -44,7 +48,7 @@ export function insertBlockNear(
   const lines = splitLines(text);
   if (lines[line] !== raw || block.length === 0) return null;
   const at = side === 'before' ? line : questBlockEnd(lines, line);
-  return insertLinesAt(text, at, indentBlock(block, indentOf(raw)));
+  return insertLinesAt(text, at, blockBeside(raw, block));
 }
 
 /**

@@ -1,5 +1,5 @@
-import { datePattern, repeatPattern } from '~/grammar/line-marks';
-import { yearOfPath } from '~/grammar/quest-dates';
+import { datePattern, parseQuestMarks, repeatPattern } from '~/grammar/line-marks';
+import { questDueDate, questUntilDate, yearOfPath } from '~/grammar/quest-dates';
 
 import { changeLineWords, editLineIfSame, lineWords, type KnownLine } from './line-edits';
 
@@ -20,7 +20,7 @@ export function rescheduleQuestLine(
   text: string,
   item: KnownLine & { readonly repeat: string | null },
   change: DateChange,
-  year: number,
+  year: number | null,
 ): string | null {
   return editLineIfSame(text, item, (raw) => {
     if (item.repeat === null) return changeLineWords(raw, (words) => putDate(words, change, year));
@@ -28,13 +28,17 @@ export function rescheduleQuestLine(
   });
 }
 
-function putDate(words: string, change: DateChange, year: number): string {
+function putDate(words: string, change: DateChange, year: number | null): string {
+  const mark = dateMark(change, year);
+  return datePattern.test(words) ? words.replace(datePattern, mark) : `${words.trimEnd()} ${mark}`;
+}
+
+function dateMark(change: DateChange, year: number | null): string {
   const { date, until } = change;
   // An end without a year means the year of its beginning.
   const endYear = date.startsWith(`${year}-`) ? year : null;
   const range = until !== null && until !== date ? `~${shortDay(until, endYear)}` : '';
-  const mark = `%${shortDay(date, year)}${range}${timeText(change)}`;
-  return datePattern.test(words) ? words.replace(datePattern, mark) : `${words.trimEnd()} ${mark}`;
+  return `%${shortDay(date, year)}${range}${timeText(change)}`;
 }
 
 /** The time of a date mark would count before that of the repeat, so it goes. */
@@ -54,13 +58,28 @@ function shortDay(day: string, year: number | null): string {
   return y === year ? `${m}-${d}` : `${y}-${m}-${d}`;
 }
 
-/** Writes the year into a line's date where the scroll that it moves to would read another one. */
+/** The days that a line's words mean in a scroll. */
+function daysIn(path: string, words: string, now: Date): string {
+  const marks = parseQuestMarks(words);
+  return `${questDueDate(marks, path, now)}~${questUntilDate(marks, path, now)}`;
+}
+
+/** The year that the change can leave out in the scroll; null when its line would mean other days then. */
+export function yearToLeaveOut(change: DateChange, path: string, now: Date): number | null {
+  const year = yearOfPath(path, now);
+  const [short, full] = [year, null].map((left) => daysIn(path, dateMark(change, left), now));
+  return short === full ? year : null;
+}
+
+/** Writes the year into a line's date where the scroll that it moves to would read another day. */
 export function keepYear(raw: string, from: string, to: string): string {
   const now = new Date();
-  const year = yearOfPath(from, now);
-  const isPlainText = lineWords(raw) === raw;
-  if (isPlainText || year === yearOfPath(to, now)) return raw;
-  return changeLineWords(raw, (words) =>
+  const words = lineWords(raw);
+  const [before, after] = [from, to].map((path) => daysIn(path, words, now));
+  const isPlainText = words === raw;
+  if (isPlainText || before === undefined || before === after) return raw;
+  const year = before.slice(0, 4);
+  return changeLineWords(raw, () =>
     words.replace(datePattern, (mark) => mark.replace(/^%(?=\d\d?-)/, `%${year}-`)),
   );
 }

@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { parseQuestLine, parseQuests, parseScheduleLine } from '~/grammar/quest-lines';
 
 import { cutQuestBlock, insertBlockNear, moveQuestBlock } from './block-edits';
-import { keepYear, rescheduleQuestLine } from './line-dates';
+import { keepYear, rescheduleQuestLine, yearToLeaveOut } from './line-dates';
 import { appendLines, insertLinesAt, insertUnderHeading, setQuestBox } from './line-edits';
 import { findProjectTag, newQuestLine, planLine, retagProject } from './new-lines';
 
@@ -40,10 +40,36 @@ test.each([
   expect(rescheduleQuestLine(raw, { line: 0, raw, repeat }, change, 2025)).toBe(expected);
 });
 
-test('a date keeps its year in a scroll that stands for another one', () => {
-  const [from, to] = ['Archive/Journal/2019/12/2019-12-30.md', 'Inbox.md'];
-  expect(keepYear('- [ ] 세금 %1-2~1-5 9:00', from, to)).toBe('- [ ] 세금 %2019-1-2~1-5 9:00');
-  expect(keepYear('- [ ] 세금 %1-2', to, 'Project/이사/이사.md')).toBe('- [ ] 세금 %1-2');
+describe('over New Year', () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1) });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+  const journalOf = (day: string) =>
+    `Archive/Journal/${day.slice(0, 4)}/${day.slice(5, 7)}/${day}.md`;
+  const [lastYear, thisYear] = [journalOf('2025-12-31'), journalOf('2026-01-01')];
+
+  test.each([
+    ['세금 %1-2~1-5 9:00', lastYear, 'Inbox.md', '세금 %2025-1-2~1-5 9:00'],
+    ['세금 %12-29', lastYear, 'Inbox.md', '세금 %12-29'],
+    ['세금 %12-29', 'Inbox.md', thisYear, '세금 %2025-12-29'],
+    ['세금 %1-2', 'Inbox.md', thisYear, '세금 %1-2'],
+    ['세금 %1-2', 'Inbox.md', 'Project/이사/이사.md', '세금 %1-2'],
+  ])('"%s" keeps its day from %s to %s', (words, from, to, expected) => {
+    expect(keepYear(`- [ ] ${words}`, from, to)).toBe(`- [ ] ${expected}`);
+  });
+
+  test.each([
+    ['Inbox.md', '2026-01-05', null, 2026],
+    ['Inbox.md', '2026-12-29', null, null],
+    ['Inbox.md', '2026-02-01', '2027-03-01', null],
+    [thisYear, '2026-12-29', '2027-01-02', 2026],
+  ])('in %s, %s to %s can be written without the year %s', (path, date, until, year) => {
+    const change = { date, until, time: null, endTime: null };
+    expect(yearToLeaveOut(change, path, new Date())).toBe(year);
+  });
 });
 
 test('a new quest takes only the marks that its text lacks', () => {
@@ -60,6 +86,8 @@ test('tags that name a project change, others stay', () => {
   expect(findProjectTag(line, projects)).toBe('Work');
   expect(retagProject(line, projects, '이사/짐')).toBe('- [ ] 보고서 #개인, 끝 #Homework #이사/짐');
   expect(retagProject('- [ ]#Work', projects, null)).toBe('- [ ]');
+  // What stood behind the tag is no day of the repeat.
+  expect(retagProject('- [ ] %매주 #Work 일 정리', projects, null)).toBe('- [ ] 일 정리 %매주');
 });
 
 test.each([

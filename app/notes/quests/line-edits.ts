@@ -1,20 +1,11 @@
 import { questBlockEnd, readableLines } from '~/grammar/lines';
-import type { QuestStatus } from '~/grammar/quest-lines';
+import { boxLength, readListLine, withBox, type QuestStatus } from '~/grammar/list-lines';
 
 /** A line as a screen knows it. It is edited only while the scroll still holds it there. */
 export interface KnownLine {
   readonly line: number;
   readonly raw: string;
 }
-
-const listMarker = /^\s*(?:[-*+]|\d+[.)])[ \t]/;
-const questBox = /^(\s*(?:[-*+]|\d+[.)])[ \t]+\[)[ xX/]\]/;
-/** What stands before a line's own text: indentation, marker and box. */
-const lineHead = /^\s*(?:[-*+]|\d+[.)])(?=[ \t])(?:[ \t]+\[[ xX/]\])?/;
-const boxMarks = { todo: ' ', doing: '/', done: 'x' } as const satisfies Record<
-  QuestStatus,
-  string
->;
 
 const lineBreakOf = (text: string): '\r\n' | '\n' => (text.includes('\r\n') ? '\r\n' : '\n');
 
@@ -30,20 +21,27 @@ export function editLineIfSame(
   return next === null ? null : lines.with(line, next + end).join('\n');
 }
 
-const headOf = (raw: string): string => lineHead.exec(raw)?.[0] ?? '';
+/** Where the text behind a line's marker or box begins, with the blank before it. */
+function headEnd(raw: string): number {
+  const item = readListLine(raw);
+  if (!item || item.quoted) return 0;
+  const { status, boxAt, marker, markerAt } = item;
+  return status === null ? markerAt + marker.length : boxAt + boxLength;
+}
 
 /** A line's own text, where marks count: without indentation, marker and box. */
-export const lineWords = (raw: string): string => raw.slice(headOf(raw).length);
+export const lineWords = (raw: string): string => raw.slice(headEnd(raw));
 
 /** Rewrites a line's own text and leaves what stands before it as it is. */
 export const changeLineWords = (raw: string, rewrite: (words: string) => string): string =>
-  headOf(raw) + rewrite(lineWords(raw));
+  raw.slice(0, headEnd(raw)) + rewrite(lineWords(raw));
 
 /** Sets the box of a quest. Null when the line is another one now. */
 export const setQuestBox = (text: string, quest: KnownLine, status: QuestStatus): string | null =>
-  editLineIfSame(text, quest, (raw) =>
-    questBox.test(raw) ? raw.replace(questBox, `$1${boxMarks[status]}]`) : null,
-  );
+  editLineIfSame(text, quest, (raw) => {
+    const item = readListLine(raw);
+    return item?.status ? withBox(raw, item, status) : null;
+  });
 
 /** A text's lines with their line ends: joined, they are the text again. */
 export const linesWithEnds = (text: string): readonly string[] =>
@@ -86,6 +84,6 @@ export function insertUnderHeading(text: string, heading: string, ...lines: stri
   }
   let at = found.line + 1;
   // What is written below an item stays with it.
-  while (listMarker.test(all[at] ?? '')) at = questBlockEnd(all, at);
+  while (readListLine(all[at] ?? '')?.quoted === false) at = questBlockEnd(all, at);
   return insertLinesAt(text, at, lines);
 }

@@ -1,5 +1,6 @@
 import { parseDayKey } from '~/grammar/days';
-import { parseQuestMarks, tagPattern } from '~/grammar/line-marks';
+import { keepingWhen, parseQuestMarks, tagPattern } from '~/grammar/line-marks';
+import { boxAt, boxLength } from '~/grammar/list-lines';
 import { inboxPath, projectFolder } from '~/grammar/places';
 import type { ProjectInfo } from '~/grammar/projects';
 import { fileNameOf } from '~/grammar/vault-paths';
@@ -7,7 +8,12 @@ import { fileNameOf } from '~/grammar/vault-paths';
 import { timeText } from './line-dates';
 import { changeLineWords, lineWords } from './line-edits';
 
-const typedBox = /^-\s*\[[ xX/]\]\s*/;
+/** The text without a box that was typed before it, also in haste: "-[ ]". */
+function withoutBox(text: string): string {
+  const words = text.trim();
+  const box = words.replace(/^-\s*/, '');
+  return box !== words && boxAt(box) !== null ? box.slice(boxLength).trimStart() : words;
+}
 
 /** The line of a new quest. `tag` and `day` are added where the text doesn't name its own. */
 export function newQuestLine(
@@ -16,7 +22,7 @@ export function newQuestLine(
   day: string | null,
   projects: readonly string[],
 ): string {
-  const words = text.trim().replace(typedBox, '');
+  const words = withoutBox(text);
   if (words === '') throw new Error('할 일을 적어 주세요.');
   const marks = [
     tag !== null && findProjectTag(words, projects) === null ? ` #${tag}` : '',
@@ -62,9 +68,9 @@ export function retagProject(
 ): string {
   return changeLineWords(line, (words) => {
     const spaced = new RegExp(`\\s?${tagPattern.source}`, tagPattern.flags);
-    const rest = words
-      .replace(spaced, (mark, name: string) => (namesProject(name, projects) ? '' : mark))
-      .trimEnd();
+    const rest = keepingWhen(words, (text) =>
+      text.replace(spaced, (mark, name: string) => (namesProject(name, projects) ? '' : mark)),
+    ).trimEnd();
     return tag === null ? rest : `${rest} #${tag}`;
   });
 }

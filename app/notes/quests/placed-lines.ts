@@ -1,7 +1,10 @@
 import { useDeferredValue } from 'react';
 
+import { createStore } from '~/base/store';
+import { toDayKey } from '~/grammar/days';
 import { projectFolder } from '~/grammar/places';
 import {
+  archivedStatus,
   listProjects,
   placeQuest,
   placeQuests,
@@ -11,48 +14,160 @@ import {
 } from '~/grammar/projects';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
 import { pathsBelow } from '~/grammar/vault-paths';
-import {
-  indexEntries,
-  indexEntry,
-  noteIndexState,
-  type NoteIndexState,
-} from '~/vault/note-index/note-index';
+import { indexEntries, indexEntry, noteIndexState } from '~/vault/note-index/note-index';
 import { listEmptyFolders, useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { vaultState } from '~/vault/session';
+
+/** The quests and plans of one scroll. The same object as long as they say and mean the same. */
+export interface PlacedScroll {
+  readonly path: string;
+  readonly quests: readonly PlacedQuest[];
+  readonly schedules: readonly PlacedSchedule[];
+}
 
 /** All quests and plans of the open vault, each with the project and the day that it belongs to. */
 export interface VaultQuests {
   readonly projects: readonly ProjectInfo[];
-  readonly quests: readonly PlacedQuest[];
-  readonly schedules: readonly PlacedSchedule[];
+  /** Those that have quests or plans, in the order of the index. */
+  readonly scrolls: readonly PlacedScroll[];
   /** The whole vault was read: until then, lines are still coming in. */
   readonly ready: boolean;
 }
 
-/** The lines of a scroll as they were placed, and the record that they come from. */
-interface PlacedScroll {
-  readonly entry: NoteIndexEntry;
-  readonly quests: readonly PlacedQuest[];
-  readonly schedules: readonly PlacedSchedule[];
+/** What the lines of a vault are placed by. */
+interface Ground {
+  /** The vault's key. */
+  readonly vault: string;
+  readonly files: readonly string[];
+  readonly emptyFolders: readonly string[];
+  /** That of the note index. */
+  readonly version: number;
+  readonly today: string;
+  readonly projects: readonly ProjectInfo[];
 }
 
-type PlacedScrolls = ReadonlyMap<string, PlacedScroll>;
+interface Known {
+  readonly entry: NoteIndexEntry;
+  /** Null until its lines are placed for the first time. */
+  readonly scroll: PlacedScroll | null;
+}
 
-/** Places the lines of all scrolls that have some. What says the same as it did in `known` is kept. */
-function placeScrolls(
-  projects: readonly ProjectInfo[],
-  now: Date,
-  known: PlacedScrolls,
-): PlacedScrolls {
-  const scrolls = new Map<string, PlacedScroll>();
+const nothingYet: VaultQuests = { projects: [], scrolls: [], ready: false };
+
+let ground: Ground | null = null;
+/** All scrolls with quests or plans, in the order of the index. */
+let known = new Map<string, Known>();
+/** The scrolls whose lines are to be placed, the next one last. */
+let waiting: string[] = [];
+let shown = nothingYet;
+
+/** Placing the lines of a large vault takes so many ms at a time, and the page answers in between. */
+const turn = 8;
+/** Meanwhile the screens are told of what is new each time that so many ms are over. */
+const pause = 200;
+let toldAt = 0;
+let nextTurn: ReturnType<typeof setTimeout> | undefined;
+/** Raised when they are. */
+const news = createStore(0);
+
+/** For screens: the quests of the vault, followed live. In a large vault they come in part by part. */
+export function useQuests(): VaultQuests {
+  vaultState.use((state) => state.files);
+  useEmptyFolders();
+  noteIndexState.use();
+  news.use();
+  if (!isCurrent(ground)) show(turn);
+  return shown;
+}
+
+/** All lines of the vault at once, however long it takes. */
+export function vaultQuests(): Pick<PlacedScroll, 'quests' | 'schedules'> {
+  if (!isCurrent(ground) || waiting.length > 0) show(Infinity);
+  return {
+    quests: shown.scrolls.flatMap(({ quests }) => quests),
+    schedules: shown.scrolls.flatMap(({ schedules }) => schedules),
+  };
+}
+
+/** From so many scrolls on, a list of all their quests takes longer than one picture of the screen. */
+const many = 2_000;
+
+/** `useQuests` for lists beside the screen that the user works in, which is drawn first. */
+export function useQuestsBeside(): VaultQuests {
+  const lines = useQuests();
+  return useDeferredValue(lines, lines.scrolls.length < many ? lines : nothingYet);
+}
+
+const isCurrent = (last: Ground | null): last is Ground =>
+  last?.version === noteIndexState.get().version &&
+  last.files === vaultState.get().files &&
+  last.emptyFolders === listEmptyFolders() &&
+  last.today === toDayKey(new Date());
+
+/** Places what is new, as far as it gets in so many ms, and takes it into what the screens see. */
+function show(time: number): void {
+  const before = ground;
+  if (!isCurrent(before)) {
+    ground = currentGround();
+    findNew(ground, before);
+  }
+  placeWaiting(time);
+  const scrolls = Array.from(known.values()).flatMap(({ scroll }) => scroll ?? []);
+  const isSame =
+    scrolls.length === shown.scrolls.length &&
+    scrolls.every((scroll, at) => scroll === shown.scrolls[at]);
+  shown = {
+    projects: ground?.projects ?? [],
+    scrolls: isSame ? shown.scrolls : scrolls,
+    ready: noteIndexState.get().ready && waiting.length === 0,
+  };
+}
+
+/** Finds the scrolls whose lines are to be placed. */
+function findNew(next: Ground, last: Ground | null): void {
+  const isSameGround = last?.projects === next.projects && last.today === next.today;
+  const still = new Set(isSameGround ? waiting : []);
+  const before = last?.vault === next.vault ? known : new Map<string, Known>();
+  known = new Map();
+  waiting = [];
   for (const [path, entry] of indexEntries()) {
     if (entry.quests.length === 0 && entry.schedules.length === 0) continue;
-    const before = known.get(path);
-    if (before?.entry === entry) scrolls.set(path, before);
-    else if (before && hasSameLines(before.entry, entry)) scrolls.set(path, { ...before, entry });
-    else scrolls.set(path, placeScroll(path, entry, projects, now));
+    const scroll = before.get(path)?.scroll ?? null;
+    const isPlaced = isSameGround && scroll !== null && !still.has(path);
+    // Most of what is typed is between the quests and plans.
+    if (!isPlaced || !hasSameLines(before.get(path)?.entry, entry)) waiting.push(path);
+    known.set(path, { entry, scroll });
   }
-  return scrolls;
+  waiting.reverse();
+}
+
+function hasSameLines(a: NoteIndexEntry | undefined, b: NoteIndexEntry): boolean {
+  const linesOf = ({ quests, schedules }: NoteIndexEntry) => JSON.stringify([quests, schedules]);
+  return a === b || (a !== undefined && linesOf(a) === linesOf(b));
+}
+
+function placeWaiting(time: number): void {
+  const end = performance.now() + time;
+  const now = new Date();
+  clearTimeout(nextTurn);
+  while (ground && waiting.length > 0) {
+    if (performance.now() > end) {
+      nextTurn = setTimeout(goOn);
+      return;
+    }
+    const path = waiting.pop() ?? '';
+    const entry = known.get(path)?.entry;
+    if (entry) known.set(path, { entry, scroll: placeScroll(path, entry, ground.projects, now) });
+  }
+}
+
+function goOn(): void {
+  const isOver = performance.now() - toldAt > pause;
+  if (!isOver) placeWaiting(turn);
+  if (!isOver && waiting.length > 0) return;
+  toldAt = performance.now();
+  show(turn);
+  news.set((count) => count + 1);
 }
 
 const placeScroll = (
@@ -61,89 +176,34 @@ const placeScroll = (
   projects: readonly ProjectInfo[],
   now: Date,
 ): PlacedScroll => ({
-  entry,
+  path,
   quests: placeQuests(entry.quests, path, projects, now),
   schedules: entry.schedules.map((item) =>
     Object.assign({}, item, placeQuest(item, path, projects, now)),
   ),
 });
 
-/** Most of what is typed is between the quests and plans. */
-const hasSameLines = (a: NoteIndexEntry, b: NoteIndexEntry): boolean =>
-  JSON.stringify([a.quests, a.schedules]) === JSON.stringify([b.quests, b.schedules]);
-
-/** The lines of all scrolls as one list: the one from before, when it has the same ones. */
-function joinLines<Line>(
-  scrolls: PlacedScrolls,
-  linesOf: (scroll: PlacedScroll) => readonly Line[],
-  before: readonly Line[] = [],
-): readonly Line[] {
-  const lines = Array.from(scrolls.values()).flatMap(linesOf);
-  const isSame = lines.length === before.length && lines.every((line, at) => line === before[at]);
-  return isSame ? before : lines;
-}
-
-interface Snapshot extends VaultQuests {
-  readonly files: readonly string[];
-  readonly emptyFolders: readonly string[];
-  readonly version: number;
-  /** What a date without a year means. */
-  readonly year: number;
-  readonly scrolls: PlacedScrolls;
-}
-
-let last: Snapshot | null = null;
-
-/** The same arrays as long as nothing changed, shared by all that ask for them. */
-export const vaultQuests = (): VaultQuests =>
-  placedLines(vaultState.get().files, listEmptyFolders(), noteIndexState.get());
-
-/** For screens: `vaultQuests`, followed live. */
-export function useQuests(): VaultQuests {
-  const files = vaultState.use((state) => state.files);
-  return placedLines(files, useEmptyFolders(), noteIndexState.use());
-}
-
-const nothingYet: VaultQuests = { projects: [], quests: [], schedules: [], ready: false };
-/** From so many quests on, a list of all of them takes longer than one picture of the screen. */
-const many = 5_000;
-
-/** `useQuests` for lists beside the screen that the user works in, which is drawn first. */
-export function useQuestsBeside(): VaultQuests {
-  const lines = useQuests();
-  return useDeferredValue(lines, lines.quests.length < many ? lines : nothingYet);
-}
-
-function placedLines(
-  files: readonly string[],
-  emptyFolders: readonly string[],
-  { version, ready }: NoteIndexState,
-): VaultQuests {
-  const before = last;
-  const now = new Date();
-  const year = now.getFullYear();
-  const isRead = before?.version === version && before.year === year;
-  if (isRead && before.files === files && before.emptyFolders === emptyFolders) return before;
-
+function currentGround(): Ground {
+  const { key: vault, files } = vaultState.get();
+  const emptyFolders = listEmptyFolders();
+  const { version } = noteIndexState.get();
   const projects = currentProjects(files, emptyFolders);
-  const isPlaced = before?.projects === projects && before.year === year;
-  if (isRead && isPlaced) {
-    last = { ...before, files, emptyFolders };
-    return last;
-  }
-  const scrolls = placeScrolls(projects, now, isPlaced ? before.scrolls : new Map());
-  const quests = joinLines(scrolls, (scroll) => scroll.quests, before?.quests);
-  const schedules = joinLines(scrolls, (scroll) => scroll.schedules, before?.schedules);
-  last = { files, emptyFolders, version, year, ready, projects, scrolls, quests, schedules };
-  return last;
+  return { vault, files, emptyFolders, version, today: toDayKey(new Date()), projects };
 }
 
-/** Lines that were placed among the same projects stay as they are, so the same ones are one array. */
+/** The same projects are the same array, so that lines placed among them can stay. */
 function currentProjects(
   files: readonly string[],
   emptyFolders: readonly string[],
 ): readonly ProjectInfo[] {
-  const own = pathsBelow(files, projectFolder);
-  const found = listProjects(own, emptyFolders, (path) => indexEntry(path)?.state ?? null);
-  return last && JSON.stringify(last.projects) === JSON.stringify(found) ? last.projects : found;
+  const stateOf = (path: string) => indexEntry(path)?.state ?? null;
+  const isListed = ground?.files === files && ground.emptyFolders === emptyFolders;
+  const isUnchanged = ground?.projects.every(
+    ({ path, archived }) => archived === (stateOf(path) === archivedStatus),
+  );
+  if (ground && isListed && isUnchanged) return ground.projects;
+  const found = listProjects(pathsBelow(files, projectFolder), emptyFolders, stateOf);
+  return ground && JSON.stringify(ground.projects) === JSON.stringify(found)
+    ? ground.projects
+    : found;
 }

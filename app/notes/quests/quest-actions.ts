@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { errorText } from '~/base/error-text';
 import { createStore } from '~/base/store';
 import type { PlacedQuest } from '~/grammar/projects';
-import type { QuestStatus } from '~/grammar/quest-lines';
+import type { QuestStatus } from '~/grammar/list-lines';
 
 import { handOffQuest } from './hand-off';
 import { trashQuest } from './quest-trash';
@@ -14,16 +14,15 @@ const freshTime = 1_000;
 /** How long the lists may take to read a changed line. */
 const patience = 2_000;
 
-/**
- * Quests that were finished here a moment ago, as they were, by their keys: lists of open ones keep
- * them until that was seen. A list learns of a new one together with the new line, and is told when
- * one has gone.
- */
-export const freshQuests = createStore(new Map<string, PlacedQuest>());
+/** Quests by their keys. */
+export type FreshQuests = ReadonlyMap<string, PlacedQuest>;
+
+/** Quests that were finished here a moment ago, as they were: lists of open ones keep them until that was seen. */
+export const freshQuests = createStore<FreshQuests>(new Map());
 
 async function finishQuest(quest: PlacedQuest): Promise<void> {
   const { key } = quest;
-  freshQuests.get().set(key, quest);
+  freshQuests.set((fresh) => new Map(fresh).set(key, quest));
   try {
     await setQuestStatus(quest, 'done');
   } finally {

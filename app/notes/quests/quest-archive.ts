@@ -1,10 +1,11 @@
+import { makeQueue } from '~/base/queue';
 import { archivePath, isArchivedPath, unarchivePath } from '~/grammar/places';
 import type { PlacedQuest } from '~/grammar/projects';
+import { parseQuestLine } from '~/grammar/quest-lines';
 import { openSession, type VaultSession } from '~/vault/session';
 
-import { dedentBlock } from './block-edits';
+import { dedentBlock, type QuestBlock } from './block-edits';
 import { appendLines } from './line-edits';
-import { moveOut, type QuestCopy } from './quest-departures';
 import {
   groupQuests,
   isLiveQuest,
@@ -13,6 +14,7 @@ import {
   type QuestChildren,
 } from './quest-order';
 import { editOrCreateScroll, lineMoved, scrollUnread } from './quest-writers';
+import { moveToScroll } from './scroll-to-scroll';
 
 /** The quests to put away: those that are done with all their parts. */
 export function archivableQuests(quests: readonly PlacedQuest[]): readonly PlacedQuest[] {
@@ -26,15 +28,33 @@ const isDoneWhole = (quest: PlacedQuest, children: QuestChildren): boolean =>
   !isOpenQuest(quest) &&
   (children.get(quest.key) ?? []).every((child) => isDoneWhole(child, children));
 
+const isAllDone = (block: QuestBlock): boolean =>
+  block.every((line) => (parseQuestLine(line)?.status ?? 'done') === 'done');
+
+/** So many scrolls are written side by side. */
+const lanes = 8;
+
 /** Moves what is done out of the scrolls into their archives. Returns how many quests went. */
 export async function archiveDoneQuests(quests: readonly PlacedQuest[]): Promise<number> {
   const session = openSession();
   const byScroll = groupQuests(archivableQuests(quests), ({ path }) => path);
+  const move = async ([path, done]: readonly [string, readonly PlacedQuest[]]) => {
+    const to = archivePath(path);
+    const put = (blocks: readonly QuestBlock[]) =>
+      addAtEnd(to, blocks, '보관 파일을 읽지 못했어요.', session);
+    return moveToScroll(
+      { from: path, to, quests: done, follow: isAllDone, adapt: dedentBlock, put },
+      session,
+    );
+  };
+  const inLanes = makeQueue();
+  const moves = await Promise.allSettled(
+    Array.from(byScroll, (scroll, index) => inLanes(`${index % lanes}`, () => move(scroll))),
+  );
   let count = 0;
-  for (const [path, done] of byScroll) {
-    const put = (copies: readonly QuestCopy[]) =>
-      addAtEnd(archivePath(path), copies, '보관 파일을 읽지 못했어요.', session);
-    count += await moveOut(path, { quests: done, put, failure: lineMoved }, session);
+  for (const done of moves) {
+    if (done.status === 'rejected') throw done.reason;
+    count += done.value;
   }
   return count;
 }
@@ -44,19 +64,19 @@ export async function unarchiveQuest(quest: PlacedQuest): Promise<void> {
   const { path } = quest;
   if (!isArchivedPath(path)) return;
   const session = openSession();
-  const put = (copies: readonly QuestCopy[]) =>
-    addAtEnd(unarchivePath(path), copies, scrollUnread, session);
-  const count = await moveOut(path, { quests: [quest], put, failure: lineMoved }, session);
-  if (count === 0) throw new Error(lineMoved);
+  const to = unarchivePath(path);
+  const put = (blocks: readonly QuestBlock[]) => addAtEnd(to, blocks, scrollUnread, session);
+  const move = { from: path, to, quests: [quest], adapt: dedentBlock, put };
+  if ((await moveToScroll(move, session)) === 0) throw new Error(lineMoved);
 }
 
 function addAtEnd(
   path: string,
-  copies: readonly QuestCopy[],
+  blocks: readonly QuestBlock[],
   failure: string,
   session: VaultSession,
 ): Promise<void> {
-  const lines = copies.flatMap(({ block }) => dedentBlock(block));
+  const lines = blocks.flat();
   const fresh = `${lines.join('\n')}\n`;
   return editOrCreateScroll(path, fresh, (text) => appendLines(text, lines), failure, session);
 }

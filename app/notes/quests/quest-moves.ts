@@ -2,6 +2,7 @@ import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
 import { openSession, type VaultSession } from '~/vault/session';
 
 import {
+  blockBeside,
   cutQuestBlock,
   dedentBlock,
   insertBlockNear,
@@ -13,7 +14,6 @@ import {
 import { keepYear } from './line-dates';
 import { editLineIfSame, insertUnderHeading } from './line-edits';
 import { findProjectTag, retagProject, scrollInsteadOfTag } from './new-lines';
-import { moveOut, type QuestCopy } from './quest-departures';
 import {
   addUnderHeading,
   editScrollText,
@@ -21,8 +21,8 @@ import {
   questHeading,
   scrollUnread,
 } from './quest-writers';
+import { moveToScroll } from './scroll-to-scroll';
 
-const nowTwice = '옮겨 넣었지만 원래 줄을 빼지 못했어요 — 원래 스크롤에서 지워 주세요.';
 const tiedToPlace = '프로젝트 폴더나 부모 퀘스트를 따라 정해진 줄이라 Inbox 로 뺄 수 없어요.';
 
 /** Moves a quest with its parts beside another one, in whose project it then is. */
@@ -39,10 +39,12 @@ export async function moveQuest(
     const move = (text: string) => moveQuestBlock(text, quest, target, side, retag);
     return editScrollText(quest.path, move, lineMoved);
   }
-  await moveAway(quest, target.path, (block, session) => {
-    const insert = (text: string) =>
-      insertBlockNear(text, target, side, rewriteFirst(block, retag));
-    return editScrollText(target.path, insert, lineMoved, session);
+  await moveAway(quest, target.path, {
+    adapt: (block) => blockBeside(target.raw, rewriteFirst(block, retag)),
+    put(block, session) {
+      const insert = (text: string) => insertBlockNear(text, target, side, block);
+      return editScrollText(target.path, insert, lineMoved, session);
+    },
   });
 }
 
@@ -77,22 +79,27 @@ async function moveIntoScroll(
     };
     return editScrollText(path, move, lineMoved);
   }
-  await moveAway(quest, path, (block, session) =>
-    addUnderHeading(path, questHeading, untagged(block), scrollUnread, session),
-  );
+  await moveAway(quest, path, {
+    adapt: untagged,
+    put: (block, session) => addUnderHeading(path, questHeading, block, scrollUnread, session),
+  });
 }
 
-/** Moves a quest into another scroll, where `put` writes it. */
-async function moveAway(
-  quest: PlacedQuest,
-  path: string,
-  put: (block: QuestBlock, session: VaultSession) => Promise<void>,
-): Promise<void> {
+interface Arrival {
+  /** The quest with its parts as it will stand in the other scroll. */
+  readonly adapt: (block: QuestBlock) => QuestBlock;
+  readonly put: (block: QuestBlock, session: VaultSession) => Promise<void>;
+}
+
+/** Moves a quest into another scroll. Its days stay the same. */
+async function moveAway(quest: PlacedQuest, path: string, { adapt, put }: Arrival): Promise<void> {
   const session = openSession();
-  const putCopy = async ([copy]: readonly QuestCopy[]) => {
-    const block = copy?.block.map((raw) => keepYear(raw, quest.path, path)) ?? [];
-    await put(block, session);
+  const move = {
+    from: quest.path,
+    to: path,
+    quests: [quest],
+    adapt: (block: QuestBlock) => adapt(block.map((raw) => keepYear(raw, quest.path, path))),
+    put: ([block = []]: readonly QuestBlock[]) => put(block, session),
   };
-  const departure = { quests: [quest], put: putCopy, failure: nowTwice };
-  if ((await moveOut(quest.path, departure, session)) === 0) throw new Error(lineMoved);
+  if ((await moveToScroll(move, session)) === 0) throw new Error(lineMoved);
 }

@@ -1,4 +1,4 @@
-import { byCodeUnit, byKorean } from '~/base/sorting';
+import { byKorean } from '~/base/sorting';
 import type { PlacedQuest, QuestPlacement } from '~/grammar/projects';
 
 /** A quest's key → the quests that are directly part of it. */
@@ -14,15 +14,16 @@ const byPriority: Order = (a, b) => priorities.indexOf(a.priority) - priorities.
 export const questPathOrder: Order = (a, b) =>
   a.path === b.path ? a.line - b.line : byKorean(a.path, b.path);
 
-const isDoing = ({ status }: PlacedQuest): number => Number(status === 'doing');
-const dayOf = ({ date }: PlacedQuest): string => date ?? '9999';
+/** What to do first, the lesser first: begun, important, early. Among equals `questPathOrder` decides. */
+export function questRank({ status, priority, date }: PlacedQuest): number {
+  const place = priorities.indexOf(priority) + (status === 'doing' ? 0 : priorities.length);
+  const day = date === null ? lastDay : Number(date.replaceAll('-', ''));
+  return place * (lastDay + 1) + day;
+}
 
-/** What to do first: begun, important, early. */
-export const questSort: Order = (a, b) =>
-  isDoing(b) - isDoing(a) ||
-  byPriority(a, b) ||
-  byCodeUnit(dayOf(a), dayOf(b)) ||
-  questPathOrder(a, b);
+const lastDay = 9999_12_31;
+
+export const isBegunRank = (rank: number): boolean => rank < priorities.length * (lastDay + 1);
 
 /** For quests without a day: the important ones first. */
 export const trayOrder: Order = (a, b) => byPriority(a, b) || questPathOrder(a, b);
@@ -46,16 +47,12 @@ export function groupQuests<Key>(
   return groups;
 }
 
-export const groupByProject = (
-  quests: readonly PlacedQuest[],
-): ReadonlyMap<string | null, readonly PlacedQuest[]> =>
-  groupQuests(quests, ({ project }) => project);
-
 /** The quests of a list that are not part of another one in it, however deep. */
 export function questRoots(
   quests: readonly PlacedQuest[],
   children: QuestChildren,
 ): readonly PlacedQuest[] {
+  if (children.size === 0) return quests;
   const covered = new Set<PlacedQuest>();
   const cover = ({ key }: PlacedQuest) => {
     for (const child of children.get(key) ?? []) {
@@ -94,6 +91,19 @@ export function questChildrenMap(quests: readonly PlacedQuest[]): QuestChildren 
   familiesOf.set(quests, children);
   return children;
 }
+
+/** A quest and all that is part of it, each followed by its own parts, as rows of a list. */
+export const familyRows = <Row>(
+  quest: PlacedQuest,
+  children: QuestChildren,
+  row: (quest: PlacedQuest, depth: number) => Row,
+  depth = 0,
+): readonly Row[] => [
+  row(quest, depth),
+  ...(children.get(quest.key) ?? []).flatMap((child) =>
+    familyRows(child, children, row, depth + 1),
+  ),
+];
 
 /** The lines of all that is part of a quest, however deep, as they are written. */
 export const questChildLines = ({ key }: PlacedQuest, children: QuestChildren): readonly string[] =>

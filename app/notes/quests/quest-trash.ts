@@ -1,14 +1,15 @@
-import { errorText } from '~/base/error-text';
 import { fieldsOf } from '~/base/fields';
 import { shortId } from '~/base/ids';
-import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
 import type { PlacedQuest } from '~/grammar/projects';
+import { isWithin } from '~/grammar/vault-paths';
+import type { Renames } from '~/vault/changes';
 import { vaultJsonStore } from '~/vault/files/json-file';
-import { openSession } from '~/vault/session';
+import { openSession, type VaultSession } from '~/vault/session';
 
 import type { QuestBlock } from './block-edits';
+import { placeToReturn, type BlockPlace } from './block-places';
 import { insertLinesAt } from './line-edits';
-import { copyQuests, moveOut, type QuestCopy } from './quest-departures';
+import { moveOut } from './quest-departures';
 import { editOrCreateScroll, lineMoved, scrollUnread } from './quest-writers';
 
 /** A quest that was deleted, with all that it takes to put it back. */
@@ -62,38 +63,29 @@ async function changeTrash(change: (trash: QuestTrash) => QuestTrash): Promise<v
 export async function trashQuest(quest: PlacedQuest): Promise<void> {
   const { path, line, title } = quest;
   const session = openSession();
-  let id: string | undefined;
-  const put = async ([copy]: readonly QuestCopy[]) => {
-    if (!copy || !session.isOpen) throw new Error(lineMoved);
-    const deletedAt = Date.now();
-    const own = `${deletedAt.toString(36)}-${shortId().slice(0, 5)}`;
-    const entry = { path, line, block: copy.block, title, deletedAt };
-    await changeTrash((trash) => new Map(trash).set(own, entry));
-    id = own;
+  const deletedAt = Date.now();
+  const id = `${deletedAt.toString(36)}-${shortId().slice(0, 5)}`;
+  const departure = {
+    quests: [quest],
+    async put([copy]: readonly BlockPlace[]) {
+      if (!copy || !session.isOpen) throw new Error(lineMoved);
+      const entry = { path, line, block: copy.block, title, deletedAt };
+      await changeTrash((trash) => new Map(trash).set(id, entry));
+    },
+    async takeBack(copies: readonly BlockPlace[]) {
+      if (copies.length > 0 && session.isOpen) await purgeTrashedQuest(id);
+    },
   };
-  try {
-    const count = await moveOut(path, { quests: [quest], put, failure: lineMoved }, session);
-    if (count === 0) throw new Error(lineMoved);
-  } catch (error) {
-    // A write that seemed to fail may have reached the scroll. Then the trash has the only copy.
-    const isUntouched = async () =>
-      errorText(error) === lineMoved ||
-      (await copyQuests(path, [quest], session).catch(() => [])).length > 0;
-    if (id !== undefined && (await isUntouched()) && session.isOpen) await purgeTrashedQuest(id);
-    throw error;
-  }
+  if ((await moveOut(path, departure, session)) === 0) throw new Error(lineMoved);
 }
 
 /** Puts a quest back where it was. */
 export async function restoreQuest(id: string): Promise<void> {
   const entry = questTrashStore.get().get(id);
   if (!entry) return;
-  const { path, line, block } = entry;
+  const { path, block } = entry;
   const session = openSession();
-  const putBack = (text: string) => {
-    const firstLine = frontLineCount(parseFrontMatter(text).front);
-    return insertLinesAt(text, Math.max(line, firstLine), block);
-  };
+  const putBack = (text: string) => insertLinesAt(text, placeToReturn(text, entry), block);
   await editOrCreateScroll(path, `${block.join('\n')}\n`, putBack, scrollUnread, session);
   if (session.isOpen) await purgeTrashedQuest(id);
 }
@@ -101,3 +93,18 @@ export async function restoreQuest(id: string): Promise<void> {
 /** Deletes a quest for good. */
 export const purgeTrashedQuest = (id: string): Promise<void> =>
   changeTrash((trash) => new Map([...trash].filter(([other]) => other !== id)));
+
+/** Quests go back to their scroll under its new name. One in the trash is none to go back to. */
+export async function followInTrash(renames: Renames, session: VaultSession): Promise<void> {
+  const newPath = ({ path }: QuestTrashEntry) => {
+    const next = renames.get(path);
+    return next === undefined || isWithin(next, '.trash') ? path : next;
+  };
+  const hasMoved = (entry: QuestTrashEntry) => newPath(entry) !== entry.path;
+  await trashFile.reload();
+  if (!session.isOpen || ![...questTrashStore.get().values()].some(hasMoved)) return;
+  await changeTrash(
+    (trash) =>
+      new Map(Array.from(trash, ([id, entry]) => [id, { ...entry, path: newPath(entry) }])),
+  );
+}

@@ -1,5 +1,9 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
+import { localScan } from '~/base/device-database';
+import { fieldsOf } from '~/base/fields';
+import { noAnswer } from '~/base/no-answer';
 import { listProjects, placeQuests, type PlacedQuest } from '~/grammar/projects';
 import { parseQuests } from '~/grammar/quest-lines';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
@@ -12,13 +16,15 @@ import {
 } from '~/vault/documents/documents';
 import { pass, stopTime, wait } from '~/vault/storm/storm-weather';
 import { showFileList } from '~/vault/files/file-list';
-import { beginSession, endSession, vaultState } from '~/vault/session';
+import { renameFolder, renameScroll, trashScroll } from '~/vault/scrolls/scroll-actions';
+import { beginSession, endSession, openSession, vaultState } from '~/vault/session';
 
 import { archiveDoneQuests, unarchiveQuest } from './quest-archive';
 import { moveQuest, setQuestProject } from './quest-moves';
 import { questTrashStore, restoreQuest, trashQuest } from './quest-trash';
 import { addQuest, addSchedule, lineMoved, setQuestStatus } from './quest-writers';
 import { createProject, setProjectState } from './project-writers';
+import { finishQuestMove, startQuestMoves } from './scroll-to-scroll';
 
 const journal = 'Archive/Journal/2019/10/2019-10-28.md';
 let stop: () => void;
@@ -196,6 +202,25 @@ describe('the trash', () => {
     expect(vault.text('.vesk/data/quest-trash.json')).toBe('{}\n');
   });
 
+  test('gives a quest back to its scroll under the name that it has by then', async () => {
+    const stopMoves = startQuestMoves();
+    const text = '- [ ] 하나\n- [ ] 둘\n';
+    const old = 'Project/집/집.md';
+    const vault = await openVault({ [old]: text, '옆.md': text });
+    await trashQuest(questIn(vault, old, '하나'));
+    await trashQuest(questIn(vault, '옆.md', '하나'));
+    await renameFolder('Project/집', '새 집');
+    await renameScroll('Project/새 집/집.md', '새 집');
+    const pathsInTrash = () => Array.from(questTrashStore.get().values(), ({ path }) => path);
+    await vi.waitFor(() => expect(pathsInTrash()).toEqual(['Project/새 집/새 집.md', '옆.md']));
+    await trashScroll('옆.md');
+    for (const id of questTrashStore.get().keys()) await restoreQuest(id);
+    expect(vault.text('Project/새 집/새 집.md')).toBe(text);
+    expect(vault.text(old)).toBeUndefined();
+    expect(vault.text('옆.md')).toBe('- [ ] 하나\n');
+    stopMoves();
+  });
+
   test.each<[string, (vault: MemoryVault) => void, string, string]>([
     [
       'the disk is full',
@@ -251,12 +276,69 @@ test('what is done with all its parts goes to the archive, and comes back', asyn
   expect(vault.text('Archive/Inbox.md')).toBe('- [x] 셋\n');
 });
 
-test('thousands of finished quests go to the archive in no time', async () => {
-  const text = '- [x] 하나\n  메모\n'.repeat(5_000);
-  const vault = await openVault({ 'Inbox.md': text });
-  expect(await archiveDoneQuests(questsOf(vault, 'Inbox.md'))).toBe(5_000);
-  expect([vault.text('Inbox.md'), vault.text('Archive/Inbox.md')]).toEqual(['', text]);
-}, 2_000);
+describe('a quest that is done every day', () => {
+  const done = '- [x] 물 주기\n';
+  const path = '일.md';
+  const old = { [path]: `글\n${done}`, 'Archive/일.md': done };
+
+  /** Lets something happen once the archive is written and the scroll not yet. */
+  function betweenWrites(vault: MemoryVault, happen: () => void): void {
+    const { write } = vault;
+    vault.write = async (file, ...args) => {
+      if (file === path) {
+        vault.write = write;
+        happen();
+      }
+      await write(file, ...args);
+    };
+  }
+
+  test.each([
+    ['moves down', `새 줄\n글\n${done}끝\n`, `새 줄\n글\n끝\n`, done + done],
+    ['is opened again', '글\n- [ ] 물 주기\n', '글\n- [ ] 물 주기\n', done],
+  ])('is archived once or not at all when it %s meanwhile', async (_case, now, left, archive) => {
+    const vault = await openVault(old);
+    betweenWrites(vault, () => vault.outside(path, now));
+    expect(await archiveDoneQuests(questsOf(vault, path))).toBe(archive === done ? 0 : 1);
+    expect([vault.text(path), vault.text('Archive/일.md')]).toEqual([left, archive]);
+  });
+
+  test('leaves its scroll at the next opening when the window ended too early', async () => {
+    const vault = await openVault(old);
+    betweenWrites(vault, () => {
+      throw noAnswer('닫힘');
+    });
+    await expect(archiveDoneQuests(questsOf(vault, path))).rejects.toThrow('닫힘');
+    expect([vault.text(path), vault.text('Archive/일.md')]).toEqual([old[path], done + done]);
+
+    const [[, stored] = []] = await localScan(`step:${vault.key}:`);
+    for (let times = 1; times <= 2; times++) {
+      await finishQuestMove(fieldsOf(stored).note, openSession());
+      expect([vault.text(path), vault.text('Archive/일.md')]).toEqual(['글\n', done + done]);
+    }
+  });
+});
+
+test('four times as many finished quests take some four times as long to archive', async () => {
+  const archive = async (count: number) => {
+    const text = '- [x] 하나\n  메모\n'.repeat(count);
+    const vault = await openVault({ 'Inbox.md': text });
+    const quests = questsOf(vault, 'Inbox.md');
+    const start = performance.now();
+    expect(await archiveDoneQuests(quests)).toBe(count);
+    const time = performance.now() - start;
+    expect([vault.text('Inbox.md'), vault.text('Archive/Inbox.md')]).toEqual(['', text]);
+    endSession();
+    return time;
+  };
+  let [few, many] = [Infinity, Infinity];
+  // On a busy machine one run says little.
+  for (let run = 0; run < 20 && !(many < 8 * few); run++) {
+    few = Math.min(few, await archive(2_000));
+    many = Math.min(many, await archive(8_000));
+  }
+  expect(many / few).toBeLessThan(8);
+}, 0);
 
 test('a project is begun once and put away by its state', async () => {
   const vault = await openVault({});

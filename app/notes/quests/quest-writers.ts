@@ -1,11 +1,11 @@
+import type { QuestStatus } from '~/grammar/list-lines';
 import { journalPathOfDay } from '~/grammar/places';
 import type { PlacedQuest, ProjectInfo, QuestPlacement } from '~/grammar/projects';
-import { yearOfPath } from '~/grammar/quest-dates';
-import type { QuestStatus, ScheduleLine } from '~/grammar/quest-lines';
+import type { ScheduleLine } from '~/grammar/quest-lines';
 import { changeDoc } from '~/vault/documents/documents';
 import { openSession, vaultState } from '~/vault/session';
 
-import { rescheduleQuestLine, type DateChange } from './line-dates';
+import { rescheduleQuestLine, yearToLeaveOut, type DateChange } from './line-dates';
 import { insertUnderHeading, setQuestBox } from './line-edits';
 import {
   findProjectTag,
@@ -87,7 +87,7 @@ export function rescheduleQuest(
   item: ScheduleLine & QuestPlacement,
   change: DateChange,
 ): Promise<void> {
-  const year = yearOfPath(item.path, new Date());
+  const year = yearToLeaveOut(change, item.path, new Date());
   return editScrollText(
     item.path,
     (text) => rescheduleQuestLine(text, item, change, year),

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+
+import { clearPage, drawPage } from '~/styles/test-page';
+import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { showFileList } from '~/vault/files/file-list';
+import { startNoteIndex } from '~/vault/note-index/note-indexing';
+import { beginSession, endSession } from '~/vault/session';
+
+import { rowTexts } from '../row-texts';
+import { questBookView, type BookChoice } from './book-view';
+import { QuestBook } from './quest-book';
+
+const files = {
+  'Inbox.md': `- [ ] 어제까지 %10-27
+- [ ] 오늘까지 %10-28 14:00
+- [/] 하는 일
+  - [x] 끝낸 부분
+  - [ ] 남은 부분 %10-26
+- [x] 끝낸 일 %10-27
+- [ ] 언젠가 #장보기 @미르
+- [ ] 먼저 !높음
+`,
+  'Project/집/집.md': '- [ ] 벽 칠하기 %10-28\n- [ ] 못 사기 !보통\n',
+  'Project/집/마당/나무.md': '- [ ] 물 주기 %매주 화 8:00\n',
+  'Project/일/일.md': '- [ ] 보고서 %10-30\n',
+  'Archive/Inbox.md': '- [x] 옛일 %10-28\n',
+};
+const book = questBookView.get();
+let stop: () => void;
+
+beforeEach(async () => {
+  await page.viewport(1000, 1400);
+  // A Tuesday.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 28, 12) });
+  stop = startNoteIndex();
+  const vault = makeMemoryVault({ key: 'book rows', files });
+  showFileList(beginSession(vault), await vault.list());
+});
+afterEach(() => {
+  clearPage();
+  stop();
+  endSession();
+  questBookView.set(book);
+  vi.useRealTimers();
+});
+
+test.each<[Partial<BookChoice>, string[]]>([
+  [
+    { view: 'today' },
+    [
+      '기한 지남',
+      '! [ ] 남은 부분 10-26 Inbox',
+      '! [ ] 어제까지 어제 Inbox',
+      '오늘',
+      '[/] 하는 일 Inbox',
+      '[x] -끝낸 부분-',
+      '! [ ] 남은 부분 10-26',
+      '[ ] 오늘까지 오늘 14:00 Inbox',
+      '[ ] 벽 칠하기 오늘 집 집',
+      '[ ] 물 주기 매주 화 08:00 집 / 마당 나무',
+    ],
+  ],
+  [
+    { view: 'all' },
+    [
+      '일',
+      '[ ] 보고서 10-30 일',
+      '집',
+      '[ ] 못 사기 보통 집',
+      '[ ] 벽 칠하기 오늘 집',
+      '[ ] 물 주기 매주 화 08:00 마당 나무',
+      'Inbox',
+      '[/] 하는 일 Inbox',
+      '[x] -끝낸 부분-',
+      '! [ ] 남은 부분 10-26',
+      '[ ] 먼저 높음 Inbox',
+      '! [ ] 어제까지 어제 Inbox',
+      '[ ] 오늘까지 오늘 14:00 Inbox',
+      '[ ] 언젠가 #장보기 @미르 맡기기 Inbox',
+    ],
+  ],
+  [{ view: 'done' }, ['완료', '[x] -끝낸 일- 어제 Inbox']],
+  [{ view: 'archive' }, ['프로젝트 없음', '[x] -옛일- 오늘 Inbox']],
+  [{ project: '집', type: '마당' }, ['마당', '[ ] 물 주기 매주 화 08:00 마당 나무']],
+])('the book shows what belongs to %o', async (choice, expected) => {
+  questBookView.set((last) => ({ ...last, project: null, type: null, ...choice }));
+  drawPage(
+    <div style={{ display: 'flex', height: 1300, width: 900 }}>
+      <QuestBook />
+    </div>,
+  );
+  await expect.poll(() => rowTexts('.vk-group h2, .vk-quest')).toEqual(expected);
+});

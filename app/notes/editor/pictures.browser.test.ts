@@ -1,0 +1,24 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { showFileList } from '~/vault/files/file-list';
+import { beginSession, endSession } from '~/vault/session';
+
+import { imageUrl, onPicturesChange } from './pictures';
+
+afterEach(endSession);
+
+test('a picture that was missing is looked for when the user comes back to the window', async () => {
+  const vault = makeMemoryVault({ files: { '일기.md': '![](사진.png)' } });
+  const session = beginSession(vault);
+  showFileList(session, await vault.list());
+  const find = () => imageUrl('사진.png', '일기.md', session);
+  expect(await find()).toBeNull();
+  const changed = vi.fn<() => void>();
+  const stop = onPicturesChange(changed);
+  vault.outside('사진.png', new Uint8Array([1]));
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+  expect(await find()).toMatch(/^blob:/);
+  stop();
+});
