@@ -4,22 +4,21 @@ import '~/styles/fonts.css';
 import '~/styles/pixel-fonts.css';
 
 import { desktopShell } from '~/base/desktop-door';
-import { bootMainWindow } from '~/shell/main-window';
 import { registerServiceWorker } from '~/shell/offline/register';
 import type { BootError } from '~/shell/start-page/boot-status';
+import { windowKinds } from '~/shell/start-table';
 
 /** Finds out which window this page was opened as, and starts it. Runs once for each page. */
 export async function startApp(): Promise<void> {
   if (globalThis.VeskNative) (await import('~/base/phone-bridge')).installPhoneBridge();
   const shell = desktopShell();
-  const { kind, tab } = shell?.view ?? {};
-  if (kind === 'tab' && tab) {
-    const { bootTabWindow } = await import('~/shell/tab-window');
-    await bootTabWindow(findRoot(), tab);
-  } else if (shell?.view) {
-    await shell.close();
+  const window = windowKinds.find(({ when }) => when());
+  if (!window) {
+    // A newer shell may know windows that this page doesn't.
+    await shell?.close();
     return;
-  } else bootMainWindow(findRoot());
+  }
+  await window.start(findRoot());
   void shell?.ready();
 }
 

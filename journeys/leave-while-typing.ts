@@ -14,3 +14,27 @@ test('the last words before the page ends are there when it opens again', async 
   await expect(editor(page)).toHaveText('새 첫 문장.');
   await expect.poll(() => folder.read('일기.md')).toBe('새 첫 문장.\n');
 });
+
+test('words that another program deleted since don’t return with the next window', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  await folder.write('일기.md', '첫 문장.\n');
+  await openVault(page, vesk, folder);
+  await openScroll(page, '일기');
+  await page.keyboard.type('새 줄\n');
+  await page.goto(`${new URL(vesk.address).origin}/ko`);
+  // A plain page may end before its last save: then the next one goes on with it.
+  await page.waitForTimeout(1_000);
+  if ((await folder.read('일기.md')) === '첫 문장.\n') {
+    await page.goto(vesk.address);
+    await expect.poll(() => folder.read('일기.md')).toBe('새 줄\n첫 문장.\n');
+    await page.goto(`${new URL(vesk.address).origin}/ko`);
+  }
+  await folder.write('일기.md', '첫 문장.\n');
+  await page.goto(vesk.address);
+  await expect(editor(page)).toHaveText('첫 문장.');
+  await page.waitForTimeout(2_500);
+  expect(await folder.read('일기.md')).toBe('첫 문장.\n');
+});

@@ -72,3 +72,30 @@ test('a new scroll gets its name in the list, and is then written', async ({ pho
   await expect(page.getByRole('tabpanel', { name: '봄 소풍' })).toBeVisible();
   await expect(page.getByRole('tree', { name: '폴더' })).toBeHidden();
 });
+
+test('what is chosen beside the main pane shows, and what is deleted there leaves the list open', async ({
+  phone,
+}) => {
+  const { page } = phone;
+  const folder = phone.makeFolder('내 볼트');
+  for (const name of ['일기', '편지']) await folder.write(`${name}.md`, '첫 문장.\n');
+  await phone.openVault(folder);
+  const list = page.getByRole('tree', { name: '폴더' });
+  const leftButton = page.getByRole('button', { name: '왼쪽 사이드바' });
+  await leftButton.click();
+  await treeItem(page, '일기').click();
+  await leftButton.click();
+  await treeItem(page, '일기').press('Delete');
+  await page.getByRole('menuitem', { name: '정말 휴지통으로' }).click();
+  await expect(page.getByRole('tab', { name: '일기' })).toHaveCount(0);
+  await expect(list).toBeVisible();
+
+  for (const command of ['캘린더', '캘린더', '출력 보기', '볼트 바꾸기']) {
+    if (!(await list.isVisible())) await leftButton.click();
+    await page.getByTitle('찾기 · 명령').click();
+    await page.getByRole('combobox', { name: '찾기' }).fill(command);
+    await page.getByRole('option', { name: command }).first().click();
+    await expect(page.getByRole('complementary', { name: /목록$/ }), command).toBeHidden();
+  }
+  await expect(page.getByRole('button', { name: '폴더 열기' })).toBeVisible();
+});

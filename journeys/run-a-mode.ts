@@ -1,3 +1,5 @@
+import type { Page } from '@playwright/test';
+
 import { expect, test } from './set-up/journey';
 import { editor, openScroll, openVault, pickVault, runCommand } from './set-up/workspace';
 
@@ -10,6 +12,13 @@ const clock = (time: string) => `
     editor.add(EditorView.contentAttributes.of({ 'data-time': '${time}' }));
     return () => vault.write('시계.md', '멈춤 ${time}');
   }`;
+
+/** Has plug-ins run on this device, and leaves the settings open. */
+async function switchModesOn(page: Page): Promise<void> {
+  await page.getByRole('button', { name: '설정', exact: true }).click();
+  await page.getByRole('navigation', { name: '설정 쪽' }).getByText('모드').click();
+  await page.getByRole('switch', { name: '이 기기에서 모드 실행' }).click();
+}
 
 test('a plug-in runs once the user agrees, follows its files, and stays in its vault', async ({
   page,
@@ -26,9 +35,7 @@ test('a plug-in runs once the user agrees, follows its files, and stays in its v
 
   await openVault(page, vesk, home);
   await openScroll(page, 'Inbox');
-  await page.getByRole('button', { name: '설정', exact: true }).click();
-  await page.getByRole('navigation', { name: '설정 쪽' }).getByText('모드').click();
-  await page.getByRole('switch', { name: '이 기기에서 모드 실행' }).click();
+  await switchModesOn(page);
   await page.getByRole('switch', { name: '벽시계' }).click();
   await page.getByRole('button', { name: '돌리기' }).click();
   await expect(status).toContainText('12:00');
@@ -50,4 +57,46 @@ test('a plug-in runs once the user agrees, follows its files, and stays in its v
   await expect(status).not.toContainText('13:00');
   expect(await home.read('시계.md')).toBe('멈춤 13:00');
   expect(await work.read('시계.md')).toBeUndefined();
+});
+
+/** Writes a line on top every 0.4 s, above a text that it read 300 ms before. */
+const ticker = `
+  export default ({ vault, onUnload }) => {
+    let isOver = false;
+    const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
+    const tick = async (count) => {
+      const text = await vault.read('일기.md');
+      await wait(300);
+      await vault.write('일기.md', '째깍 ' + count + '\\n' + text);
+      await wait(100);
+      if (!isOver) void tick(count + 1);
+    };
+    void tick(1);
+    onUnload(() => (isOver = true));
+  }`;
+
+test('what is typed while a plug-in writes in the same scroll stays there', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('집');
+  await folder.write('일기.md', '오늘\n');
+  await folder.write('.vesk/modes/초침/manifest.json', '{}');
+  await folder.write('.vesk/modes/초침/main.js', ticker);
+  await folder.write('.vesk/modes.json', '{"enabled": ["초침"]}');
+  await openVault(page, vesk, folder);
+  await openScroll(page, '일기');
+  await switchModesOn(page);
+  await page.getByRole('button', { name: '돌리기' }).click();
+  await page.keyboard.press('Escape');
+  await expect(editor(page)).toContainText('째깍 1');
+
+  await editor(page).press('Control+End');
+  const words = Array.from({ length: 20 }, (_, index) => `낱말${index}`);
+  for (const word of words) await page.keyboard.type(`${word} `, { delay: 25 });
+  const read = async () => (await folder.read('일기.md')) ?? '';
+  await expect.poll(async () => (await read()).match(/낱말\d+/g)).toEqual(words);
+  const lines = (await read()).trim().split('\n');
+  expect(lines.length).toBeGreaterThan(5);
+  expect(lines).toEqual([...new Set(lines)]);
 });

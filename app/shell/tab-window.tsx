@@ -6,12 +6,9 @@ import { CrashScreen } from '~/ui/crash-screen';
 import { LayerHost } from '~/ui/layer-host';
 import { mayLeave } from '~/vault/changes';
 import { unsavedDocs } from '~/vault/documents/documents';
-import { restoreLastVault } from '~/vault/opening/choose-vault';
 import { finishWriting } from '~/vault/opening/finish-writing';
 import { currentSession, vaultState } from '~/vault/session';
-import { startVault } from '~/vault/start-vault';
 import { modeRegistry } from '~/workspace/mode-registry';
-import { startWorkspace } from '~/workspace/start-workspace';
 import { mainGroups } from '~/workspace/tabs/tab-layout';
 import {
   currentLayout,
@@ -23,35 +20,25 @@ import {
 
 import { listenToKeys, runTabShortcut } from './frame/shortcuts';
 import { HistoryDialog } from './history/history-dialog';
-import { startEditorDownload } from './panes/pane-editor';
 import { focusPane } from './panes/pane-focus';
 import { TabColumns } from './panes/tab-columns';
 import { moduleTabAdapter } from './panes/tab-faces';
-import { startVaultAdditions } from './vault-additions';
 
 import './tab-window.css';
 
-/**
- * Starts a window of the desktop shell that has a single tab at first, and ends with its last one.
- * Resolves when the vault was opened, or couldn't be.
- */
-export async function bootTabWindow(root: HTMLElement, tab: string): Promise<void> {
-  startEditorDownload();
+/** Draws a window of the desktop shell that has a single tab at first, and ends with its last one. */
+export function drawTabWindow(root: HTMLElement): void {
   createRoot(root).render(
     <CrashScreen>
       <TabWindow />
     </CrashScreen>,
   );
-  startVault();
-  startWorkspace();
-  startVaultAdditions();
-  startTabWindow(tab);
+  followTabs(desktopShell()?.view?.tab ?? '');
   // Behind the start page nothing can take the focus.
   window.addEventListener('vesk:boot-ready', focusPane, { once: true });
-  await restoreLastVault();
 }
 
-function startTabWindow(tab: string): void {
+function followTabs(tab: string): void {
   let isOpened = false;
   let isClosing = false;
   vaultState.subscribe(() => {

@@ -79,7 +79,7 @@ export function Backdrop({ onClose, clear = false, children }: BackdropProps) {
 
 const open: Element[] = [];
 
-/** Closes the rest of the page to keyboard, pointer and screen readers; notices stay reachable. */
+/** Closes the rest of the page to keyboard, pointer and screen readers, apart from what tells news. */
 function seal(backdrop: Element): () => void {
   open.push(backdrop);
   sealBelow(open.at(-1));
@@ -91,7 +91,7 @@ function seal(backdrop: Element): () => void {
 
 function sealBelow(top: Element | undefined): void {
   for (const element of document.body.children) {
-    const reachable = !top || element === top || element.matches('.vk-notices');
+    const reachable = !top || element === top || element.matches('[role="status"]');
     element.toggleAttribute('inert', !reachable);
   }
 }
@@ -121,11 +121,13 @@ function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
 /** What has the focus now, as a function that gives it back. */
 function rememberFocus(): () => void {
   const element = document.activeElement;
+  // Who came with the pointer saw no ring around it, and would wonder where it comes from.
+  const focusVisible = element?.matches(':focus-visible') ?? false;
   const selection = document.getSelection();
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
   return () => {
     if (!(element instanceof HTMLElement) || !element.isConnected) return;
-    element.focus({ preventScroll: true });
+    element.focus({ preventScroll: true, focusVisible });
     if (!element.isContentEditable || !anchorNode?.isConnected || !focusNode?.isConnected) return;
     selection?.setBaseAndExtent(
       anchorNode,

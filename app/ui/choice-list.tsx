@@ -43,7 +43,6 @@ interface PaletteListProps<Item extends Choice> {
 /** A field to search in, and below it what was found, to choose from with keys or pointer. */
 export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) {
   const { items, label, placeholder, empty = '찾는 것이 없어요', onPick, onClose } = props;
-  const [typed, setTyped] = useState('');
   const [query, setQuery] = useState('');
   const [selected, setSelected] = useState(0);
   const found = useMemo(() => items(query), [items, query]);
@@ -80,9 +79,8 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
         autoComplete="off"
         spellCheck={false}
         placeholder={placeholder}
-        value={typed}
+        // No `value`: `useShownText` says why.
         onChange={({ currentTarget: { value }, nativeEvent }) => {
-          setTyped(value);
           // Half a syllable occurs in no word. What was found stays until there is more to find.
           const isHalf = nativeEvent instanceof InputEvent && nativeEvent.isComposing;
           if (!isHalf || items(value).length > 0) search(value);

@@ -1,6 +1,7 @@
 import { useCallback, useId } from 'react';
 import { createPortal } from 'react-dom';
 
+import { announced } from './announce';
 import { Backdrop } from './backdrop';
 import { matchesQuery, PaletteList } from './choice-list';
 import { Icon } from './icon';
@@ -20,6 +21,7 @@ export function LayerHost() {
         </Backdrop>
       ))}
       {createPortal(<Notices />, document.body)}
+      {createPortal(<Announcement />, document.body)}
     </>
   );
 }
@@ -41,6 +43,16 @@ function Notices() {
         </button>
       ))}
     </div>
+  );
+}
+
+/** There before it has anything to say: screen readers tell what changes, not what comes. */
+function Announcement() {
+  const { text, count } = announced.use();
+  return (
+    <p className="vk-unseen" role="status">
+      <span key={count}>{text}</span>
+    </p>
   );
 }
 

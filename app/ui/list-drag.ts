@@ -8,10 +8,15 @@ export type DropZone = 'before' | 'after' | 'into';
 export interface DropTarget {
   readonly el: Element;
   readonly zone: DropZone;
+  /** The last row of all that belongs to `el`, where the place below it is shown. */
+  readonly last?: Element;
 }
 
 /** Where on an element the dragged thing may be dropped. */
 export type ZonesOf = (element: Element) => readonly DropZone[];
+
+/** Whether it means the same to drop something after a row and before the next one. */
+export type IsOnePlace = (row: Element, next: Element) => boolean;
 
 /** What a list says of a drag when it really begins. */
 export interface ListDrag {
@@ -20,6 +25,12 @@ export interface ListDrag {
   /** Shown beside the pointer. */
   readonly label: string;
   readonly zones: ZonesOf;
+  readonly isOnePlace?: IsOnePlace;
+  /**
+   * The rows around a nested one that end with it, from the inside: below it, but left of its words, is below
+   * them.
+   */
+  readonly endingWith?: (row: Element) => readonly Element[];
   readonly onDrop: (target: DropTarget) => void;
   /** A finger held the row and let go without moving, as one asks for a menu. */
   readonly onRest?: (at: PointerPlace) => void;
@@ -40,17 +51,37 @@ export function pickZone(
   return 'into';
 }
 
-/**
- * After one row is before the next one: gives the gap between two rows a single mark. After the last row
- * of a folder it means the folder's end, though, and not what follows outside.
- */
-export function preferBefore(target: DropTarget, selector: string, zones: ZonesOf): DropTarget {
+/** Gives the gap between two rows a single mark: after one row is before the next, if that is one place. */
+export function preferBefore(
+  target: DropTarget,
+  selector: string,
+  zones: ZonesOf,
+  isOnePlace: IsOnePlace = isNoEnd,
+): DropTarget {
   if (target.zone !== 'after') return target;
   const all = [...document.querySelectorAll(selector)];
   const next = all[all.indexOf(target.el) + 1];
-  if (!next || levelOf(next) < levelOf(target.el)) return target;
-  return zones(next).includes('before') ? { el: next, zone: 'before' } : target;
+  if (!next || !zones(next).includes('before') || !isOnePlace(target.el, next)) return target;
+  return { el: next, zone: 'before' };
 }
+
+/** Where the words of a row begin. */
+const wordsOf = (row: Element): number =>
+  row.getBoundingClientRect().left + Number.parseFloat(getComputedStyle(row).paddingLeft);
+
+function belowOuter(
+  target: DropTarget,
+  x: number,
+  endingWith: (row: Element) => readonly Element[],
+): DropTarget {
+  if (target.zone !== 'after' || x >= wordsOf(target.el)) return target;
+  const outer = endingWith(target.el);
+  const el = outer.find((row) => x >= wordsOf(row)) ?? outer.at(-1);
+  return el ? { el, zone: 'after', last: target.el } : target;
+}
+
+/** After the last row of a folder is the folder's end, and not what follows outside. */
+const isNoEnd: IsOnePlace = (row, next) => levelOf(next) >= levelOf(row);
 
 const levelOf = (row: Element): number => Number(row.getAttribute('aria-level'));
 
@@ -87,8 +118,12 @@ interface RunningDrag {
   end(): void;
 }
 
+function markedRow({ el, last = el }: DropTarget): HTMLElement | null {
+  return last instanceof HTMLElement ? last : null;
+}
+
 function liftRow(source: Element, spec: ListDrag): RunningDrag {
-  const { targets, label, zones, onDrop, onRest } = spec;
+  const { targets, label, zones, isOnePlace, endingWith = () => [], onDrop, onRest } = spec;
   const frame = findScrollParent(source);
   const ghost = document.createElement('div');
   ghost.className = 'vk-drag-ghost';
@@ -99,15 +134,23 @@ function liftRow(source: Element, spec: ListDrag): RunningDrag {
   let target: DropTarget | undefined;
 
   const aim = (next: DropTarget | undefined) => {
-    if (target) target.el.classList.remove(`is-drop-${target.zone}`);
-    if (next) next.el.classList.add(`is-drop-${next.zone}`);
+    const old = target && markedRow(target);
+    old?.classList.remove(`is-drop-${target?.zone}`);
+    old?.style.removeProperty('--drop-depth');
     target = next;
+    if (!next) return;
+    const row = markedRow(next);
+    row?.classList.add(`is-drop-${next.zone}`);
+    if (next.last && next.el instanceof HTMLElement) {
+      row?.style.setProperty('--drop-depth', next.el.style.getPropertyValue('--d'));
+    }
   };
   const targetAt = ({ x, y }: PointerPlace) => {
     const el = document.elementFromPoint(x, y)?.closest(targets);
     if (!el || el === source) return undefined;
     const zone = pickZone(el, y, zones(el));
-    return zone && preferBefore({ el, zone }, targets, zones);
+    const found = zone && preferBefore({ el, zone }, targets, zones, isOnePlace);
+    return found && belowOuter(found, x, endingWith);
   };
   const end = () => {
     aim(undefined);

@@ -17,8 +17,8 @@ import { learnHeights, rowsToDraw, rowTops, type ListPart, type RowHeights } fro
 import { findScrollFrame } from './scroll-parent';
 
 export interface LongListHandle {
-  /** Draws the row with this key, brings it into sight and gives it the focus. */
-  focusRow(key: string): void;
+  /** Draws the row with this key, or else the one that Tab reaches, brings it into sight and gives it the focus. */
+  focusRow(key?: string): void;
 }
 
 export interface RowPlace {
@@ -34,6 +34,8 @@ interface LongListProps<Item> {
   readonly row: (item: Item, place: RowPlace) => ReactNode;
   /** The key of the row to keep in sight: scrolled to, by the least way, whenever it changes. */
   readonly current?: string | undefined;
+  /** Rows that the Tab key passes by at first: titles of those below. */
+  readonly isTitle?: (item: Item) => boolean;
   /** Up, Down, Home and End lead from row to row. Not for callers that answer these keys. */
   readonly arrowKeys?: boolean;
   readonly ref?: Ref<LongListHandle>;
@@ -45,7 +47,7 @@ interface LongListProps<Item> {
  * caller's, with its role and name: the nearest element around the list that can.
  */
 export function LongList<Item>(props: LongListProps<Item>) {
-  const { items, keyOf, row, current, arrowKeys = false, ref } = props;
+  const { items, keyOf, row, current, isTitle, arrowKeys = false, ref } = props;
   const list = useRef<HTMLDivElement>(null);
   const part = usePartInSight(list, items);
   const { heights, measureRow } = useRowHeights();
@@ -60,7 +62,11 @@ export function LongList<Item>(props: LongListProps<Item>) {
     key === undefined ? -1 : items.findIndex((item, index) => keyOf(item, index) === key);
   const currentIndex = indexOf(current);
   const reachedIndex = indexOf(reached?.key);
-  const tabStop = Math.max(reachedIndex < 0 ? currentIndex : reachedIndex, 0);
+  const chosenIndex = reachedIndex < 0 ? currentIndex : reachedIndex;
+  const firstIndex = () => items.findIndex((item) => !isTitle?.(item));
+  const tabStop = Math.max(chosenIndex < 0 ? firstIndex() : chosenIndex, 0);
+  const stopItem = items[tabStop];
+  const stopKey = stopItem === undefined ? '' : keyOf(stopItem, tabStop);
   const rows = rowsToDraw(tops, part, [reachedIndex, currentIndex]);
   const topOf = (index: number) => tops[index] ?? 0;
 
@@ -73,7 +79,11 @@ export function LongList<Item>(props: LongListProps<Item>) {
     bringIntoSight(element);
     controlIn(element)?.focus({ preventScroll: true });
   }, [reached]);
-  useImperativeHandle(ref, () => ({ focusRow: (key) => setReached({ key, take: true }) }), []);
+  useImperativeHandle(
+    ref,
+    () => ({ focusRow: (key = stopKey) => setReached({ key, take: true }) }),
+    [stopKey],
+  );
   useFocusPassedOn(list, items, keyOf);
 
   /** The row that the user pressed or reached stays drawn, so that its focus or drag isn't lost. */
@@ -127,13 +137,13 @@ export function LongList<Item>(props: LongListProps<Item>) {
   );
 }
 
-/** Gives the focus of a row that was removed to the one that took its place. */
+/** Gives the focus of what was removed to the row where it stood, or to the one that took its place. */
 function useFocusPassedOn<Item>(
   list: RefObject<HTMLElement | null>,
   items: readonly Item[],
   keyOf: (item: Item, index: number) => string,
 ): void {
-  const focused = useRef<{ readonly key: string; readonly index: number } | null>(null);
+  const focused = useRef<{ element: Element; key: string; index: number } | null>(null);
   // After every drawing: a menu that closes gives the focus back without an event.
   useLayoutEffect(() => {
     const { activeElement } = document;
@@ -145,9 +155,12 @@ function useFocusPassedOn<Item>(
       const key = keyOfRow(activeElement);
       // Where the keys go after a field in a row is its owner's to say.
       const isField = activeElement instanceof HTMLInputElement;
-      if (key !== undefined && !isField) focused.current = { key, index: indexOf(key) };
-    } else if (before && activeElement === document.body && indexOf(before.key) < 0) {
-      const index = Math.min(before.index, items.length - 1);
+      if (key !== undefined && !isField) {
+        focused.current = { element: activeElement, key, index: indexOf(key) };
+      }
+    } else if (before && activeElement === document.body && !before.element.isConnected) {
+      const stayed = indexOf(before.key);
+      const index = stayed < 0 ? Math.min(before.index, items.length - 1) : stayed;
       const item = items[index];
       if (item === undefined) return;
       controlIn(findRow(list.current, keyOf(item, index)))?.focus();
@@ -214,7 +227,7 @@ const findRow = (list: Element | null, key: string): Element | null =>
   list?.querySelector(`:scope > [data-row="${CSS.escape(key)}"]`) ?? null;
 
 const controlIn = (row: Element | null): HTMLElement | null =>
-  row?.querySelector<HTMLElement>('[tabindex], input, button') ?? null;
+  row?.querySelector<HTMLElement>('[tabindex], input, button:enabled') ?? null;
 
 const keyOfRow = (target: EventTarget): string | undefined =>
   (target instanceof Element && target.closest('[data-row]')?.getAttribute('data-row')) ||

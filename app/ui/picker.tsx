@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 
 import { Backdrop } from './backdrop';
 import { Icon } from './icon';
@@ -8,6 +8,8 @@ import { placeInWindow } from './window-place';
 interface PickerOption<Id> {
   readonly id: Id;
   readonly name: string;
+  /** More about it, as a tooltip. */
+  readonly title?: string | undefined;
 }
 
 interface PickerProps<Id> {
@@ -16,11 +18,15 @@ interface PickerProps<Id> {
   readonly options: readonly PickerOption<Id>[];
   readonly chosen: Id;
   readonly onChoose: (id: Id) => void;
+  readonly disabled?: boolean;
+  /** What the button is, where it isn't a field among others: what it shows, and its look. */
+  readonly children?: ReactNode;
+  readonly className?: string;
 }
 
 /** One choice out of several: shows what is chosen, and the others when it is pressed. */
 export function Picker<Id extends string>(props: PickerProps<Id>) {
-  const { label, title, options, chosen, onChoose } = props;
+  const { label, title, options, chosen, onChoose, disabled, children } = props;
   const [openAt, setOpenAt] = useState<Element | null>(null);
   const name = options.find(({ id }) => id === chosen)?.name ?? chosen;
   const close = () => setOpenAt(null);
@@ -28,14 +34,15 @@ export function Picker<Id extends string>(props: PickerProps<Id>) {
     <>
       <button
         type="button"
-        className="vk-pick"
+        className={props.className ?? 'vk-pick'}
         aria-label={`${label} — ${name}`}
         aria-haspopup="listbox"
         aria-expanded={openAt !== null}
         title={title}
+        disabled={disabled}
         onClick={({ currentTarget }) => setOpenAt(currentTarget)}
       >
-        <span>{name}</span>
+        {children ?? <span>{name}</span>}
         <Icon id="chevronDown" />
       </button>
       {openAt && (
@@ -74,12 +81,13 @@ function Options<Id extends string>(props: OptionsProps<Id>) {
       aria-label={label}
       onKeyDown={(event) => moveFocus(event, onClose)}
     >
-      {options.map(({ id, name }) => (
+      {options.map(({ id, name, title }) => (
         <button
           key={id}
           type="button"
           role="option"
           aria-selected={id === chosen}
+          title={title}
           data-first-focus={id === chosen || undefined}
           onClick={() => onChoose(id)}
           onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}

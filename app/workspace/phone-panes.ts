@@ -73,8 +73,12 @@ export function dropEditFocus(): void {
   if (selected?.closest('[contenteditable="true"], .vk-main')) selection?.removeAllRanges();
 }
 
-/** Opens something from a list in a side pane and brings it forward, also when it was open already. */
-export function openFromSide(open: () => void): void {
-  open();
+/**
+ * Does what shows in the main pane, and brings that forward: the user may have chosen it in a side pane. A tab
+ * that is opened comes forward by itself.
+ */
+export function openFromSide<Result>(open: () => Result): Result {
+  const result = open();
   showPhonePane('main');
+  return result;
 }

@@ -19,6 +19,8 @@ export interface ShellState {
   /** The module in the focused main group. Follows the tabs. */
   readonly mainActive: ModuleId | null;
   readonly rightOpen: boolean;
+  /** The sidebar that was opened last: the only one for which a tight window has room. */
+  readonly lastSide: 'left' | 'right';
   readonly theme: Theme;
   readonly panelOpen: boolean;
   readonly panelHeight: number;
@@ -34,6 +36,7 @@ const initial: ShellState = {
   sideClosed: {},
   mainActive: null,
   rightOpen: true,
+  lastSide: 'left',
   theme: startsDark ? 'dark' : 'light',
   panelOpen: false,
   panelHeight: defaultPanelHeight,
@@ -52,6 +55,7 @@ export function restoreShell(saved: unknown): ShellState {
     sideClosed: typeof sideClosed === 'object' ? { ...sideClosed } : {},
     mainActive: null,
     rightOpen: typeof rightOpen === 'boolean' ? rightOpen : initial.rightOpen,
+    lastSide: record.lastSide === 'right' ? 'right' : initial.lastSide,
     theme: theme === 'dark' || theme === 'light' ? theme : initial.theme,
     panelOpen: record.panelOpen === true,
     panelHeight:
@@ -73,16 +77,4 @@ export function togglePanel(tab?: PanelTabId): void {
 
 export function toggleTheme(): void {
   shellStore.set((state) => ({ ...state, theme: state.theme === 'dark' ? 'light' : 'dark' }));
-}
-
-/** Folds or opens the left sidebar of the current stage. */
-export function toggleLeftSide(): void {
-  shellStore.set((state) => {
-    const { stage, sideClosed } = state;
-    return { ...state, sideClosed: { ...sideClosed, [stage]: !sideClosed[stage] } };
-  });
-}
-
-export function toggleRightSide(): void {
-  shellStore.set((state) => ({ ...state, rightOpen: !state.rightOpen }));
 }

@@ -3,7 +3,8 @@ import { vaultState } from '~/vault/session';
 import { isPastJournalDay, openTodayJournal } from './journal';
 import { defaultDockModules, isModuleId, type ModuleId } from './modules';
 import { olderDock } from './older-records';
-import { shellStore, toggleLeftSide } from './shell-state';
+import { shellStore } from './shell-state';
+import { openRightSide, toggleLeftSide } from './shown-sides';
 import type { StageId } from './stages';
 import { isFileTab, moduleTabId, parseTabId, stageTabId } from './tabs/tab-ids';
 import { focusedGroup, mainGroups } from './tabs/tab-layout';
@@ -61,7 +62,7 @@ export function openModule(id: ModuleId, place: 'main' | 'right', groupId?: stri
   const { groups } = currentLayout().dock;
   const group = groups.find((docked) => docked.id === groupId) ?? groups[0];
   openTab(tab, group?.id, { newTab: true });
-  shellStore.set((state) => ({ ...state, rightOpen: true }));
+  openRightSide();
 }
 
 /** Fills the dock of vaults that are new here, and keeps `mainActive` in step with the tabs. */

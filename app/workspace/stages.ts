@@ -32,6 +32,14 @@ const stages = [
     desktop: false,
   },
   { id: 'scroll', name: '스크롤', verb: '적는다', icon: 'scrolls', ritual: true, desktop: false },
+  {
+    id: 'servants',
+    name: '서번트',
+    verb: 'VERB',
+    icon: 'servants',
+    ritual: false,
+    desktop: false,
+  },
 ] as const satisfies readonly StageShape[];
 
 export type StageId = (typeof stages)[number]['id'];

@@ -5,6 +5,7 @@ import { startNowPlaying } from './now-playing';
 import { takeOverOlderRecords } from './older-records';
 import { startOtherWindows } from './other-windows';
 import { startPageLook } from './look/page-look';
+import { startRefusedStyles } from './look/refused-styles';
 import { startDock } from './stage-switch';
 import { startTabDocuments } from './tabs/tab-documents';
 
@@ -13,6 +14,7 @@ export function startWorkspace(): () => void {
   takeOverOlderRecords();
   const stops = [
     startPageLook(),
+    startRefusedStyles(),
     startTabDocuments(),
     startActiveScroll(),
     startOtherWindows(),

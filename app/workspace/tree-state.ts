@@ -4,6 +4,7 @@ import { folderOf } from '~/grammar/vault-paths';
 import { isPhoneLayout } from '~/ui/phone-width';
 
 import { shellStore } from './shell-state';
+import { shownSides } from './shown-sides';
 
 export interface TreeState {
   /** The folders that are shown open. Some may no longer exist. */
@@ -37,6 +38,6 @@ export function renameInTree(path: string): void {
 function isTreeShown(): boolean {
   if (isSecondaryWindow()) return false;
   // A phone brings the tree forward for it.
-  const { sideClosed, stage } = shellStore.get();
-  return isPhoneLayout() || (stage === 'scroll' && !sideClosed.scroll);
+  const shell = shellStore.get();
+  return isPhoneLayout() || (shell.stage === 'scroll' && shownSides(shell).left);
 }

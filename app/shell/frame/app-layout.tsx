@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useState } from 'react';
 
+import { afterFirstText } from '~/base/first-text';
 import { whenIdle } from '~/base/page-life';
 import { LayerHost } from '~/ui/layer-host';
 import { expectedScreen, preloadScreens } from '~/ui/lazy-screen';
 import { historyDialogStore } from '~/workspace/history-request';
 import { phonePaneStore } from '~/workspace/phone-panes';
-import { shellStore } from '~/workspace/shell-state';
+import { useShownSides } from '~/workspace/shown-sides';
 
 import { CommandPalette } from '../palette/command-palette';
 import { StatusBar } from '../status/status-bar';
@@ -26,13 +27,12 @@ export function AppLayout() {
   const [searching, setSearching] = useState(false);
   const toggleSearch = useCallback(() => setSearching((open) => !open), []);
   const pane = phonePaneStore.use();
-  const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
-  const rightOpen = shellStore.use((shell) => shell.rightOpen);
+  const sides = useShownSides();
   const hasHistory = historyDialogStore.use(({ path }) => path !== null);
   useShortcuts(toggleSearch);
-  useEffect(() => whenIdle(preloadScreens), []);
+  useEffect(() => void afterFirstText().then(() => whenIdle(preloadScreens)), []);
 
-  const states = [!leftOpen && 'is-left-shut', !rightOpen && 'is-right-shut'];
+  const states = [!sides.left && 'is-left-shut', !sides.right && 'is-right-shut'];
   return (
     <div className={['vk-app', ...states].filter(Boolean).join(' ')} data-pane={pane}>
       <TopBar onSearch={toggleSearch} />

@@ -1,9 +1,7 @@
 import { useEffect } from 'react';
 
-import { togglePanel } from '~/workspace/shell-state';
-
 import { closeActiveTab, splitActiveTab } from '../panes/tab-actions';
-import { pressRightToggle } from './side-toggles';
+import { pressPanelToggle, pressRightToggle } from './side-toggles';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey'>;
 
@@ -18,7 +16,7 @@ function letterOf({ key, code, shiftKey }: KeyPress): string {
  * it would.
  */
 export function runShortcut(press: KeyPress, toggleSearch: () => void): boolean {
-  if (press.code === 'Backquote') togglePanel();
+  if (press.code === 'Backquote') pressPanelToggle();
   else if (letterOf(press) === 'k') toggleSearch();
   else if (letterOf(press) === 'j') pressRightToggle();
   else return runTabShortcut(press);

@@ -1,10 +1,10 @@
-import { vaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { shellStore } from '~/workspace/shell-state';
 import { stageById } from '~/workspace/stages';
 
 import { DockView } from '../panes/tab-columns';
 import { StageSide } from '../pages/stage-pages';
+import { useSidePhase } from './side-phase';
 
 import './side-areas.css';
 
@@ -23,7 +23,7 @@ export function LeftSidebar() {
 
 /** The modules beside the scrolls. */
 export function RightSidebar() {
-  const phase = vaultState.use((vault) => vault.phase);
+  const phase = useSidePhase();
   const views = modeRegistry.use((registry) => registry.views);
   return (
     <aside className="vk-right" aria-label="오른쪽 사이드바">

@@ -1,6 +1,12 @@
 import { isPhoneLayout } from '~/ui/phone-width';
-import { phonePaneStore, showPhonePane, type PhonePane } from '~/workspace/phone-panes';
-import { toggleLeftSide, toggleRightSide } from '~/workspace/shell-state';
+import {
+  openFromSide,
+  phonePaneStore,
+  showPhonePane,
+  type PhonePane,
+} from '~/workspace/phone-panes';
+import { togglePanel, type PanelTabId } from '~/workspace/shell-state';
+import { toggleLeftSide, toggleRightSide } from '~/workspace/shown-sides';
 
 const togglePane = (pane: PhonePane): void =>
   showPhonePane(phonePaneStore.get() === pane ? 'main' : pane);
@@ -11,3 +17,6 @@ export const pressLeftToggle = (): void =>
 
 export const pressRightToggle = (): void =>
   isPhoneLayout() ? togglePane('right') : toggleRightSide();
+
+/** Opens or shuts the bottom panel, or shows another of its tabs. */
+export const pressPanelToggle = (tab?: PanelTabId): void => openFromSide(() => togglePanel(tab));

@@ -6,12 +6,13 @@ import { vaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { moduleInfo } from '~/workspace/modules';
 import { phonePaneStore } from '~/workspace/phone-panes';
-import { shellStore, togglePanel } from '~/workspace/shell-state';
+import { shellStore } from '~/workspace/shell-state';
+import { useShownSides } from '~/workspace/shown-sides';
 import { stageById } from '~/workspace/stages';
 import { parseTabId } from '~/workspace/tabs/tab-ids';
 import { useFocusedTabs } from '~/workspace/tabs/tabs';
 
-import { pressLeftToggle, pressRightToggle } from './side-toggles';
+import { pressLeftToggle, pressPanelToggle, pressRightToggle } from './side-toggles';
 
 import './top-bar.css';
 
@@ -64,8 +65,7 @@ function useShownTitle(): string {
 function SideToggles() {
   const phone = useIsPhone();
   const pane = phonePaneStore.use();
-  const leftOpen = shellStore.use(({ sideClosed, stage }) => !sideClosed[stage]);
-  const rightOpen = shellStore.use((shell) => shell.rightOpen);
+  const sides = useShownSides();
   const panelOpen = shellStore.use((shell) => shell.panelOpen);
   return (
     <>
@@ -73,7 +73,7 @@ function SideToggles() {
         icon="sidebarLeft"
         label="왼쪽 사이드바"
         hint="지금 단계를 다시 누르기"
-        open={phone ? pane === 'left' : leftOpen}
+        open={phone ? pane === 'left' : sides.left}
         onPress={pressLeftToggle}
       />
       {!phone && (
@@ -82,14 +82,14 @@ function SideToggles() {
           label="하단 패널"
           hint="Ctrl `"
           open={panelOpen}
-          onPress={() => togglePanel()}
+          onPress={() => pressPanelToggle()}
         />
       )}
       <Toggle
         icon="sidebarRight"
         label="오른쪽 사이드바"
         hint="Ctrl J"
-        open={phone ? pane === 'right' : rightOpen}
+        open={phone ? pane === 'right' : sides.right}
         onPress={pressRightToggle}
       />
     </>

@@ -4,7 +4,6 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { Icon } from '~/ui/icon';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
 import { openHistoryDialog } from '~/workspace/history-request';
-import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs/tabs';
 
 import { LineCounts } from './line-counts';
@@ -28,7 +27,7 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
         type="button"
         title={oldPath === undefined ? path : `${oldPath} → ${path}`}
         disabled={kind === 'removed'}
-        onClick={() => openFromSide(() => openScroll(path))}
+        onClick={() => openScroll(path)}
       >
         <span>{name}</span>
       </button>

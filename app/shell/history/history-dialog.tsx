@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { errorText } from '~/base/error-text';
 import { diffLines, type DiffLine } from '~/base/line-diff';
 import { scrollTitle } from '~/grammar/scroll-names';
+import { announce } from '~/ui/announce';
 import { Backdrop } from '~/ui/backdrop';
 import { Icon } from '~/ui/icon';
 import { saveDoc } from '~/vault/documents/documents';
@@ -57,6 +58,7 @@ function ScrollHistory({ path, pick }: ScrollHistoryProps) {
       flushSync(closeHistoryDialog);
       showPhonePane('main');
       focusPane();
+      announce('고른 기록으로 되돌렸어요');
     } catch (reason) {
       setError(errorText(reason));
       setRestoring(false);

@@ -1,9 +1,10 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { scrollTitle } from '~/grammar/scroll-names';
+import { announce } from '~/ui/announce';
 import { LineField } from '~/ui/line-field';
-import { LongList } from '~/ui/long-list';
+import { LongList, type LongListHandle } from '~/ui/long-list';
 import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
 import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
 import { vaultState } from '~/vault/session';
@@ -14,10 +15,8 @@ import {
   type ChangeCounts,
   type WorkingChange,
 } from '~/vault/versions/working-changes';
-import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs/tabs';
 
-import { focusPane } from '../panes/pane-focus';
 import { sumCounts, useCounts, useWorkingChanges } from './change-list';
 import { ChangeRow } from './change-row';
 import { LineCounts } from './line-counts';
@@ -42,15 +41,21 @@ export function RecentChanges() {
   const { file: active } = useFocusedTabs();
   const error = versionsStore.use((versions) => versions.error);
   const [failure, setFailure] = useState<string | null>(null);
+  const list = useRef<LongListHandle>(null);
 
   const discard = async (change: WorkingChange) => {
     setFailure(null);
-    await discardChange(change).catch((reason: unknown) => setFailure(errorText(reason)));
+    try {
+      await discardChange(change);
+      announce('고치기 전으로 되돌렸어요');
+    } catch (reason) {
+      setFailure(errorText(reason));
+    }
   };
   return (
     <section className="vk-changes" aria-label="변경 사항">
       <ChangesHead lines={changes.length > 0 ? sumCounts(counts) : null} />
-      {changes.length > 0 && <CommitField />}
+      {changes.length > 0 && <CommitField onGone={() => list.current?.focusRow()} />}
       {(failure ?? error) && (
         <p className="vk-error" role="alert">
           {failure ?? error}
@@ -58,6 +63,7 @@ export function RecentChanges() {
       )}
       <div className="vk-side-list vk-changes-list">
         <LongList
+          ref={list}
           items={rows}
           keyOf={keyOf}
           row={({ path, change }) =>
@@ -114,25 +120,30 @@ function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
   );
 }
 
+interface CommitFieldProps {
+  /** It goes when everything is recorded, and may have had the keys. */
+  readonly onGone: () => void;
+}
+
 /** Records a version. What failed is told below, by the history itself. */
-function CommitField() {
+function CommitField({ onGone }: CommitFieldProps) {
   const busy = versionsStore.use((versions) => versions.busy);
   const message = useRef('');
   const [emptied, setEmptied] = useState(0);
-  // It goes when everything is recorded. Who had the keys in it goes on writing.
-  useEffect(
-    () => () => {
-      if (document.activeElement === document.body) focusPane();
-    },
-    [],
-  );
+  const leave = useEffectEvent(() => {
+    if (document.activeElement === document.body) onGone();
+  });
+  useEffect(() => () => leave(), []);
 
   const empty = () => {
     message.current = '';
     setEmptied((times) => times + 1);
   };
   const commit = async () => {
-    await commitVersion(message.current).then(empty, () => undefined);
+    const version = await commitVersion(message.current).catch(() => undefined);
+    if (version === undefined) return;
+    if (version) announce('기록했어요');
+    empty();
   };
   return (
     <div className="vk-commit">
@@ -169,7 +180,7 @@ function OpenedRow({ path, active }: { readonly path: string; readonly active: b
       className="vk-item"
       title={path}
       aria-current={active || undefined}
-      onClick={() => openFromSide(() => openScroll(path))}
+      onClick={() => openScroll(path)}
     >
       <span>{scrollTitle(path)}</span>
       {time !== undefined && <small title={fullTime(time)}>{relativeTime(time, now)}</small>}

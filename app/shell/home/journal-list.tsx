@@ -6,7 +6,6 @@ import { useMinuteNow } from '~/ui/relative-time';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
-import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs/tabs';
 
 import { journalDays, questCounts } from './journal-days';
@@ -29,7 +28,7 @@ export function TodayJournalRow({ active }: { readonly active: string | null }) 
       className="vk-dateline"
       title="오늘 일지"
       aria-current={path === active ? 'page' : undefined}
-      onClick={() => openFromSide(openTodayJournal)}
+      onClick={openTodayJournal}
     >
       <b>{dayName(today)}</b> {weekdayLetters[today.getDay()]}요일
       {all > 0 && (
@@ -59,7 +58,7 @@ export function JournalList({ active }: { readonly active: string | null }) {
             className="vk-item"
             title={path}
             aria-current={path === active ? 'page' : undefined}
-            onClick={() => openFromSide(() => openScroll(path))}
+            onClick={() => openScroll(path)}
           >
             <span>
               {dayName(date)} {weekdayLetters[date.getDay()]}

@@ -4,6 +4,7 @@ import { dayName, weekdayLetters } from '~/grammar/days';
 import { journalPath } from '~/grammar/places';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
+import { questBoxes } from '~/notes/quest-box';
 import { Icon } from '~/ui/icon';
 import { relativeTime, useMinuteNow } from '~/ui/relative-time';
 import { runAction } from '~/ui/run-action';
@@ -47,9 +48,6 @@ export function ScrollHome() {
   );
 }
 
-/** How the quest box is drawn for each state of a quest. */
-const boxState = { todo: '', doing: 'is-half', done: 'is-on' } as const;
-
 function TodayCard({ path }: { readonly path: string }) {
   const exists = vaultState.use(({ files }) => files.includes(path));
   noteIndexState.use();
@@ -67,7 +65,7 @@ function TodayCard({ path }: { readonly path: string }) {
       </span>
       {quests.slice(0, questRows).map(({ line, title, status }) => (
         <span key={line} className={`vk-today-quest is-${status}`}>
-          <i className={`vk-check ${boxState[status]}`} />
+          <i className={questBoxes[status].className} />
           <span className={status === 'done' ? 'vk-done' : undefined}>{title}</span>
         </span>
       ))}

@@ -10,7 +10,7 @@ import { modal, pick, type ModalSpec, type PickSpec } from '~/ui/layers';
 import type { SlotRender } from '~/ui/mode-slot';
 import { notice, type NoticeOptions } from '~/ui/notices';
 import { onAppChange, onExternalChange } from '~/vault/changes';
-import { readVaultText, writeVaultBytes, writeVaultText } from '~/vault/files/files';
+import { readVaultText, writeVaultBytes } from '~/vault/files/files';
 import { encodeJson } from '~/vault/files/json-file';
 import { vaultState } from '~/vault/session';
 import { activeDocStore, type ActiveScroll } from '~/workspace/tabs/active-scroll';
@@ -26,6 +26,7 @@ import { nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
 import { openModule, switchStage } from '~/workspace/stage-switch';
 import { openScroll } from '~/workspace/tabs/tabs';
 
+import { modeFiles } from './mode-files';
 import type { ModeRun } from './mode-run';
 
 /** What a plug-in says of an entry. Without an id it gets one. */
@@ -41,9 +42,11 @@ type Remove = () => void;
 // The very modules that the scroll editor is made of: its extensions don't work with copies of them.
 const lib = Object.freeze({ codemirror: Object.freeze({ state, view, language }) });
 
+export type ModeApi = ReturnType<typeof buildModeApi>;
+
 /**
- * What a plug-in is handed to reach the application. Whatever it adds goes when its run ends, and it
- * reaches no other vault than the one in which it was started.
+ * What a plug-in is handed to reach the application. Whatever it adds goes when its run ends, and the files
+ * that it reads and writes are those of the vault in which it was started.
  */
 export function buildModeApi(run: ModeRun) {
   const { manifest, session } = run;
@@ -61,12 +64,9 @@ export function buildModeApi(run: ModeRun) {
   /** A listener's failure stays with the plug-in. */
   const guard =
     <Heard>(listener: (heard: Heard) => unknown) =>
-    (heard: Heard) => {
-      try {
-        listener(heard);
-      } catch (error) {
-        appLog('error', '모드', `${name} — ${errorText(error)}`);
-      }
+    (heard: Heard): void => {
+      const hear = async () => listener(heard);
+      hear().catch((error: unknown) => appLog('error', '모드', `${name} — ${errorText(error)}`));
     };
 
   return Object.freeze({
@@ -95,12 +95,7 @@ export function buildModeApi(run: ModeRun) {
     editor: { add: (extension: state.Extension) => add('editor', { owner, extension }) },
     vault: {
       files: () => (session.isOpen ? vaultState.get().files : []),
-      read: async (path: string) => (await readVaultText(path, session))?.text ?? null,
-      /** Whatever the file holds at this moment is replaced. */
-      async write(path: string, text: string) {
-        const file = await readVaultText(path, session);
-        await writeVaultText(path, text, file?.hash ?? null, session);
-      },
+      ...modeFiles(session),
       /** Hears the changed paths, or null when anything may have changed. */
       onChange(listener: (paths: readonly string[] | null) => unknown) {
         const stops = [onExternalChange(guard(listener)), onAppChange(guard(listener))];
@@ -154,7 +149,8 @@ function dataFile({ folder, session }: ModeRun) {
     save: (value: unknown): Promise<void> =>
       inOrder(path, async () => {
         if (hash === undefined) await read();
-        hash = await writeVaultBytes(path, encodeJson(value), hash ?? null, session);
+        // "undefined" is no JSON: the file could not be read again.
+        hash = await writeVaultBytes(path, encodeJson(value ?? null), hash ?? null, session);
       }),
   };
 }

@@ -3,7 +3,7 @@ import { errorText } from '~/base/error-text';
 import type { VaultSession } from '~/vault/session';
 
 import type { ModeManifest } from './manifest';
-import { readModeSource, type ModeSource } from './mode-source';
+import type { ModeSource } from './mode-source';
 
 type CleanUp = () => unknown;
 
@@ -13,19 +13,18 @@ export class ModeRun {
   #tellEnd: () => void = () => undefined;
   /** Resolves when the run ends, though clean-ups may still be at work. */
   readonly ended: Promise<void>;
-  /** What it runs, as the files were when it started. */
-  readonly source: Promise<ModeSource>;
 
   constructor(
     readonly folder: string,
     readonly manifest: ModeManifest,
     /** The vault that it belongs to: the only one that it may touch. */
     readonly session: VaultSession,
+    /** What it runs, as the files were when it started. */
+    readonly source: ModeSource,
   ) {
     this.ended = new Promise((resolve) => {
       this.#tellEnd = resolve;
     });
-    this.source = readModeSource(folder, session);
   }
 
   get isOver(): boolean {

@@ -1,4 +1,4 @@
-import { buildModeApi } from './mode-api';
+import { buildModeApi, type ModeApi } from './mode-api';
 import type { ModeRun } from './mode-run';
 
 const noStart = 'main.js 가 export default 로 함수나 { onload } 를 내보내지 않아요';
@@ -33,7 +33,7 @@ async function start(run: ModeRun, mode: unknown): Promise<void> {
 }
 
 interface Loadable {
-  onload(api: ReturnType<typeof buildModeApi>): unknown;
+  onload(api: ModeApi): unknown;
   onunload?(): unknown;
 }
 

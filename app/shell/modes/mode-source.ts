@@ -6,6 +6,8 @@ export interface ModeSource {
   /** Null when there is no main.js. */
   readonly script: string | null;
   readonly styles: string | null;
+  /** Of the script's content. */
+  readonly hash: string;
   /** Differs once one of the files was edited. */
   readonly stamp: string;
 }
@@ -18,6 +20,7 @@ export async function readModeSource(folder: string, session: VaultSession): Pro
   return {
     script: script?.text ?? null,
     styles: styles?.text ?? null,
+    hash: script?.hash ?? '',
     stamp: `${script?.hash ?? ''}|${styles?.hash ?? ''}`,
   };
 }

@@ -178,6 +178,36 @@ test('nothing runs before the user has agreed, once for each vault', async () =>
   expect(layerStore.get()).toEqual([]);
 });
 
+test('the user’s yes covers the plug-ins as they are, and what becomes of them while they run', async () => {
+  const quiet = 'export default () => {}';
+  const vault = await open({ ...mode('시계', quiet), ...on('시계') });
+  await press('돌리기');
+  await isRunning('시계');
+  const script = `${clockPath}/main.js`;
+  vault.outside(script, `${quiet} // 1`);
+  const starts = () => appLogStore.get().filter(({ text }) => text.startsWith('켰다'));
+  await vi.waitFor(() => expect(starts()).toHaveLength(2));
+  await isRunning('시계');
+  await openVault(vault);
+  await isRunning('시계');
+
+  for (const [path, text] of Object.entries(mode('종', quiet))) vault.outside(path, text);
+  await vi.waitFor(() => expect(modesStore.get().list).toHaveLength(2));
+  await toggleMode('종');
+  await expect.element(page.getByText(/새로 왔거나 바뀐 모드: “종”$/)).toBeVisible();
+  await press('쉬게 두기');
+  await reconcileModes();
+  expect([layerStore.get(), running()]).toEqual([[], ['시계']]);
+
+  await closeVault();
+  vault.outside(script, `${quiet} // 2`);
+  await openVault(vault);
+  await expect.element(page.getByText(/새로 왔거나 바뀐 모드: “시계”$/)).toBeVisible();
+  expect(running()).toEqual([]);
+  await press('돌리기');
+  await isRunning('시계');
+});
+
 test('a vault can not give the question other words', async () => {
   setStyleLayer('theme', '밤', ':root { --night: on } .vk-dialog { visibility: hidden }');
   const night = () => getComputedStyle(document.documentElement).getPropertyValue('--night');

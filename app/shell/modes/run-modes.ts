@@ -12,7 +12,7 @@ import { dropModeEntries } from '~/workspace/mode-registry';
 import { appSettings } from '~/workspace/settings';
 import { setStyleLayer } from '~/workspace/look/style-layers';
 
-import { forgetRefusal, mayRunModes } from './mode-consent';
+import { allowEdited, askAboutScripts, forgetRefusal, mayRunScript } from './mode-consent';
 import {
   enabledModes,
   enabledStore,
@@ -25,11 +25,17 @@ import {
   type UsableMode,
 } from './mode-list';
 import { ModeRun } from './mode-run';
-import { readModeSource } from './mode-source';
+import { readModeSource, type ModeSource } from './mode-source';
 
 /** Folder → its plug-in, from the moment in which it begins to start. */
 const runs = new Map<string, ModeRun>();
 const inOrder = makeQueue();
+
+/**
+ * The folders of plug-ins that ran until they were edited. They start again without a question: nobody can tell
+ * the user's editor from another program.
+ */
+const edited = new Set<string>();
 
 /** The open vault, until the user begins to leave it. */
 let followed: VaultSession | null = null;
@@ -54,38 +60,74 @@ export function reconcileModes(): Promise<void> {
   for (const run of [...runs.values()]) {
     if (wanted.get(run.folder) !== run.manifest.id) void stopMode(run);
   }
+  for (const folder of edited) if (!wanted.has(folder)) edited.delete(folder);
   return inOrder('modes', startWanted);
 }
 
 async function startWanted(): Promise<void> {
   const session = followed;
-  const names = wantedModes(session).map(({ manifest }) => manifest.name);
-  if (!session || names.length === 0 || !(await mayRunModes(session, names))) return;
+  if (!session) return;
+  await askAboutWanted(session);
   const tried = new Set<string>();
   for (;;) {
     // Looked up anew, since what is wanted changes while others start.
     const next = wantedModes(session).find(({ folder }) => !runs.has(folder) && !tried.has(folder));
     if (!next) return;
-    const { folder, manifest } = next;
-    tried.add(folder);
-    const run = new ModeRun(folder, manifest, session);
-    runs.set(folder, run);
-    await endsInTime(Promise.race([startMode(run), run.ended]), patience);
+    tried.add(next.folder);
+    const run = await allowedRun(session, next);
+    if (run) await endsInTime(Promise.race([startMode(run), run.ended]), patience);
   }
+}
+
+/** Has the user decide about the plug-ins that are about to start, all at once. */
+async function askAboutWanted(session: VaultSession): Promise<void> {
+  const waiting = wantedModes(session).filter(
+    ({ folder }) => !runs.has(folder) && !edited.has(folder),
+  );
+  const scripts = await Promise.all(
+    waiting.map(async ({ folder, manifest: { name } }) => {
+      const { hash } = await readModeSource(folder, session).catch(() => noSource);
+      return { folder, name, hash };
+    }),
+  );
+  await askAboutScripts(
+    session,
+    scripts.filter(({ hash }) => hash !== ''),
+  );
+}
+
+const noSource: ModeSource = { script: null, styles: null, hash: '', stamp: '' };
+
+/** Begins a run of the plug-in as it is now, unless that is not what the user allowed. */
+async function allowedRun(
+  session: VaultSession,
+  { folder, manifest }: UsableMode,
+): Promise<ModeRun | null> {
+  const source = await readModeSource(folder, session).catch(() => noSource);
+  const script = { folder, hash: source.hash };
+  if (source.script !== null) {
+    if (edited.has(folder)) allowEdited(session, script);
+    if (!mayRunScript(session, script)) return null;
+  }
+  const isWanted = wantedModes(session).some((mode) => mode.folder === folder);
+  if (!isWanted || runs.has(folder)) return null;
+  const run = new ModeRun(folder, manifest, session, source);
+  runs.set(folder, run);
+  return run;
 }
 
 const missingScript = 'main.js 가 없어요';
 
 async function startMode(run: ModeRun): Promise<void> {
-  const { folder, manifest } = run;
+  const { folder, manifest, source } = run;
   try {
-    const { script, styles } = await run.source;
-    if (script === null) throw new Error(missingScript);
+    if (source.script === null) throw new Error(missingScript);
     const { runScript } = await import('./mode-script');
     if (run.isOver) return;
-    await runScript(run, script);
+    await runScript(run, source.script);
     if (run.isOver) return;
-    setStyleLayer('mode', folder, styles);
+    edited.delete(folder);
+    setStyleLayer('mode', folder, source.styles);
     showStart(folder, null);
     appLog('info', '모드', `켰다 — ${manifest.name} ${manifest.version}`);
   } catch (error) {
@@ -129,6 +171,7 @@ const stopAll = (): Promise<unknown> => Promise.all([...runs.values()].map(stopM
 /** Reads everything about the vault's plug-ins anew, and starts them afresh. */
 export async function reloadModes(): Promise<void> {
   const session = openSession();
+  for (const folder of modesStore.get().running) edited.add(folder);
   await stopAll();
   await Promise.all([relistVault(session), reloadEnabledModes()]);
   await scanModes(session);
@@ -159,6 +202,7 @@ export function startModes(): () => void {
     manifests = found;
     if (session !== followed) {
       followed = session;
+      edited.clear();
       void stopAll();
       modesStore.set(noModes);
     }
@@ -200,8 +244,9 @@ async function stopEdited(suspects: readonly ModeRun[]): Promise<void> {
   await Promise.all(
     suspects.map(async (run) => {
       const source = await readModeSource(run.folder, run.session).catch(() => null);
-      const started = await run.source.catch(() => null);
-      if (source && source.stamp !== started?.stamp && !run.isOver) void stopMode(run);
+      if (!source || source.stamp === run.source.stamp || run.isOver) return;
+      edited.add(run.folder);
+      void stopMode(run);
     }),
   );
 }

@@ -7,7 +7,6 @@ import { LongList } from '~/ui/long-list';
 import { backlinksOf, noteIndexState } from '~/vault/note-index/note-index';
 import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { openScrollAtLine } from '~/workspace/line-jump';
-import { openFromSide } from '~/workspace/phone-panes';
 import { allGroups } from '~/workspace/tabs/tab-layout';
 import { currentLayout, openScroll } from '~/workspace/tabs/tabs';
 
@@ -60,7 +59,7 @@ export function OutlineList() {
           className="vk-item"
           style={{ paddingLeft: 8 + 12 * (level - 1) }}
           tabIndex={tabIndex}
-          onClick={() => openFromSide(() => showHeading(path, line))}
+          onClick={() => showHeading(path, line)}
         >
           <span>{text || '(빈 제목)'}</span>
         </button>
@@ -101,7 +100,7 @@ export function BacklinkList() {
           className="vk-item"
           title={link}
           tabIndex={tabIndex}
-          onClick={() => openFromSide(() => openScroll(link))}
+          onClick={() => openScroll(link)}
         >
           <span>{scrollTitle(link)}</span>
           <small>{folderOf(link)}</small>

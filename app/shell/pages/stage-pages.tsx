@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 
 import { RailIcon } from '~/ui/icon';
 import { expectedScreen } from '~/ui/lazy-screen';
-import { vaultState } from '~/vault/session';
 import { stageById, type StageId } from '~/workspace/stages';
 
+import { useSidePhase } from '../frame/side-phase';
 import { ScrollsSide } from '../home/scrolls-side';
 
 import './stage-pages.css';
@@ -39,7 +39,7 @@ const stageScreens: Readonly<Record<StageId, StageScreens>> = {
 
 /** What the left sidebar holds for a stage. */
 export function StageSide({ id }: { readonly id: StageId }) {
-  const phase = vaultState.use((vault) => vault.phase);
+  const phase = useSidePhase();
   if (phase === 'ready') return stageScreens[id].side;
   const name = stageById(id)?.name ?? '';
   return (

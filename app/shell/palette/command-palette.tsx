@@ -1,36 +1,30 @@
 import { useCallback, useMemo } from 'react';
 import { flushSync } from 'react-dom';
 
-import { isIndexable, scrollTitle } from '~/grammar/scroll-names';
+import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { Backdrop } from '~/ui/backdrop';
-import { matchesQuery, PaletteList, textMatcher } from '~/ui/choice-list';
+import { matchesQuery, PaletteList } from '~/ui/choice-list';
 import { RailIcon } from '~/ui/icon';
 import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
-import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs/tabs';
 
 import { inScrollStage, paletteItems, type PaletteItem } from './commands';
-
-const mostScrolls = 30;
+import { scrollSearch } from './scroll-search';
 
 /** One list of everything that can be done, and of the scrolls whose path answers what is typed. */
 export function CommandPalette({ close }: { readonly close: () => void }) {
   const files = vaultState.use((vault) => vault.files);
-  // Other systems write names letter by letter, where a keyboard writes whole syllables.
-  const scrolls = useMemo(
-    () => files.filter(isIndexable).map((path) => ({ path, text: path.normalize('NFC') })),
-    [files],
-  );
+  const findScrolls = useMemo(() => scrollSearch(files), [files]);
   const find = useCallback(
     (typed: string): readonly PaletteItem[] => {
       const query = typed.trim();
       const commands = paletteItems().filter((item) => matchesQuery(item, query));
       if (query === '') return commands;
-      return [...commands, ...firstMatches(scrolls, query).map(({ path }) => scrollItem(path))];
+      return [...commands, ...findScrolls(query).map(scrollItem)];
     },
-    [scrolls],
+    [findScrolls],
   );
   return (
     <Backdrop onClose={close}>
@@ -48,25 +42,10 @@ export function CommandPalette({ close }: { readonly close: () => void }) {
   );
 }
 
-interface NamedScroll {
-  readonly path: string;
-  readonly text: string;
-}
-
-function firstMatches(scrolls: readonly NamedScroll[], query: string): readonly NamedScroll[] {
-  const matches = textMatcher(query);
-  const found: NamedScroll[] = [];
-  for (const scroll of scrolls) {
-    if (matches(scroll.text)) found.push(scroll);
-    if (found.length === mostScrolls) break;
-  }
-  return found;
-}
-
 const scrollItem = (path: string): PaletteItem => ({
   group: '파일',
   label: scrollTitle(path),
   hint: folderOf(path),
   icon: <RailIcon id="scrolls" size={16} />,
-  run: inScrollStage(() => openFromSide(() => openScroll(path))),
+  run: inScrollStage(() => openScroll(path)),
 });

@@ -15,14 +15,14 @@ import { modeRegistry } from '~/workspace/mode-registry';
 import { sideModules, type ModuleId } from '~/workspace/modules';
 import { newScroll } from '~/workspace/new-scroll';
 import { openFromSide } from '~/workspace/phone-panes';
-import { shellStore, togglePanel, toggleTheme } from '~/workspace/shell-state';
+import { shellStore, toggleTheme } from '~/workspace/shell-state';
 import { openModule, switchStage } from '~/workspace/stage-switch';
 import { stageAvailable, stageList } from '~/workspace/stages';
 import { isFileTab } from '~/workspace/tabs/tab-ids';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { currentLayout } from '~/workspace/tabs/tabs';
 
-import { pressLeftToggle, pressRightToggle } from '../frame/side-toggles';
+import { pressLeftToggle, pressPanelToggle, pressRightToggle } from '../frame/side-toggles';
 import { ModuleIcon } from '../pages/module-icon';
 
 /** One thing that the palette can do. */
@@ -63,7 +63,7 @@ const scrollCommands: readonly PaletteItem[] = [
     label: '일지',
     hint: '오늘',
     icon: <RailIcon id="scrolls" size={16} />,
-    run: inScrollStage(() => openFromSide(openTodayJournal)),
+    run: inScrollStage(openTodayJournal),
   },
   {
     group: '스크롤',
@@ -99,14 +99,14 @@ const frameCommands: readonly PaletteItem[] = [
     label: '하단 패널 열기 · 닫기',
     hint: 'Ctrl+`',
     icon: <Icon id="panel" />,
-    run: () => togglePanel(),
+    run: () => pressPanelToggle(),
   },
   {
     group: '명령',
     label: '출력 보기',
     hint: '하단 패널',
     icon: <Icon id="panel" />,
-    run: () => togglePanel('output'),
+    run: () => pressPanelToggle('output'),
   },
   {
     group: '명령',
@@ -148,7 +148,7 @@ const changeVault = (name: string): PaletteItem => ({
   label: '볼트 바꾸기',
   hint: name && `지금: ${name}`,
   icon: <Icon id="columns" />,
-  run: closeVault,
+  run: () => openFromSide(closeVault),
 });
 
 function modeCommands(isReady: boolean): readonly PaletteItem[] {

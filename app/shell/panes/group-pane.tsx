@@ -73,7 +73,7 @@ function PaneBody({ active, group, focused, views, dock }: PaneBodyProps) {
   if (!isFileTab(active)) return views.body(active, dock);
   return (
     <>
-      <h1 className="vk-pane-title">{views.label(active)}</h1>
+      <h1 className="vk-unseen">{views.label(active)}</h1>
       <PaneEditor key={active} path={active} group={group} focused={focused} />
       <ScrollStatusLine path={active} group={group} focused={focused} />
     </>

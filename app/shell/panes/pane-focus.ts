@@ -2,11 +2,14 @@ import { useEffect, useRef } from 'react';
 
 import { isPhoneLayout } from '~/ui/phone-width';
 import { shellStore } from '~/workspace/shell-state';
+import { useShownSides } from '~/workspace/shown-sides';
 import { useTabLayout } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 /** The user's last act: who clicks needs no ring that shows where the keys are. */
 let usesPointer = false;
+/** What is pressed gets the focus from the browser. */
+let isPressing = false;
 
 /**
  * Gives the keys to the focused pane: to its scroll, or else to its tab. Not on a phone, where the keyboard
@@ -14,14 +17,24 @@ let usesPointer = false;
  */
 export function focusPane(): void {
   const pane = document.querySelector('.vk-pane[data-current]');
-  // A scroll that is still opening takes them by itself.
-  if (!pane || isPhoneLayout() || pane.querySelector('.vk-editor:empty')) return;
+  if (!pane || isPhoneLayout()) return;
+  if (pane.querySelector('.vk-editor:empty')) {
+    // A scroll that is still opening takes them by itself. Until then no other one may hear them.
+    strayPane()?.querySelector<HTMLElement>(':focus')?.blur();
+    return;
+  }
   const find = (selector: string) => pane.querySelector<HTMLElement>(selector);
   const place =
     find('.vk-editor [contenteditable="true"]') ??
     find('[role="tab"][tabindex="0"]') ??
     find('.vk-home button');
   place?.focus({ preventScroll: true, focusVisible: usesPointer ? false : undefined });
+}
+
+/** The pane that has the keys though the user was led to another one. */
+function strayPane(): Element | null {
+  const pane = document.activeElement?.closest('.vk-pane') ?? null;
+  return pane?.hasAttribute('data-current') ? null : pane;
 }
 
 /** Whether the keys reach nothing: what had the focus is gone, folded away or of no use any more. */
@@ -36,29 +49,32 @@ function isFocusLost(): boolean {
 }
 
 /**
- * Leaves the user in the focused pane when the focus went with a tab, a pane or a part of the frame. It draws
- * nothing: a component of its own spares the panes from being drawn anew with every change of the frame.
+ * Leaves the user in the focused pane when the focus went with a tab, a pane or a part of the frame, or stayed
+ * behind in another pane. It draws nothing: a component of its own spares the panes from being drawn anew with
+ * every change of the frame.
  */
 export function KeptFocus(): null {
   const layout = useTabLayout();
   const shell = shellStore.use();
+  const { left, right } = useShownSides();
   const isFirst = useRef(true);
   useEffect(() => {
+    const following = new AbortController();
     const note = ({ type }: Event) => {
-      usesPointer = type === 'pointerdown';
+      isPressing = type === 'pointerdown';
+      usesPointer = type !== 'keydown';
     };
-    window.addEventListener('keydown', note, { capture: true });
-    window.addEventListener('pointerdown', note, { capture: true });
-    return () => {
-      window.removeEventListener('keydown', note, { capture: true });
-      window.removeEventListener('pointerdown', note, { capture: true });
-    };
+    for (const act of ['keydown', 'pointerdown', 'pointerup', 'pointercancel']) {
+      window.addEventListener(act, note, { capture: true, signal: following.signal });
+    }
+    return () => following.abort();
   }, []);
   useEffect(() => {
     // After a renaming the list of scrolls says where the keys belong.
     const isRenaming = treeState.get().renaming !== null;
-    if (!isFirst.current && !isRenaming && isFocusLost()) focusPane();
+    const isElsewhere = isFocusLost() || (!isPressing && strayPane() !== null);
+    if (!isFirst.current && !isRenaming && isElsewhere) focusPane();
     isFirst.current = false;
-  }, [layout, shell]);
+  }, [layout, shell, left, right]);
   return null;
 }

@@ -7,7 +7,7 @@ import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
-import { currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs/tabs';
+import { activateTab, currentLayout, openTab, tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { closeActiveTab } from './tab-actions';
 import { TabColumns } from './tab-columns';
@@ -86,4 +86,19 @@ test('a pane that closes leaves the keys to the text of the next one, and the la
   await expect.element(page.getByRole('textbox', { name: '넷' })).toHaveFocus();
   while (closeActiveTab());
   await expect.element(page.getByRole('button', { name: '새 스크롤' }).nth(1)).toHaveFocus();
+});
+
+test('the keys go along to what is shown in another pane', async () => {
+  const left = group().id;
+  await tab('넷').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
+  await expect.element(page.getByRole('textbox', { name: '넷' }).nth(1)).toHaveFocus();
+  const right = group().id;
+  activateTab('둘.md', left);
+  // Neither while it opens nor afterwards does the scroll that was left hear a key.
+  await userEvent.keyboard('.');
+  await expect.element(page.getByRole('textbox', { name: '둘' })).toHaveFocus();
+  activateTab('넷.md', right);
+  await expect.element(page.getByRole('textbox', { name: '넷' })).toHaveFocus();
+  await expect.element(page.getByRole('textbox', { name: '넷' })).toHaveTextContent(/^넷$/);
 });

@@ -10,7 +10,7 @@ import {
 import { shellStore } from '~/workspace/shell-state';
 import { switchStage } from '~/workspace/stage-switch';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
-import { currentLayout, tabLayoutStore } from '~/workspace/tabs/tabs';
+import { askedTabStore, currentLayout } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 import { followSwipes } from './pane-swipe';
@@ -35,15 +35,11 @@ export function startPhonePanes(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-/** Whatever is opened comes forward. */
+/** Whatever tab is asked for comes forward. */
 function followTabs(): () => void {
-  const shownTab = () => focusedGroup(currentLayout()).active;
-  let shown = shownTab();
-  return tabLayoutStore.subscribe(() => {
-    const before = shown;
-    shown = shownTab();
+  return askedTabStore.subscribe(() => {
     // A new name is still being written in the list.
-    if (shown !== before && treeState.get().renaming === null) showOpened();
+    if (treeState.get().renaming === null) showOpened();
   });
 }
 

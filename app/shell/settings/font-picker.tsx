@@ -125,7 +125,7 @@ function FontList(props: FontListProps) {
           autoComplete="off"
           spellCheck={false}
           placeholder="글꼴 찾기 · 이름 입력"
-          value={query}
+          // No `value`: `useShownText` says why.
           onChange={(event) => {
             setQuery(event.currentTarget.value);
             setReached(-1);

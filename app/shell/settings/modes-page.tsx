@@ -2,9 +2,10 @@ import { desktopShell } from '~/base/desktop-door';
 import { ModeSlot } from '~/ui/mode-slot';
 import { runAction } from '~/ui/run-action';
 import { SettingsCard, SettingSwitch } from '~/ui/settings-rows';
+import { vaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 
-import { useModesOnDevice } from '../modes/mode-consent';
+import { forgetRefusal, useIsRefused, useModesOnDevice } from '../modes/mode-consent';
 import { enabledStore, modesStore, toggleMode, type ModeEntry } from '../modes/mode-list';
 import { reloadModes, setModesOnDevice } from '../modes/run-modes';
 import { NeedsVault } from './needs-vault';
@@ -55,6 +56,7 @@ function ModeRow({ entry, runsHere }: ModeRowProps) {
   const { running, failed } = modesStore.use();
   const isOn = enabledStore.use(({ enabled }) => enabled.includes(folder));
   const isRunning = running.includes(folder);
+  const isRefused = useIsRefused(folder);
   const panel = modeRegistry.use((registry) =>
     registry.settings.find(({ owner }) => owner === manifest?.id),
   );
@@ -67,7 +69,9 @@ function ModeRow({ entry, runsHere }: ModeRowProps) {
       ? '켜져 있지만 이 기기에서는 쉬어요 — 위의 "이 기기에서 모드 실행"을 켜면 돌아요'
       : needsDesktop
         ? '데스크톱 앱에서만 돌아요'
-        : undefined);
+        : isOn && isRefused
+          ? '이 기기에서는 쉬게 두었어요 — 껐다 켜면 다시 물어요'
+          : undefined);
   return (
     <>
       <SettingSwitch
@@ -80,7 +84,10 @@ function ModeRow({ entry, runsHere }: ModeRowProps) {
           </>
         }
         disabled={manifest === null}
-        onToggle={() => void toggleMode(folder)}
+        onToggle={() => {
+          forgetRefusal(vaultState.get().key, folder);
+          void toggleMode(folder);
+        }}
       />
       {trouble && <p className="vk-mode-trouble">{trouble}</p>}
       {isRunning && panel && (

@@ -17,7 +17,6 @@ import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { scrollOrderStore } from '~/vault/scrolls/scroll-order';
 import { vaultState } from '~/vault/session';
-import { openFromSide } from '~/workspace/phone-panes';
 import { openScroll } from '~/workspace/tabs/tabs';
 import { renameInTree, treeState } from '~/workspace/tree-state';
 
@@ -61,7 +60,7 @@ export function FileTree({ active }: { readonly active: string | null }) {
 
   const press = ({ path, kind }: TreeItem, newTab: boolean) => {
     if (kind === 'folder') toggleFolder(path);
-    if (kind === 'file') openFromSide(() => openScroll(path, undefined, { newTab }));
+    if (kind === 'file') openScroll(path, undefined, { newTab });
   };
   const onClick = (event: MouseEvent) => {
     if (event.target instanceof HTMLInputElement) return;
@@ -86,6 +85,7 @@ export function FileTree({ active }: { readonly active: string | null }) {
     const step = treeStep(rows, at, key);
     const typed = withControl ? null : typeAhead(at, key);
     if (typed !== null) list.current?.focusRow(typed);
+    else if (key === 'Enter' && item.path === active && !withControl) focusPane();
     else if (key === 'Enter' || key === ' ') press(item, withControl);
     else if (withControl) return;
     else if (key === 'F2') renameInTree(item.path);

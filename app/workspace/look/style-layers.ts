@@ -12,19 +12,26 @@ interface StyleLayer {
 }
 
 const layers = new Map<string, StyleLayer>();
-let areWorn = true;
+/** How many screens want to be seen without them. */
+let bare = 0;
 
 const dress = ({ element }: Pick<StyleLayer, 'element'>): void => {
-  element.media = areWorn ? '' : 'not all';
+  element.media = bare === 0 ? '' : 'not all';
 };
 
 /**
- * Takes the vault's style sheets off the page, or puts them on again. They could give a question about
- * the vault itself other words.
+ * Takes the vault's style sheets off the page, and returns the way to put them on again. They could give a
+ * question about the vault other words, and tell a server what is typed: wherever that is a secret, they are off.
  */
-export function wearStyleLayers(worn: boolean): void {
-  areWorn = worn;
+export function takeOffStyleLayers(): () => void {
+  bare += 1;
   layers.forEach(dress);
+  let isOff = true;
+  return () => {
+    if (isOff) bare -= 1;
+    isOff = false;
+    layers.forEach(dress);
+  };
 }
 
 /** Puts a style sheet of the vault over those of the application, or with null takes it away. */

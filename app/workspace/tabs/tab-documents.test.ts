@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
-import { editDoc, openDoc, startDocuments, unsavedDocs } from '~/vault/documents/documents';
+import { docsInMemory, editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { relistVault } from '~/vault/files/file-list';
 import { moveFile } from '~/vault/files/moves';
 import { beginSession, endSession, vaultState } from '~/vault/session';
@@ -65,11 +65,16 @@ test('a scroll that is trashed while somebody types in it leaves its tab, and ke
   await expect.poll(() => vault.text('.trash/a.md')).toBe('끝까지');
 });
 
-test('a scroll is saved as soon as its last tab closes', async () => {
-  const vault = await open('a.md', 'b.md');
-  await openDoc('a.md');
-  editDoc('a.md', '고침');
-  closeTab('a.md');
-  await expect.poll(() => vault.text('a.md')).toBe('고침');
-  await expect.poll(() => unsavedDocs()).toEqual([]);
+test('a scroll is saved and forgotten as soon as its last tab closes, the others stay', async () => {
+  const vault = await open('a.md', 'b.md', 'c.md');
+  await Promise.all(['a.md', 'b.md', 'c.md'].map((path) => openDoc(path)));
+  for (const [path, others] of [
+    ['a.md', ['b.md', 'c.md']],
+    ['b.md', ['c.md']],
+  ] as const) {
+    editDoc(path, '고침');
+    closeTab(path);
+    await expect.poll(() => vault.text(path)).toBe('고침');
+    await expect.poll(() => docsInMemory()).toEqual(others);
+  }
 });

@@ -76,14 +76,28 @@ function onOpenVault<Arguments extends readonly unknown[]>(
   };
 }
 
+/** The tab that was asked for last in the main area. Tells of each time, also when it was showing already. */
+export const askedTabStore = createStore<{ readonly tab: string | null }>({ tab: null });
+
+/** Lets an operation that shows a tab tell of it. */
+const asking =
+  <Arguments extends readonly [tab: string, ...others: readonly unknown[]]>(
+    show: (...args: Arguments) => void,
+  ): ((...args: Arguments) => void) =>
+  (...args) => {
+    show(...args);
+    const [tab] = args;
+    if (layouts.focusedGroup(currentLayout()).active === tab) askedTabStore.set({ tab });
+  };
+
 /**
  * Opens a tab in place of the active one of the given group, else of the focused group; with
  * `newTab` beside it. A stage or module that is open somewhere is shown there.
  */
-export const openTab = onOpenVault(layouts.openTab);
+export const openTab = asking(onOpenVault(layouts.openTab));
 /** Opens a scroll as `openTab` does. */
 export const openScroll = openTab;
-export const activateTab = onOpenVault(layouts.activateTab);
+export const activateTab = asking(onOpenVault(layouts.activateTab));
 /** Closes the tab in one group. The scroll's text is saved when that was its last tab. */
 export const closeTab = onOpenVault(layouts.closeTab);
 export const closeTabEverywhere = onOpenVault(layouts.closeTabEverywhere);

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+
+import { scrollSearch } from './scroll-search';
+
+test('thirty scrolls whose path has all words are found, those of that very title first', () => {
+  const inFolder = Array.from({ length: 35 }, (_scroll, count) => `Project/Work/${count} 일.md`);
+  const find = scrollSearch([...inFolder, 'Work.md', 'work.png', '옛/WORK.md'.normalize('NFD')]);
+  expect(find('work')).toEqual([
+    'Work.md',
+    '옛/WORK.md'.normalize('NFD'),
+    ...inFolder.slice(0, 28),
+  ]);
+  expect(find('일 project 3')).toEqual(inFolder.filter((path) => path.includes('3')));
+  expect(find('옛')).toHaveLength(1);
+});

@@ -1,0 +1,25 @@
+import { isIndexable, scrollTitle } from '~/grammar/scroll-names';
+import { textMatcher } from '~/ui/choice-list';
+
+/** As many scrolls as the palette offers at once. */
+const mostScrolls = 30;
+
+/** Makes the search for scrolls by their path. Whose title is just what was typed comes first. */
+export function scrollSearch(files: readonly string[]): (query: string) => readonly string[] {
+  // Other systems write names letter by letter, where a keyboard writes whole syllables.
+  const scrolls = files
+    .filter(isIndexable)
+    .map((path) => ({ path, text: path.normalize('NFC').toLowerCase() }));
+  return (query) => {
+    const matches = textMatcher(query);
+    const sought = query.normalize('NFC').toLowerCase();
+    const named: string[] = [];
+    const others: string[] = [];
+    for (const { path, text } of scrolls) {
+      if (!matches(text)) continue;
+      if (text.includes(sought) && scrollTitle(text) === sought) named.push(path);
+      else if (others.length < mostScrolls) others.push(path);
+    }
+    return [...named, ...others].slice(0, mostScrolls);
+  };
+}

@@ -1,0 +1,87 @@
+import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
+import { phoneShell } from '~/base/phone-door';
+import { startQuestMoves } from '~/notes/quests/scroll-to-scroll';
+import { installSoundClickHook } from '~/sound/click-sounds';
+import { startBackButton } from '~/ui/back-button';
+import { isPhoneLayout } from '~/ui/phone-width';
+import { restoreLastVault } from '~/vault/opening/choose-vault';
+import { startVault } from '~/vault/start-vault';
+import { startWorkspace } from '~/workspace/start-workspace';
+
+import { drawMainWindow } from './main-window';
+import { startEditorDownload } from './panes/pane-editor';
+import { startServices, vaultHas, type Service } from './start-services';
+
+/** A kind of window: how it is recognised, and what it opens with. */
+interface WindowKind {
+  readonly when: () => boolean;
+  /** Completes when the window may be shown. */
+  readonly start: (root: HTMLElement) => unknown;
+}
+
+const always = (): boolean => true;
+const isMainWindow = (): boolean => !isSecondaryWindow();
+const isTabWindow = (): boolean => {
+  const { kind, tab } = desktopShell()?.view ?? {};
+  return kind === 'tab' && Boolean(tab);
+};
+const isDesktop = (): boolean => isMainWindow() && desktopShell() !== undefined;
+const isPhone = (): boolean => phoneShell() !== undefined;
+
+/** Every kind of window. A page is the first one that fits. */
+export const windowKinds: readonly WindowKind[] = [
+  {
+    when: isTabWindow,
+    start: async (root) => {
+      const { drawTabWindow } = await import('./tab-window');
+      startServices(services);
+      drawTabWindow(root);
+      await restoreLastVault();
+    },
+  },
+  {
+    when: isMainWindow,
+    start: (root) => {
+      startServices(services);
+      // The browser looks for the vault while the screens are drawn. What fails there is told in them.
+      void restoreLastVault();
+      drawMainWindow(root);
+    },
+  },
+];
+
+/** What works behind the screens. Each starts as soon as its `when` holds, those of one moment in this order. */
+const services: readonly Service[] = [
+  { when: always, start: startEditorDownload },
+  { when: always, start: startVault },
+  { when: always, start: startWorkspace },
+  { when: always, start: startQuestMoves },
+  { when: isMainWindow, start: installSoundClickHook },
+  {
+    when: vaultHas(/^\.vesk\/(appearance\.json$|themes\/|snippets\/)/),
+    start: async () => (await import('~/workspace/look/appearance')).startAppearance(),
+  },
+  {
+    when: vaultHas(/^\.vesk\/modes\/[^/]+\/manifest\.json$/),
+    start: async () => (await import('./modes/run-modes')).startModes(),
+  },
+  {
+    when: () => isMainWindow() && isPhoneLayout(),
+    start: async () => (await import('./phone/pane-rules')).startPhonePanes(),
+  },
+  {
+    when: isDesktop,
+    start: async () => (await import('./frame/title-bar')).startTitleBarWatcher(),
+  },
+  { when: isPhone, start: startBackButton },
+  { when: isPhone, start: async () => (await import('./phone/alarms')).startPhoneAlarms() },
+  { when: isPhone, start: async () => (await import('./phone/widgets')).startPhoneWidgets() },
+  {
+    when: isPhone,
+    start: async () => (await import('./phone/media-controls')).startMediaControls(),
+  },
+  {
+    when: isPhone,
+    start: async () => (await import('./phone/storage-offer')).startStorageOffer(),
+  },
+];

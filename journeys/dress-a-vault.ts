@@ -1,0 +1,39 @@
+import { expect, test } from './set-up/journey';
+import { openVault, runCommand } from './set-up/workspace';
+
+const elsewhere = 'https://elsewhere.example';
+
+/** Also tells a server what is typed, letter by letter. */
+const theme = `
+  @import url('${elsewhere}/more.css');
+  @font-face { font-family: '먼 글꼴'; src: url('${elsewhere}/letters.woff2'); }
+  body { font-family: '먼 글꼴'; }
+  .vk-rail { background: rgb(1, 2, 3) !important; }
+  input[value*='비'] { background: url('${elsewhere}/typed'); }`;
+
+test('a vault dresses the page, but its style sheets neither load more nor read along', async ({
+  page,
+  vesk,
+}) => {
+  const asked: string[] = [];
+  await page.route(`${elsewhere}/**`, (route) => {
+    asked.push(route.request().url());
+    return route.abort();
+  });
+  const folder = vesk.makeFolder('내 볼트');
+  await folder.write('일기.md', '첫 문장.\n');
+  await folder.write('.vesk/appearance.json', '{"theme": "먼 밤"}');
+  await folder.write('.vesk/themes/먼 밤/theme.css', theme);
+  await openVault(page, vesk, folder);
+  const rail = page.getByRole('navigation', { name: '단계' });
+  await expect(rail).toHaveCSS('background-color', 'rgb(1, 2, 3)');
+
+  await runCommand(page, '출력 보기');
+  for (const file of ['more.css', 'letters.woff2']) {
+    await expect(page.getByText(`${elsewhere}/${file}`)).toBeVisible();
+  }
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('비밀');
+  await expect(page.getByText('찾는 것이 없어요')).toBeVisible();
+  expect(asked).toEqual([]);
+});
