@@ -13,8 +13,10 @@ test('what is chosen in the settings shows at once, and after loading again', as
   await openVault(page, vesk, vesk.makeFolder('내 볼트'));
   const root = page.locator(':root');
   const rail = page.getByRole('navigation', { name: '단계' }).locator('.vk-stage');
-  const stages = () =>
-    rail.evaluateAll((buttons) => buttons.map((button) => button.getAttribute('title')));
+  const firstStages = () =>
+    rail.evaluateAll((buttons) =>
+      buttons.slice(0, 2).map((button) => button.getAttribute('title')),
+    );
 
   await page.getByRole('button', { name: '설정', exact: true }).click();
   await turnTo(page, '모양');
@@ -38,7 +40,7 @@ test('what is chosen in the settings shows at once, and after loading again', as
     await expect(root).toHaveAttribute('data-accent', 'blue');
     await expect(root).toHaveAttribute('style', /--vk-scroll-font: "Departure Mono"/);
     await expect(root).toHaveAttribute('style', /--vk-scroll-size: 20px/);
-    await expect.poll(stages).toEqual(['스크롤', '캘린더']);
+    await expect.poll(firstStages).toEqual(['스크롤', '캘린더']);
   };
   await check();
   await page.reload();

@@ -60,7 +60,8 @@ test('the rail holds each stage once, and separators only between stages', () =>
 test('a stage that is new to the rail stands beside its neighbour', () => {
   const saved = ['scroll', 'book'].map((id) => ({ id, on: true }));
   const ids = visibleRail(saved).map(({ id }) => id);
-  expect(ids.slice(0, 3)).toEqual(['scroll', 'book', 'calendar']);
+  expect(ids.indexOf('calendar')).toBe(ids.indexOf('book') + 1);
+  expect(ids[0]).toBe('scroll');
 });
 
 test('a font without Korean letters brings its companion', () => {

@@ -27,7 +27,8 @@ test('a page that is hidden saves at once, each time, and only what was typed', 
     editDoc('a.md', text);
     vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
     document.dispatchEvent(new Event('visibilitychange'));
-    await expect.poll(() => vault.text('a.md')).toBe(text);
+    // Frames pass, but no time: the pause after typing never ends.
+    while (vault.text('a.md') !== text) await new Promise(requestAnimationFrame);
     vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('visible');
     document.dispatchEvent(new Event('visibilitychange'));
   }

@@ -6,9 +6,9 @@ import { noAnswer } from '~/base/no-answer';
 
 import type { Vault } from '../back-ends/back-end';
 import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
-import { StormBrowser, type StormPage } from '../storm/storm-browser';
-import { pass, stopTime } from '../storm/storm-weather';
-import type { TypingPage } from '../storm/typing-page';
+import { StormBrowser, type StormPage } from './storm-browser';
+import { pass, stopTime } from './storm-weather';
+import type { TypingPage } from './typing-page';
 
 /** What several windows, one after the other or side by side, make of a scroll with the lines "A" and "B". */
 const path = '글.md';
@@ -39,7 +39,7 @@ async function open(way: Partial<Vault> = {}): Promise<Window> {
   const page = browser.openPage();
   vi.resetModules();
   const app = await browser.run(page, async () => {
-    const { TypingPage } = await import('../storm/typing-page');
+    const { TypingPage } = await import('./typing-page');
     const opened = new TypingPage();
     await opened.open({ ...vault, ...way });
     return opened;
