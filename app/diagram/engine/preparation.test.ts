@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 
 import { decodeEntities } from './entities';
 import { makeSourceFinder, parserBody, preprocessSource } from './preparation';
+import { timeGrowth } from './time-growth';
 
 /** Configuration as JSON text, maps as objects. */
 const json = (value: unknown) =>
@@ -45,20 +46,17 @@ describe('preprocessSource', () => {
     expect(json(config)).toBe('{}');
   });
 
-  it('stays fast on what a pasted text may hold', () => {
-    const started = performance.now();
-    for (const source of [
-      `%%${'\n'.repeat(200_000)}`,
-      `---\n${'---x\n'.repeat(50_000)}`,
-      `---${'\n'.repeat(200_000)}`,
-      '<a'.repeat(100_000),
-      `${'%%{ '.repeat(50_000)}`,
-      `style${' style:#'.repeat(30_000)}`,
-      `pie${' '.repeat(200_000)}x`,
-    ]) {
-      parserBody(preprocessSource(source), false);
-    }
-    expect(performance.now() - started).toBeLessThan(1000);
+  it.each<[string, (count: number) => string]>([
+    ['line breaks in a comment', (count) => `%%${'\n'.repeat(count)}`],
+    ['fences that are none', (count) => `---\n${'---x\n'.repeat(count)}`],
+    ['front matter without an end', (count) => `---${'\n'.repeat(count)}`],
+    ['opened tags', (count) => '<a'.repeat(count)],
+    ['opened directives', (count) => '%%{ '.repeat(count)],
+    ['styles', (count) => `style${' style:#'.repeat(count)}`],
+    ['blanks', (count) => `pie${' '.repeat(count)}x`],
+  ])('takes only as much longer as there are more %s', (_case, sourceOf) => {
+    const prepare = (count: number) => parserBody(preprocessSource(sourceOf(count)), false);
+    expect(timeGrowth(10_000, prepare)).toBeLessThan(10);
   });
 });
 

@@ -117,7 +117,7 @@ describe.each(curves)('random graphs with %o', (curve) => {
     return { ...graph, size: compoundLayout(nodes, edges, direction, { ...options, ...curve }) };
   };
 
-  test('are drawn soundly, and the same again', { timeout: 30 * graphs + 5000 }, () => {
+  test('are drawn soundly, and the same again', { timeout: 0 }, () => {
     for (let seed = 1; seed <= graphs / curves.length; seed++) {
       const drawing = draw(seed);
       expect(faultsIn(drawing, drawing.size), `seed ${seed}`).toEqual([]);

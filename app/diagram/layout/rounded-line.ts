@@ -1,5 +1,6 @@
 import { svgNum } from '../engine/svg-text';
-import type { Point } from './route-points';
+import type { MarkedPath } from './records';
+import { directionTo, type Point } from './route-points';
 
 /** Where a radius is smaller, a corner stays sharp. */
 const leastRadius = 0.5;
@@ -36,6 +37,26 @@ export function shortenedLine(
   pullFirst(line.reverse(), endInset);
   return line.reverse();
 }
+
+/** A rounded line that leaves room for markers at its ends. */
+export function markedLine(
+  points: readonly Point[],
+  mostRadius: number,
+  startInset: number,
+  endInset: number,
+): MarkedPath {
+  const [start = nowhere, second = start] = points;
+  const end = points.at(-1) ?? start;
+  const out = directionTo(second, start);
+  const inward = directionTo(points.at(-2) ?? end, end);
+  return {
+    d: roundedLine(shortenedLine(points, startInset, endInset), mostRadius),
+    ...{ sx: start.x, sy: start.y, sdx: out.x, sdy: out.y },
+    ...{ ex: end.x, ey: end.y, edx: inward.x, edy: inward.y },
+  };
+}
+
+const nowhere: Point = { x: 0, y: 0 };
 
 const leastPiece = 1;
 

@@ -31,6 +31,12 @@ export const isSame = (one: Point, other: Point): boolean =>
 export const isAligned = (one: Point, other: Point): boolean =>
   Math.abs(one.x - other.x) < sameWithin || Math.abs(one.y - other.y) < sameWithin;
 
+/** Which way the second point lies from the first, as a step of length 1; none where they are the same. */
+export function directionTo(from: Point, to: Point): Point {
+  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
+  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
+}
+
 export const stepsBetween = (from: Point, to: Point): number =>
   Math.abs(to.x - from.x) + Math.abs(to.y - from.y);
 

@@ -1,6 +1,4 @@
-import type { LabelLayout, LabelRun } from './label-types';
-
-export const runsHaveMath = (runs: readonly LabelRun[]): boolean => runs.some((run) => run.math);
+import type { LabelLayout } from './label-types';
 
 /** Measured lines as a label, each of them `lineHeight` high. */
 export function labelOfLines(

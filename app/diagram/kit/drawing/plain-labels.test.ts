@@ -4,7 +4,6 @@ import { fallbackMeasurer } from '../../engine/measuring';
 import type { TextMeasurer } from '../../engine/text-style';
 import { timeGrowth } from '../../engine/time-growth';
 import { rewrapAtSigns, rewrapByChars } from './character-wrapping';
-import { placeTitleAbove } from './diagram-titles';
 import { layoutLabel } from './label-layout';
 import type { LabelLayout } from './label-types';
 import { drawLeftLabel } from './left-labels';
@@ -89,16 +88,4 @@ it('draws a label from its left edge', () => {
       '<text class="x" font-weight="var(--_w)" x="5" y="23" text-anchor="start" xml:space="preserve">' +
       'b<tspan font-style="italic">c</tspan></text>',
   );
-});
-
-it('puts a title above a drawing and keeps the drawing in the middle', () => {
-  expect(placeTitleAbove(undefined, square, 10, 8, 50, 20, '<g/>')).toEqual({
-    width: 50,
-    height: 20,
-    content: '<g/>',
-  });
-  const titled = placeTitleAbove('$$title$$', square, 10, 8, 50, 20, '<g/>');
-  expect(titled).toMatchObject({ width: 106, height: 47 });
-  expect(titled.content).toContain('>$$title$$</tspan>');
-  expect(titled.content).toContain('<g transform="translate(28,27)"><g/></g>');
 });

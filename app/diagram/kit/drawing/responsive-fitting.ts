@@ -82,6 +82,10 @@ export function labelWrapWidth(options: RenderOptions): number {
   return Math.max(narrowestLabel, limit - 2 * (options.padding ?? defaultPadding));
 }
 
+/** The width that a drawing's padding leaves of its place. */
+export const roomInside = (options: RenderOptions): number =>
+  Math.max(1, widthLimit(options) - 2 * (options.padding ?? defaultPadding));
+
 /** The natural width, cut to the place less `pad`, but never below `min`. */
 export function clampToMaxWidth(
   options: RenderOptions,

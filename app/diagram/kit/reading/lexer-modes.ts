@@ -71,3 +71,30 @@ export const valueUpTo =
     lexer.emit(kind, findOrEnd(lexer.text, sign, lexer.at));
     return true;
   };
+
+const textSigns = {
+  ':': 'COLON',
+  '+': 'PLUS',
+  ',': 'COMMA',
+  '=': 'EQUALS',
+  '*': 'MULT',
+  '#': 'BRKT',
+  _: 'UNDERSCORE',
+  '.': 'DOT',
+  '&': 'AMP',
+  '-': 'MINUS',
+  ';': 'SEMI',
+} as const;
+
+/** The rule for the signs that charts allow in texts without quotes; each is a token of its own. */
+export function signRule(
+  token: Readonly<Record<(typeof textSigns)[keyof typeof textSigns], number>>,
+): LexerRules<AnyLexer> {
+  const kinds = new Map(Object.entries(textSigns).map(([sign, name]) => [sign, token[name]]));
+  return (lexer) => {
+    const kind = kinds.get(lexer.text.charAt(lexer.at));
+    if (kind === undefined) return false;
+    lexer.emit(kind, lexer.at + 1);
+    return true;
+  };
+}

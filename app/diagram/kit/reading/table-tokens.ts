@@ -18,6 +18,12 @@ export const stringToken: TokenDef<'STRING'> = {
   first: '"\'',
 };
 
+/** A sign or a word wherever it stands, unless one of the `longer` tokens reaches further there. */
+export const literalToken = <const Text extends string>(
+  text: Text,
+  ...longer: readonly TokenDef[]
+): TokenDef<Text> => ({ name: text, pattern: text, longer });
+
 /** A word that stands alone: before whitespace, a comment or the end. */
 export const keywordToken = <const Word extends string>(word: Word): TokenDef<Word> => ({
   name: word,
@@ -87,9 +93,6 @@ export const accDescrToken: TokenDef<'ACC_DESCR'> = {
   first: '\t a',
   scanner: accDescrScanner,
 };
-
-/** An `accDescrToken` that messages call by another name. */
-export const accDescrBlockToken = (name = 'ACC_DESCR'): TokenDef => ({ ...accDescrToken, name });
 
 const accDescrLine = new RegExp(`[\\t ]*accDescr[\\t ]*:${restOfLine}`, 'y');
 const accDescrOpening = /[\t ]*accDescr\s*\{/y;

@@ -1,3 +1,4 @@
+import { isWordCode } from '../../engine/character-tests';
 import { unicodeLetterRanges } from './unicode-letter-ranges';
 
 const firstLetter = 0xaa;
@@ -27,3 +28,6 @@ export function isUnicodeLetter(code: number): boolean {
   }
   return code <= (ranges[low * 2 + 1] ?? 0);
 }
+
+/** Whether a name may hold that UTF-16 unit: a letter of any language, a digit or an underscore. */
+export const isNameCode = (code: number): boolean => isWordCode(code) || isUnicodeLetter(code);

@@ -2,11 +2,7 @@ import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-module';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
-import {
-  clampToMaxWidth,
-  pickDirection,
-  pickNarrowForm,
-  } from '../../kit/drawing/responsive-fitting';
+import { pickDirection, pickNarrowForm, roomInside } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { lengthSetting, textOr } from '../../kit/keeping/type-settings';
 import { drawArrowEdge } from '../../kit/shapes/edge-element';
@@ -68,7 +64,7 @@ export function renderAgentflow(
 
 function draw(model: AgentflowModel, graph: AgentGraph, settings: BuildSettings): Drawing {
   const { section, options, fontSize, direction, compact, tight } = settings;
-  const { padding = 8, icons } = options;
+  const { icons } = options;
   const nodes = measureNodes(graph, settings).map((node) => withLeastWidth(node, settings));
   const edges = measureEdges(graph.edges, nodes, settings);
   const boxes = nodes.map(({ box }) => box);
@@ -91,7 +87,7 @@ function draw(model: AgentflowModel, graph: AgentGraph, settings: BuildSettings)
     portSep: 20,
     headRoom: arrowInset('arrow_point'),
   });
-  const room = clampToMaxWidth(options, Infinity, 1, 2 * padding);
+  const room = roomInside(options);
   const bounds = boundsInRows(boxes, lines, () => groupLoops(nodes, lines), room, nodeSep);
   const frame = frameGraph(model.title, nodes, laidOut, bounds, settings);
 

@@ -5,6 +5,7 @@ import {
   stringToken,
   titleTokenExcept,
   yamlToken,
+  literalToken,
 } from '../../kit/reading/table-tokens';
 import { hiddenTokens } from '../../kit/reading/table-grammar';
 import type { TokenDef } from '../../kit/reading/table-tokenizer';
@@ -13,18 +14,10 @@ import type { TokenDef } from '../../kit/reading/table-tokenizer';
 const idToken: TokenDef<'ID'> = { name: 'ID', pattern: /[\w\p{L}](?:[\w\p{L}-]*[\w\p{L}])?/u };
 
 /** A word of the language; a name that begins like it is a name. */
-const wordToken = <const Word extends string>(word: Word): TokenDef<Word> => ({
-  name: word,
-  pattern: word,
-  longer: [idToken],
-});
+const wordToken = <const Word extends string>(word: Word) => literalToken(word, idToken);
 
 /** Dashes may also open front matter. */
-const lineToken = <const Line extends string>(line: Line): TokenDef<Line> => ({
-  name: line,
-  pattern: line,
-  longer: [yamlToken],
-});
+const lineToken = <const Line extends string>(line: Line) => literalToken(line, yamlToken);
 
 export const architectureTokens = [
   wordToken('architecture-beta'),
@@ -36,7 +29,7 @@ export const architectureTokens = [
   wordToken('row'),
   lineToken('--'),
   wordToken('in'),
-  { name: ':', pattern: ':' } as const,
+  literalToken(':'),
   lineToken('-'),
   { name: 'ARROW_DIRECTION', pattern: /[LRTB]/, first: 'LRTB' } as const,
   { name: 'ARROW_GROUP', pattern: '{group}' } as const,

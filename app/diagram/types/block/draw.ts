@@ -1,5 +1,5 @@
 import { configSection, type DiagramConfig } from '../../engine/config';
-import { hasVisibleFill, labelInkAttr } from '../../engine/colours';
+import { labelInkAttr } from '../../engine/colours';
 import { measurerOf } from '../../engine/measuring';
 import type { Drawing, IconHook, RenderOptions } from '../../engine/type-module';
 import { nodePaint } from '../../kit/drawing/box-drawing';
@@ -14,19 +14,17 @@ import {
 } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { numberUpTo } from '../../kit/keeping/type-settings';
-import { drawArrowEdge, edgesLayerAttrs } from '../../kit/shapes/edge-element';
+import { drawArrowEdge } from '../../kit/shapes/edge-element';
 import { drawEdgeLabel } from '../../kit/shapes/edge-label';
+import { newGraphLayers, stackGraphLayers, type GraphLayers } from '../../kit/shapes/graph-layers';
 import type { RouteXs } from '../../kit/shapes/group-titles';
 import { authorClasses, nodeElement } from '../../kit/shapes/node-element';
 import { drawShape } from '../../kit/shapes/shape-catalogue';
-import { drawTitledGroup } from '../../kit/shapes/titled-group';
-import { wrapCasings } from '../../layout/casings';
+import { drawTitledGroup, filledBoxesOf } from '../../kit/shapes/titled-group';
 import { DrawingBounds } from '../../layout/drawing-bounds';
-import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset } from '../../layout/markers';
 import { newCompoundNode, type MarkedPath } from '../../layout/records';
-import type { Point } from '../../layout/route-points';
-import { roundedLine, shortenedLine } from '../../layout/rounded-line';
+import { markedLine } from '../../layout/rounded-line';
 import { blockArrowPolygon } from './block-arrow';
 import { makeCells, type GridCell } from './cells';
 import { arrange, makeRoutes } from './edges';
@@ -73,17 +71,13 @@ function draw(
   const frame = frameDrawing(title, titleGap, padding, bounds.width, bounds.height);
   moveAll(cells, routes, frame.dx - bounds.left, frame.dy - bounds.top);
 
-  const { groups, titles } = drawContainers(cells, routes, icons);
-  const { casings, edges, edgeLabels } = drawEdges(cells, routes, icons);
-  const blocks = cells.map((cell) => drawBlock(cell, labels, icons)).join('');
-  const body =
-    frame.title +
-    layer('dravik-clusters', groups) +
-    wrapCasings(casings) +
-    layer('dravik-edges', edges, edgesLayerAttrs) +
-    titles +
-    `<g class="dravik-nodes">${blocks}</g>` +
-    layer('dravik-edge-labels', edgeLabels, ` font-size="${labelSize}"`);
+  const drawn = newGraphLayers();
+  drawContainers(cells, routes, drawn, icons);
+  const edgeLabels = drawEdges(cells, routes, drawn, icons);
+  for (const cell of cells) drawn.nodes += drawBlock(cell, labels, icons);
+  // Where no room is left beside a block, a label lies on it.
+  const labelsAbove = layer('dravik-edge-labels', edgeLabels, ` font-size="${labelSize}"`);
+  const body = frame.title + stackGraphLayers(drawn, '') + labelsAbove;
   const { width, height } = frame;
   const svg = wrapSvgDocument('block', width, height, fontSize, options, {}, body);
   return { svg, width, height, links: [] };
@@ -119,16 +113,15 @@ function moveAll(cells: readonly GridCell[], routes: readonly EdgeRoute[], dx: n
 function drawContainers(
   cells: readonly GridCell[],
   routes: readonly EdgeRoute[],
+  drawn: GraphLayers,
   icons: IconHook | undefined,
-): { readonly groups: string; readonly titles: string } {
+): void {
   const nodes = cells.map(({ x, y, w, h, parent, style }) => ({
     // The whole diagram is no group.
     box: { ...newCompoundNode(w, h, parent), x, y, padX: titlePadding },
     style,
   }));
   const pieces = routes.flatMap(({ points }) => piecesOf(points));
-  let groups = '';
-  let titles = '';
   for (const [index, cell] of cells.entries()) {
     const node = nodes[index];
     if (cell.kind !== 'container' || index === 0 || !node) continue;
@@ -136,11 +129,10 @@ function drawContainers(
     const classes = authorClasses(block.classes.join(' '));
     const group = { ...node, id: block.id, label, classes };
     const top = cell.y - cell.h / 2;
-    const drawn = drawTitledGroup(group, nodes, crossingsAt(top, pieces), icons);
-    groups += drawn.group;
-    titles += drawn.title;
+    const titled = drawTitledGroup(group, nodes, crossingsAt(top, pieces), icons);
+    drawn.groups += titled.group;
+    drawn.titles += titled.title;
   }
-  return { groups, titles };
 }
 
 /** Where edges cross a border that lies at that height. */
@@ -183,23 +175,19 @@ function widenedLabel(
     : label;
 }
 
+/** Gives the labels of the edges. */
 function drawEdges(
   cells: readonly GridCell[],
   routes: readonly EdgeRoute[],
+  drawn: GraphLayers,
   icons: IconHook | undefined,
-) {
-  const filledBoxes = cells
-    .filter(({ kind, style }) => kind === 'container' && hasVisibleFill(style.shape))
-    .map(({ x, y, w, h, style }): FilledBox => ({
-      box: [x - w / 2, y - h / 2, x + w / 2, y + h / 2],
-      shape: style.shape,
-    }));
-  let casings = '';
-  let edges = '';
+): string {
+  const containers = cells.filter(({ kind }) => kind === 'container');
+  const filledBoxes = filledBoxesOf(containers.map((cell) => ({ box: cell, style: cell.style })));
   let edgeLabels = '';
   for (const route of routes) {
     const { edge, label } = route;
-    const drawn = drawArrowEdge(
+    const { casing, edge: element } = drawArrowEdge(
       {
         id: edge.id,
         path: pathOf(route),
@@ -210,38 +198,16 @@ function drawEdges(
       },
       filledBoxes,
     );
-    casings += drawn.casing;
-    edges += drawn.edge;
+    drawn.casings += casing;
+    drawn.edges += element;
     if (label.width > 0) edgeLabels += drawEdgeLabel(edge.id, label, route.x, route.y, '', icons);
   }
-  return { casings, edges, edgeLabels };
+  return edgeLabels;
 }
 
 function pathOf({ edge, from, to, place, points }: EdgeRoute): MarkedPath {
   const startInset = arrowInset(edge.arrowTypeStart);
   const endInset = arrowInset(edge.arrowTypeEnd);
   if (from === to) return loopEdgePath(loopCircle(from, place + 1), startInset, endInset);
-  const [start, second] = points;
-  const end = points.at(-1);
-  const beforeEnd = points.at(-2);
-  const startWay = wayTo(second, start);
-  const endWay = wayTo(beforeEnd, end);
-  return {
-    d: roundedLine(shortenedLine(points, startInset, endInset), cornerRadius),
-    sx: start?.x ?? 0,
-    sy: start?.y ?? 0,
-    sdx: startWay.x,
-    sdy: startWay.y,
-    ex: end?.x ?? 0,
-    ey: end?.y ?? 0,
-    edx: endWay.x,
-    edy: endWay.y,
-  };
-}
-
-const nowhere = { x: 0, y: 0 };
-
-function wayTo(from: Point = nowhere, to: Point = nowhere): Point {
-  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
+  return markedLine(points, cornerRadius, startInset, endInset);
 }

@@ -1,5 +1,5 @@
 import type { Box } from '../../layout/records';
-import type { Point } from '../../layout/route-points';
+import { directionTo, type Point } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
 import { outlineInset, type GridCell } from './cells';
 import { detours, roundabouts, steps } from './detours';
@@ -105,10 +105,10 @@ function* corners({ from, to, offset }: Ends): Generator<Points> {
 /** A slanted line from middle to middle, as far as it lies between the outlines. */
 function diagonal({ from, to, offset }: Ends): Points {
   const [a, b] = [from.drawn, to.drawn];
-  const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
+  const way = directionTo(a, b);
   // The same side for both directions.
   const sign = from.drawn.x <= to.drawn.x ? offset : -offset;
-  const shift = { x: (-(b.y - a.y) / length) * sign, y: ((b.x - a.x) / length) * sign };
+  const shift = { x: -way.y * sign, y: way.x * sign };
   const start = { x: a.x + shift.x, y: a.y + shift.y };
   const end = { x: b.x + shift.x, y: b.y + shift.y };
   return [leaving(from, start, end), leaving(to, end, start)];

@@ -13,11 +13,12 @@ import {
 } from '../../kit/drawing/responsive-fitting';
 import { compileStyles } from '../../kit/drawing/style-compiler';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
-import { drawArrowEdge, edgesLayerAttrs } from '../../kit/shapes/edge-element';
-import { wrapCasings } from '../../layout/casings';
+import { drawArrowEdge } from '../../kit/shapes/edge-element';
+import { newGraphLayers, stackGraphLayers } from '../../kit/shapes/graph-layers';
+import { filledBoxesOf } from '../../kit/shapes/titled-group';
+import { DrawingBounds } from '../../layout/drawing-bounds';
 import { arrowInset } from '../../layout/markers';
-import type { Box } from '../../layout/records';
-import { drawBoundary, drawShapeBox, filledBoxesOf } from './elements';
+import { drawBoundary, drawShapeBox, styleOf } from './elements';
 import { labelSpot, placeTitle, TakenArea } from './label-spots';
 import type { C4Boundary, C4Model, C4Rel, C4Shape } from './model';
 import type { FormedBox } from './outlines';
@@ -102,7 +103,8 @@ function drawBuild(build: Build, narrowGap?: number): C4Drawing {
   const taken = obstacles && takenBy(shapes, rels);
   if (taken) for (const box of inner) if (box.labels.length > 0) taken.add(placeTitle(box, routes));
 
-  const extent = new Reach(root);
+  const extent = new DrawingBounds();
+  if (root) extent.add(root);
   for (const { label, points } of routes) {
     for (const point of [label.from, label.to, ...points]) extent.add({ ...point, w: 0, h: 0 });
   }
@@ -120,13 +122,21 @@ function drawBuild(build: Build, narrowGap?: number): C4Drawing {
     return drawRelLabel(rel, label, spot, links, options);
   });
 
-  const filledBoxes = filledBoxesOf(inner);
-  const edges = rels.map(({ rel, route, startKind, endKind }) => {
+  const drawn = newGraphLayers();
+  for (const box of inner) {
+    const { group, title } = drawBoundary(box, smallSize, links, options);
+    drawn.groups += group;
+    drawn.titles += title;
+  }
+  const filledBoxes = filledBoxesOf(inner.map((box) => ({ box, style: styleOf(box.boundary) })));
+  for (const { rel, route, startKind, endKind } of rels) {
     const style = compileStyles(rel.lineColor ? [`stroke:${rel.lineColor}`] : []);
-    return drawArrowEdge({ id: relId(rel), path: route, startKind, endKind, style }, filledBoxes);
-  });
-
-  const drawnBoundaries = inner.map((box) => drawBoundary(box, smallSize, links, options));
+    const edge = { id: relId(rel), path: route, startKind, endKind, style };
+    const { casing, edge: element } = drawArrowEdge(edge, filledBoxes);
+    drawn.casings += casing;
+    drawn.edges += element;
+  }
+  for (const box of shapes) drawn.nodes += drawShapeBox(box, smallSize, links, options);
 
   const titleWidth = isNarrow ? labelWrapWidth(options) : unwrappedWidth;
   const title = layoutTitle(model.title, measurer, fontSize, titleWidth);
@@ -134,47 +144,13 @@ function drawBuild(build: Build, narrowGap?: number): C4Drawing {
   const place = `translate(${svgNum(frame.dx - extent.left)},${svgNum(frame.dy - extent.top)})`;
   const body =
     `${frame.title}<g transform="${place}">` +
-    layer('dravik-clusters', drawnBoundaries.map(({ group }) => group).join('')) +
-    wrapCasings(edges.map(({ casing }) => casing).join('')) +
-    layer('dravik-edges', edges.map(({ edge }) => edge).join(''), edgesLayerAttrs) +
-    layer('dravik-cluster-titles', drawnBoundaries.map(({ title: above }) => above).join('')) +
-    layer(
-      'dravik-nodes',
-      shapes.map((box) => drawShapeBox(box, smallSize, links, options)).join(''),
-    ) +
+    stackGraphLayers(drawn, '') +
+    // A label that finds no free place lies on a shape.
     layer('dravik-edge-labels', relLabels.join(''), ` font-size="${smallSize}"`) +
     '</g>';
   const { width, height } = frame;
   const svg = wrapSvgDocument('c4', width, height, fontSize, options, model, body);
   return { svg, width, height, links, squeezed: grid.squeezed + crowded };
-}
-
-/** The box around everything. */
-class Reach {
-  left = 0;
-  top = 0;
-  private right: number;
-  private bottom: number;
-
-  constructor(root: FormedBox | undefined) {
-    this.right = root?.w ?? 0;
-    this.bottom = root?.h ?? 0;
-  }
-
-  get width(): number {
-    return this.right - this.left;
-  }
-
-  get height(): number {
-    return this.bottom - this.top;
-  }
-
-  add({ x, y, w, h }: Readonly<Box>): void {
-    this.left = Math.min(this.left, x - w / 2);
-    this.right = Math.max(this.right, x + w / 2);
-    this.top = Math.min(this.top, y - h / 2);
-    this.bottom = Math.max(this.bottom, y + h / 2);
-  }
 }
 
 const offsetOf = (text = '') =>

@@ -8,13 +8,12 @@ import { withRoundedCorners } from '../../kit/drawing/style-attributes';
 import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
 import { groupElement, nodeElement } from '../../kit/shapes/node-element';
 import { drawShape } from '../../kit/shapes/shape-catalogue';
-import type { FilledBox } from '../../layout/group-ink';
 import type { C4Boundary, C4Shape } from './model';
 import { capOf } from './outlines';
 import { descriptionGap, titleTop, type BoundaryBox, type ShapeBox } from './place';
 import { withLink } from './rel-labels';
 
-function styleOf({ bgColor, borderColor, fontColor }: C4Shape | C4Boundary): CompiledStyle {
+export function styleOf({ bgColor, borderColor, fontColor }: C4Shape | C4Boundary): CompiledStyle {
   const declarations = [
     bgColor && `fill:${bgColor}`,
     borderColor && `stroke:${borderColor}`,
@@ -22,14 +21,6 @@ function styleOf({ bgColor, borderColor, fontColor }: C4Shape | C4Boundary): Com
   ];
   return compileStyles(declarations.filter((declaration) => declaration !== undefined));
 }
-
-/** The boundaries that lines must be seen on. */
-export const filledBoxesOf = (boxes: readonly BoundaryBox[]): readonly FilledBox[] =>
-  boxes.flatMap(({ boundary, x, y, w, h }) => {
-    const { shape } = styleOf(boundary);
-    const bounds = [x - w / 2, y - h / 2, x + w / 2, y + h / 2] as const;
-    return hasVisibleFill(shape) ? [{ box: bounds, shape }] : [];
-  });
 
 const muted = 'var(--_m)';
 const heading = ' font-weight="var(--_hw)"';

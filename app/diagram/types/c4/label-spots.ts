@@ -1,5 +1,5 @@
 import type { Box } from '../../layout/records';
-import type { Point } from '../../layout/route-points';
+import { directionTo, type Point } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
 import { hits, isNear, type FormedBox } from './outlines';
 import { titleInset, titleTop, type BoundaryBox } from './place';
@@ -84,8 +84,8 @@ function* placesFor(route: RelRoute, w: number, h: number): Generator<Point> {
   const distance = lean > 0 ? Math.max(0, Math.min(lean, reach - leanOverlap)) : reach;
   yield* along(from, to, normal, distance);
   if (route.points.length === 0) return;
-  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-  const left = { x: (to.y - from.y) / length, y: (from.x - to.x) / length };
+  const way = directionTo(from, to);
+  const left = { x: way.y, y: -way.x };
   for (const side of [1, -1]) yield* along(from, to, left, side * reachTo(left));
   for (const [start, end] of piecesOf(route)) yield* along(start, end, left, 0);
 }

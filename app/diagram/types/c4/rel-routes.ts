@@ -1,6 +1,6 @@
 import { path } from '../../kit/drawing/svg-path';
 import type { MarkedPath } from '../../layout/records';
-import { roundedLine, shortenedLine } from '../../layout/rounded-line';
+import { markedLine } from '../../layout/rounded-line';
 import { isAligned, type Point } from '../../layout/route-points';
 import { detour } from './detours';
 import { loopLabel, narrowLabel, onLine, wideLabel, type LabelPiece } from './label-piece';
@@ -8,7 +8,7 @@ import { hits, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 import { routeBetween } from './routes-between';
 import { routeThroughRows } from './routes-through-rows';
-import { contains, direction, isWide, straightSegment } from './straight-lines';
+import { contains, isWide, straightSegment } from './straight-lines';
 
 const cornerRadius = 8;
 const loopReach = 28;
@@ -67,18 +67,10 @@ export function routeRel(
   };
 }
 
-function pathAlong(points: readonly Point[], { start, end }: EndGaps) {
-  const first = points[0] ?? onLine;
-  const last = points.at(-1) ?? onLine;
-  const out = direction(points[1] ?? first, first);
-  const inward = direction(points.at(-2) ?? last, last);
-  return {
-    d: roundedLine(shortenedLine(points, start, end), cornerRadius),
-    ...{ sx: first.x, sy: first.y, sdx: out.x, sdy: out.y },
-    ...{ ex: last.x, ey: last.y, edx: inward.x, edy: inward.y },
-    points,
-  };
-}
+const pathAlong = (points: readonly Point[], { start, end }: EndGaps) => ({
+  ...markedLine(points, cornerRadius, start, end),
+  points,
+});
 
 /** A loop at the right side of a box. */
 function selfLoop({ x, y, w, h }: FormedBox, gaps: EndGaps): RelRoute {

@@ -4,6 +4,8 @@ import { narrowLabel, onLine, wideLabel, type FoundRoute } from './label-piece';
 import { hits, isNear, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 
+/** How near lines come to others that they pass. */
+const clearance = 5;
 /** How near lanes come to the sides that they run between, and to each other. */
 const laneMargin = 6;
 const leastLaneStep = 7;
@@ -18,12 +20,14 @@ export function routeBetween(
 ): FoundRoute | undefined {
   // The line stays between the outer sides of the two.
   const reach = { w: start.w + end.w, h: start.h + end.h };
-  const others = obstacles.filter(
-    (box) =>
-      box !== start &&
-      box !== end &&
-      isNear({ x: box.x, y: box.y, w: box.w + reach.w, h: box.h + reach.h }, start, end),
-  );
+  const others = obstacles
+    .filter(
+      (box) =>
+        box !== start &&
+        box !== end &&
+        isNear({ x: box.x, y: box.y, w: box.w + reach.w, h: box.h + reach.h }, start, end),
+    )
+    .map((box) => ({ ...box, w: box.w + 2 * clearance, h: box.h + 2 * clearance }));
   let best: { readonly cost: number; readonly route: FoundRoute; claim(): void } | undefined;
   for (const isLevel of [true, false]) {
     const axis = new Axis(isLevel);

@@ -1,12 +1,6 @@
-import type { Point } from '../../layout/route-points';
+import { directionTo, type Point } from '../../layout/route-points';
 import { onLine } from './label-piece';
 import { outlinePoint, shapeEntry, type FormedBox } from './outlines';
-
-/** Which way the second point lies from the first, as a step of length 1. */
-export function direction(from: Point, to: Point): Point {
-  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
-}
 
 const leftOf = ({ x, w }: FormedBox) => x - w / 2;
 const rightOf = ({ x, w }: FormedBox) => x + w / 2;
@@ -29,7 +23,7 @@ export interface Segment {
 }
 
 function segmentBetween(from: Point, to: Point): Segment {
-  const { x, y } = direction(from, to);
+  const { x, y } = directionTo(from, to);
   return { from, to, points: [from, to], normal: { x: -y, y: x } };
 }
 

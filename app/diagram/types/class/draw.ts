@@ -4,11 +4,7 @@ import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-modu
 import { layer } from '../../kit/drawing/drawing-frame';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
-import {
-  clampToMaxWidth,
-  pickDirection,
-  pickNarrowForm,
-  } from '../../kit/drawing/responsive-fitting';
+import { pickDirection, pickNarrowForm, roomInside } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { edgeElement } from '../../kit/shapes/edge-element';
 import { drawEdgeLabel } from '../../kit/shapes/edge-label';
@@ -65,8 +61,8 @@ export function renderClassDiagram(
 }
 
 function draw(model: ClassModel, graph: ClassGraph, settings: BuildSettings): Drawing {
-  const { options, fontSize, smallSize, compact } = settings;
-  const { padding = 8, icons } = options;
+  const { options, fontSize, smallSize } = settings;
+  const { icons } = options;
   const nodes = measureNodes(graph, model, settings);
   const edges = measureEdges(graph.edges, nodes, settings);
   const loops = new SelfRelations(edges, nodes);
@@ -140,7 +136,7 @@ function layOut(
   // From here on only what is drawn counts.
   for (const { box, w } of nodes) if (!box.isGroup) box.w = w;
 
-  const room = clampToMaxWidth(options, Infinity, 1, 2 * (options.padding ?? 8));
+  const room = roomInside(options);
   return { texts, bounds: boundsInRows(boxes, lines, () => texts, room, nodeSep) };
 }
 

@@ -1,14 +1,16 @@
 import { documentTokens, hiddenTokens } from '../../kit/reading/table-grammar';
-import type { TokenDef } from '../../kit/reading/table-tokenizer';
-import { keywordToken, newlineToken, stringToken } from '../../kit/reading/table-tokens';
-
-const mark = <const Mark extends string>(name: Mark): TokenDef<Mark> => ({ name, pattern: name });
+import {
+  keywordToken,
+  newlineToken,
+  stringToken,
+  literalToken,
+} from '../../kit/reading/table-tokens';
 
 export const cynefinTokens = [
-  mark('cynefin-beta:'),
+  literalToken('cynefin-beta:'),
   keywordToken('cynefin-beta'),
-  mark('-->'),
-  mark(':'),
+  literalToken('-->'),
+  literalToken(':'),
   {
     name: 'DOMAIN_NAME',
     pattern: /complex|complicated|clear|chaotic|confusion/,

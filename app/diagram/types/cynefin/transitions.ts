@@ -6,7 +6,7 @@ import { edgeElement } from '../../kit/shapes/edge-element';
 import { drawEdgeLabel } from '../../kit/shapes/edge-label';
 import { path } from '../../kit/drawing/svg-path';
 import { arrowHead, arrowInset } from '../../layout/markers';
-import type { Point } from '../../layout/route-points';
+import { directionTo, type Point } from '../../layout/route-points';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import type { Box } from '../../layout/records';
 import type { CynefinTransition, DomainName } from './model';
@@ -91,8 +91,8 @@ export class TransitionDrawer {
     const { centre, rx, ry } = this.places;
     const [start, end] = [this.middleOf(from), this.middleOf(to)];
     const middle = between(start, end, 0.5);
-    const length = Math.hypot(end.x - start.x, end.y - start.y) || 1;
-    const normal = { x: (start.y - end.y) / length, y: (end.x - start.x) / length };
+    const way = directionTo(start, end);
+    const normal = { x: -way.y, y: way.x };
     const pair = [from, to].sort().join(' ');
     const bent = (way: Point, depth: number): Quadratic => [
       start,
@@ -102,6 +102,7 @@ export class TransitionDrawer {
     const opposite = { x: -normal.x, y: -normal.y };
     if (relationOf(from, to) !== 'across') {
       const lean = normal.x * (middle.x - centre.x) + normal.y * (middle.y - centre.y);
+      const length = Math.hypot(end.x - start.x, end.y - start.y);
       const depth = 0.15 * length + parallelStep * this.countWay(pair);
       return bent(lean >= 0 ? normal : opposite, depth);
     }
@@ -166,13 +167,10 @@ export class TransitionDrawer {
     { width: w, height: h }: LabelLayout,
   ): Point {
     const [start, , end] = curve;
-    const length = Math.hypot(end.x - start.x, end.y - start.y) || 1;
+    const way = directionTo(start, end);
     const side = isLeftTurn(curve) ? -1 : 1;
     // Away from the hollow side of the bow.
-    const normal = {
-      x: (side * (start.y - end.y)) / length,
-      y: (side * (end.x - start.x)) / length,
-    };
+    const normal = { x: -side * way.y, y: side * way.x };
     const distance = (Math.abs(normal.x) * w) / 2 + (Math.abs(normal.y) * h) / 2 + labelGap;
     const most = this.places.width - w / 2 - borderGap;
     const spots = labelShares.flatMap((share) =>
@@ -239,8 +237,7 @@ function pieceOf(curve: Quadratic, from: number, to: number): Quadratic {
 }
 
 function drawPiece([start, control, end]: Quadratic, id: string): string {
-  const length = Math.hypot(end.x - control.x, end.y - control.y) || 1;
-  const way = { x: (end.x - control.x) / length, y: (end.y - control.y) / length };
+  const way = directionTo(control, end);
   const inset = arrowInset('arrow_point');
   const stop = `${svgNum(end.x - way.x * inset)},${svgNum(end.y - way.y * inset)}`;
   return edgeElement({

@@ -2,11 +2,7 @@ import { configSection, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
 import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-module';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
-import {
-  clampToMaxWidth,
-  pickDirection,
-  pickNarrowForm,
-  } from '../../kit/drawing/responsive-fitting';
+import { pickDirection, pickNarrowForm, roomInside } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { lengthSetting } from '../../kit/keeping/type-settings';
 import { drawEdgeOnGround } from '../../kit/shapes/edge-element';
@@ -68,8 +64,8 @@ export function renderErDiagram(
 }
 
 function draw(model: ErModel, graph: ErGraph, settings: BuildSettings): Drawing {
-  const { options, fontSize, compact } = settings;
-  const { padding = 8, icons } = options;
+  const { options, fontSize } = settings;
+  const { icons } = options;
   const edges = measureEdges(graph.edges, settings);
   const nodes = measureNodes(graph, model, edges, settings);
   const bounds = layOut(nodes, edges, settings);
@@ -138,7 +134,7 @@ function layOut(
       loops.pathsAt(box);
       return { ...loops.extentAt(box), node };
     });
-  const room = clampToMaxWidth(options, Infinity, 1, 2 * (options.padding ?? 8));
+  const room = roomInside(options);
   return boundsInRows(boxes, lines, loopExtents, room, nodeSep);
 }
 

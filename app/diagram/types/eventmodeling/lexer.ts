@@ -1,4 +1,4 @@
-import { isDigitCode, isWordCode } from '../../engine/character-tests';
+import { isDigitCode } from '../../engine/character-tests';
 import { hiddenTokens } from '../../kit/reading/table-grammar';
 import type { TokenDef } from '../../kit/reading/table-tokenizer';
 import {
@@ -6,10 +6,9 @@ import {
   accTitleToken,
   keywordToken,
   titleTokenExcept,
+  literalToken,
 } from '../../kit/reading/table-tokens';
-import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
-
-const isNameCode = (code: number) => isWordCode(code) || isUnicodeLetter(code);
+import { isNameCode } from '../../kit/reading/unicode-letters';
 
 /** A name: letters, digits and underscores, no digit first. */
 const identifier: TokenDef<'EM_ID'> = {
@@ -23,12 +22,7 @@ const identifier: TokenDef<'EM_ID'> = {
 };
 
 /** A word that may also begin a name. */
-const word = <const Word extends string>(name: Word): TokenDef<Word> => ({
-  name,
-  pattern: name,
-  longer: [identifier],
-});
-const mark = <const Mark extends string>(name: Mark): TokenDef<Mark> => ({ name, pattern: name });
+const word = <const Word extends string>(text: Word) => literalToken(text, identifier);
 
 export const eventModelTokens = [
   { ...keywordToken('eventmodeling'), longer: [identifier] },
@@ -55,16 +49,16 @@ export const eventModelTokens = [
   word('evt'),
   word('pcr'),
   word('uri'),
-  mark('->>'),
+  literalToken('->>'),
   word('gwt'),
   word('ui'),
   word('md'),
   word('tf'),
-  mark('[['),
-  mark(']]'),
+  literalToken('[['),
+  literalToken(']]'),
   word('rf'),
-  mark('`'),
-  mark('.'),
+  literalToken('`'),
+  literalToken('.'),
   accDescrToken,
   accTitleToken,
   titleTokenExcept(/\w/),

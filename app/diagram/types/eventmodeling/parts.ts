@@ -7,6 +7,7 @@ import { drawLeftLabel } from '../../kit/drawing/left-labels';
 import { wrapPlainText } from '../../kit/drawing/plain-wrapping';
 import { withRoundedCorners } from '../../kit/drawing/style-attributes';
 import { seriesColor } from '../../kit/drawing/theme-variables';
+import { edgeElement, edgesLayerAttrs } from '../../kit/shapes/edge-element';
 import { arrowHead } from '../../layout/markers';
 import type { MarkedPath } from '../../layout/records';
 import type { EmBox, EmKind, EmRelation, EventModelDiagram } from './model';
@@ -54,13 +55,12 @@ export const drawData = (data: LabelLayout, left: number, top: number): string =
   drawLeftLabel(data, left, top, ` class="dravik-em-data"${sizeAttr(data.size)}`);
 
 export const relationLayer = (relations: string): string =>
-  layer('dravik-edges', relations, ' fill="none" stroke="var(--_l)" stroke-linecap="round"');
+  layer('dravik-edges', relations, edgesLayerAttrs);
 
 export function drawRelation({ source, target }: EmRelation, line: MarkedPath): string {
   const { d, ex, ey, edx, edy } = line;
-  const id = `${escapeSourceText(source.id)}-${escapeSourceText(target.id)}`;
-  const head = arrowHead('arrow_point', ex, ey, edx, edy, 'var(--_l)');
-  return `<g class="dravik-edge" data-id="${id}"><path d="${d}"/>${head}</g>`;
+  const markers = arrowHead('arrow_point', ex, ey, edx, edy, 'var(--_l)');
+  return edgeElement({ id: `${source.id}-${target.id}`, d, markers });
 }
 
 /** A note or a specification, below the frames. */

@@ -1,7 +1,7 @@
 import { path } from '../../kit/drawing/svg-path';
 import { arrowInset } from '../../layout/markers';
 import type { Box, MarkedPath } from '../../layout/records';
-import { roundedLine, shortenedLine } from '../../layout/rounded-line';
+import { markedLine } from '../../layout/rounded-line';
 import type { Point } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
 
@@ -157,38 +157,11 @@ function drawn({ from, to, isUpright }: Curve): MarkedPath {
   const middle = (from.y + to.y) / 2;
   return {
     d: path`M${from.x},${from.y}C${from.x},${middle} ${to.x},${middle} ${to.x},${to.y - way * inset}`,
-    ...marks(from, { x: from.x, y: from.y + way }, { x: to.x, y: to.y - way }, to),
+    ...{ sx: from.x, sy: from.y, sdx: 0, sdy: -way },
+    ...{ ex: to.x, ey: to.y, edx: 0, edy: way },
   };
 }
 
 /** A line with an arrow at its end. */
-export function polyline(points: readonly Point[]): MarkedPath {
-  const [from = origin, second = origin] = points;
-  const [beforeLast = origin, to = origin] = points.slice(-2);
-  return {
-    d: roundedLine(shortenedLine(points, 0, inset), corner),
-    ...marks(from, second, beforeLast, to),
-  };
-}
-
-const origin: Point = { x: 0, y: 0 };
-
-function marks(from: Point, second: Point, beforeLast: Point, to: Point) {
-  const start = direction(second, from);
-  const end = direction(beforeLast, to);
-  return {
-    sx: from.x,
-    sy: from.y,
-    sdx: start.x,
-    sdy: start.y,
-    ex: to.x,
-    ey: to.y,
-    edx: end.x,
-    edy: end.y,
-  };
-}
-
-function direction(from: Point, to: Point): Point {
-  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
-}
+export const polyline = (points: readonly Point[]): MarkedPath =>
+  markedLine(points, corner, 0, inset);

@@ -7,11 +7,7 @@ import { indexRouteXs, type RouteXs } from '../../kit/shapes/group-titles';
 import { groupLoops } from '../../kit/shapes/loop-room';
 import { drawTitledGroup, filledBoxesOf, outerFirst } from '../../kit/shapes/titled-group';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
-import {
-  clampToMaxWidth,
-  pickDirection,
-  pickNarrowForm,
-  } from '../../kit/drawing/responsive-fitting';
+import { pickDirection, pickNarrowForm, roomInside } from '../../kit/drawing/responsive-fitting';
 import { cssClassSuffix } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { lengthSetting, textOr } from '../../kit/keeping/type-settings';
@@ -57,7 +53,6 @@ export interface RendererVariant {
   filledPart(box: CompoundNode, direction: Direction): Box;
 }
 
-
 /** Draws a flowchart; in a narrow place from top to bottom or closer together, when that makes it narrower. */
 export function renderFlowchart(
   model: FlowchartModel,
@@ -86,7 +81,7 @@ function drawFlowchart(
   variant: RendererVariant | undefined,
 ): Drawing {
   const { section, options, fontSize, direction, compact } = settings;
-  const { padding = 8, icons } = options;
+  const { icons } = options;
   const layoutModel = toLayoutModel(model, textOr(section.get('curve'), undefined));
   variant?.prepare(layoutModel);
   const nodes = measureNodes(layoutModel, settings);
@@ -102,7 +97,7 @@ function drawFlowchart(
   else if (compact) layOutApart(boxes, lines, nodeSep, place);
   else place(boxes, lines);
   // Lanes stay beside each other.
-  const room = variant ? Infinity : clampToMaxWidth(options, Infinity, 1, 2 * padding);
+  const room = variant ? Infinity : roomInside(options);
   const bounds = boundsInRows(boxes, lines, () => groupLoops(nodes, lines), room, nodeSep);
   const frame = frameGraph(model.title, nodes, edges, bounds, settings);
 

@@ -3,7 +3,8 @@ import { drawBox } from '../../kit/drawing/box-drawing';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import { seriesColor } from '../../kit/drawing/theme-variables';
-import type { DrawnArea, Point } from './drawn-area';
+import type { Point } from '../../layout/route-points';
+import type { DrawnArea } from './drawn-area';
 import {
   tagGapAcross,
   tagGapAlong,

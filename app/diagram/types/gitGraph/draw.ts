@@ -15,8 +15,9 @@ import {
 import { roundedCornersStyle } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { seriesColor } from '../../kit/drawing/theme-variables';
+import type { Point } from '../../layout/route-points';
 import { drawCommit } from './draw-commits';
-import { DrawnArea, type Point } from './drawn-area';
+import { DrawnArea } from './drawn-area';
 import { routeEdges, type GitEdge } from './edges';
 import { branchLabelSize, commitLabelSize, layoutGitGraph, readSettings } from './lanes';
 import type { GitDirection, GitGraphModel } from './model';

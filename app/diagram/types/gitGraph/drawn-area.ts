@@ -1,9 +1,5 @@
+import type { Point } from '../../layout/route-points';
 import type { GitDirection } from './model';
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
-}
 
 /** Leads from the axis of time to the drawing, and remembers how far that reaches. */
 export class DrawnArea {

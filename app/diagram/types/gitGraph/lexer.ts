@@ -1,4 +1,3 @@
-import { isWordCode } from '../../engine/character-tests';
 import type { TokenDef } from '../../kit/reading/table-tokenizer';
 import { hiddenTokens } from '../../kit/reading/table-grammar';
 import {
@@ -8,10 +7,9 @@ import {
   newlineToken,
   stringToken,
   titleTokenExcept,
+  literalToken,
 } from '../../kit/reading/table-tokens';
-import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
-
-const isNameCode = (code: number) => isWordCode(code) || isUnicodeLetter(code);
+import { isNameCode } from '../../kit/reading/unicode-letters';
 
 /** The name of a branch: letters and digits, and inside it "-", "." and "/". */
 const reference: TokenDef<'REFERENCE'> = {
@@ -28,35 +26,30 @@ const reference: TokenDef<'REFERENCE'> = {
 };
 
 /** A word that may also begin a name. */
-const word = <const Word extends string>(name: Word): TokenDef<Word> => ({
-  name,
-  pattern: name,
-  longer: [reference],
-});
-const mark = <const Mark extends string>(name: Mark): TokenDef<Mark> => ({ name, pattern: name });
+const word = <const Word extends string>(text: Word) => literalToken(text, reference);
 
 export const gitGraphTokens = [
   word('cherry-pick'),
-  mark('gitGraph:'),
+  literalToken('gitGraph:'),
   word('HIGHLIGHT'),
   { ...keywordToken('gitGraph'), longer: [reference] },
   word('checkout'),
   word('REVERSE'),
-  mark('parent:'),
+  literalToken('parent:'),
   word('commit'),
   word('NORMAL'),
   word('branch'),
-  mark('order:'),
+  literalToken('order:'),
   word('switch'),
-  mark('type:'),
+  literalToken('type:'),
   word('merge'),
-  mark('msg:'),
-  mark('tag:'),
-  mark('id:'),
+  literalToken('msg:'),
+  literalToken('tag:'),
+  literalToken('id:'),
   word('LR'),
   word('TB'),
   word('BT'),
-  mark(':'),
+  literalToken(':'),
   accDescrToken,
   accTitleToken,
   titleTokenExcept(/[-./\w]*[-\w]/),

@@ -2,6 +2,7 @@ import type { TextMeasurer } from '../../engine/text-style';
 import { layoutLabel } from '../../kit/drawing/label-layout';
 import { layoutLegend, type Legend } from '../../kit/drawing/legend';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
+import type { Point } from '../../layout/route-points';
 import type { PieModel } from './model';
 
 /** Slices below this share are not drawn; their place stays empty. */
@@ -25,11 +26,6 @@ export interface PieSettings {
   /** The inner radius as a share of the outer one; 0 draws a full pie. */
   readonly donutHole: number;
   readonly legendPosition: string;
-}
-
-interface Point {
-  readonly x: number;
-  readonly y: number;
 }
 
 export interface PieSlice {

@@ -11,6 +11,7 @@ import {
   lexByModes,
   lineValue,
   passMatch,
+  signRule,
   takeMatch,
   valueUpTo,
   type LexerRules,
@@ -115,19 +116,7 @@ const runs: readonly (readonly [kind: number, pattern: RegExp])[] = [
   [token.PUNCTUATION, /[!$%'`?\\/]/y],
 ];
 
-const signs: ReadonlyMap<string, number> = new Map([
-  [':', token.COLON],
-  ['+', token.PLUS],
-  [',', token.COMMA],
-  ['=', token.EQUALS],
-  ['*', token.MULT],
-  ['#', token.BRKT],
-  ['_', token.UNDERSCORE],
-  ['.', token.DOT],
-  ['&', token.AMP],
-  ['-', token.MINUS],
-  [';', token.SEMI],
-]);
+const takeSign = signRule(token);
 
 function mainMode(lexer: QuadrantLexer): boolean {
   const { text, at } = lexer;
@@ -189,12 +178,5 @@ function openPoint(lexer: QuadrantLexer): boolean {
   if (text.charAt(bracket) !== '[') return false;
   lexer.emit(token.point_start, skipSpaces(text, bracket + 1));
   lexer.enter('point');
-  return true;
-}
-
-function takeSign(lexer: QuadrantLexer): boolean {
-  const kind = signs.get(lexer.text.charAt(lexer.at));
-  if (kind === undefined) return false;
-  lexer.emit(kind, lexer.at + 1);
   return true;
 }

@@ -18,10 +18,7 @@ export interface PointLabels {
   readonly areCrowded: boolean;
 }
 
-/**
- * Puts every label below its point, or above, right or left of it, under the text of its quadrant, or askew: at the
- * first of these places that is free.
- */
+/** Places the labels in the order of their points; where some find no free place, those with the least choice come first. */
 export function placePointLabels(
   points: readonly PlacedPoint[],
   makeLabel: (point: QuadrantPoint) => LabelLayout,
@@ -35,26 +32,62 @@ export function placePointLabels(
     { ...plot, w: plot.w - 2 * w },
     { ...plot, h: plot.h - 2 * h },
   ];
-  const taken: Area[] = [
+  const fixed: readonly Area[] = [
     ...quadrants.map(({ text: { label, x, y } }) => ({ x, y, w: label.width, h: label.height })),
     ...points.map(pointArea),
   ];
-  const isFree = (spot: Area) => !taken.some((area) => overlap(spot, area));
-  const isClear = (spot: Area) => !gaps.some((area) => overlap(spot, area)) && isFree(spot);
-  const looksForPlace = points.length <= mostPlacedLabels;
-
-  let areCrowded = false;
-  const texts = points.map((placed) => {
+  const labels = points.map((placed): MovableLabel => {
     const label = makeLabel(placed.point);
     const spots = spotsFor(placed, label, plot, quadrants, padding);
-    const inside = spots.filter((spot) => isWithin(spot, plot));
-    const clear = looksForPlace ? inside.find(isClear) : inside[0];
-    areCrowded ||= !clear;
-    const { x, y, ...size } = clear ?? inside.find(isFree) ?? inside[0] ?? spots[0];
-    if (looksForPlace) taken.push({ x, y, w: size.w + labelGap, h: size.h });
-    return { label, x, y };
+    return { label, spots, inside: spots.filter((spot) => isWithin(spot, plot)) };
   });
-  return { texts, areCrowded };
+  if (points.length > mostPlacedLabels) {
+    const texts = labels.map(({ label, spots, inside }) => ({ label, ...(inside[0] ?? spots[0]) }));
+    return { texts, areCrowded: false };
+  }
+
+  let best = placeAll(labels, fixed, gaps);
+  if (best.crowded > 0) {
+    const choice = ({ inside }: MovableLabel) =>
+      inside.filter((spot) => isFree(spot, fixed)).length;
+    const order = labels.toSorted((one, other) => choice(one) - choice(other));
+    const other = placeAll(order, fixed, gaps);
+    if (other.crowded < best.crowded) best = other;
+  }
+  const texts = labels.map((label) => ({
+    label: label.label,
+    ...(best.places.get(label) ?? label.spots[0]),
+  }));
+  return { texts, areCrowded: best.crowded > 0 };
+}
+
+interface MovableLabel {
+  readonly label: LabelLayout;
+  readonly spots: readonly [Area, ...Area[]];
+  /** Those of the spots that lie in the plot. */
+  readonly inside: readonly Area[];
+}
+
+const isFree = (spot: Area, taken: readonly Area[]) => !taken.some((area) => overlap(spot, area));
+
+/** Gives each label the first free place that is left. */
+function placeAll(
+  labels: readonly MovableLabel[],
+  fixed: readonly Area[],
+  gaps: readonly Area[],
+): { readonly places: ReadonlyMap<MovableLabel, Area>; readonly crowded: number } {
+  const taken = [...fixed];
+  const places = new Map<MovableLabel, Area>();
+  let crowded = 0;
+  for (const label of labels) {
+    const { spots, inside } = label;
+    const clear = inside.find((spot) => isFree(spot, gaps) && isFree(spot, taken));
+    if (!clear) crowded++;
+    const place = clear ?? inside.find((spot) => isFree(spot, taken)) ?? inside[0] ?? spots[0];
+    taken.push({ ...place, w: place.w + labelGap });
+    places.set(label, place);
+  }
+  return { places, crowded };
 }
 
 /** Where the label of a point may stand, the best place first. */

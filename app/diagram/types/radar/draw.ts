@@ -10,13 +10,8 @@ import { labelWrapWidth, shrinkToMaxWidth } from '../../kit/drawing/responsive-f
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { path } from '../../kit/drawing/svg-path';
 import { seriesColor } from '../../kit/drawing/theme-variables';
-import {
-  layoutRadar,
-  readSettings,
-  type Point,
-  type RadarLayout,
-  type RadarSettings,
-} from './layout-model';
+import type { Point } from '../../layout/route-points';
+import { layoutRadar, readSettings, type RadarLayout, type RadarSettings } from './layout-model';
 import type { RadarModel } from './model';
 
 const titleGap = 8;

@@ -6,6 +6,7 @@ import { layoutLegend, type Legend } from '../../kit/drawing/legend';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import { numberUpTo } from '../../kit/keeping/type-settings';
 import { DrawingBounds } from '../../layout/drawing-bounds';
+import type { Point } from '../../layout/route-points';
 import type { RadarModel } from './model';
 
 const labelGap = 6;
@@ -42,11 +43,6 @@ export function readSettings(config: DiagramConfig): RadarSettings {
     labelScale: read('axisLabelFactor', 1.05, 0, 10),
     tension: read('curveTension', 0.17, 0, 1),
   };
-}
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
 }
 
 export interface RadarLayout {

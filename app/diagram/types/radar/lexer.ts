@@ -1,4 +1,3 @@
-import { isWordCode } from '../../engine/character-tests';
 import { hiddenTokens } from '../../kit/reading/table-grammar';
 import type { TokenDef } from '../../kit/reading/table-tokenizer';
 import {
@@ -9,10 +8,9 @@ import {
   numberToken,
   stringToken,
   titleTokenExcept,
+  literalToken,
 } from '../../kit/reading/table-tokens';
-import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
-
-const isNameCode = (code: number) => isWordCode(code) || isUnicodeLetter(code);
+import { isNameCode } from '../../kit/reading/unicode-letters';
 
 /** The name of an axis or a curve: letters and digits, and inside it "-". */
 const name: TokenDef<'ID'> = {
@@ -28,18 +26,10 @@ const name: TokenDef<'ID'> = {
 };
 
 /** A word that may also begin a name. */
-const word = <const Word extends string>(text: Word): TokenDef<Word> => ({
-  name: text,
-  pattern: text,
-  longer: [name],
-});
-const mark = <const Mark extends string>(text: Mark): TokenDef<Mark> => ({
-  name: text,
-  pattern: text,
-});
+const word = <const Word extends string>(text: Word) => literalToken(text, name);
 
 export const radarTokens = [
-  mark('radar-beta:'),
+  literalToken('radar-beta:'),
   { ...keywordToken('radar-beta'), longer: [name] },
   word('showLegend'),
   word('graticule'),
@@ -48,12 +38,12 @@ export const radarTokens = [
   word('axis'),
   word('max'),
   word('min'),
-  mark(':'),
-  mark(','),
-  mark('['),
-  mark(']'),
-  mark('{'),
-  mark('}'),
+  literalToken(':'),
+  literalToken(','),
+  literalToken('['),
+  literalToken(']'),
+  literalToken('{'),
+  literalToken('}'),
   { name: 'GRATICULE', pattern: /circle|polygon/, first: 'cp', longer: [name] } as const,
   { name: 'BOOLEAN', pattern: /true|false/, first: 'tf', longer: [name] } as const,
   accDescrToken,

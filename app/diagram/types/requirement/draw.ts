@@ -4,9 +4,9 @@ import type { Drawing, RenderOptions } from '../../engine/type-module';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
 import {
-  clampToMaxWidth,
   pickDirection,
   pickNarrowForm,
+  roomInside,
   unwrappedWidth,
 } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
@@ -66,7 +66,7 @@ export function renderRequirementDiagram(
 
 function draw(model: RequirementModel, settings: BuildSettings): Drawing {
   const { options, fontSize, smallSize, direction, compact } = settings;
-  const { padding = 8, icons } = options;
+  const { icons } = options;
   const nodes = measureNodes(model, settings);
   const edges = measureEdges(model, nodes, settings);
   const boxes = nodes.map(({ box }) => box);
@@ -88,7 +88,7 @@ function draw(model: RequirementModel, settings: BuildSettings): Drawing {
     relationPaths(edges, nodes);
     return [];
   };
-  const room = clampToMaxWidth(options, Infinity, 1, 2 * padding);
+  const room = roomInside(options);
   const bounds = boundsInRows(boxes, lines, placeLoopLabels, room, nodeSep);
 
   const frame = frameGraph(model.title, nodes, edges, bounds, settings);

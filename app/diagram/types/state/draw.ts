@@ -4,16 +4,10 @@ import { measurerOf } from '../../engine/measuring';
 import { svgNum } from '../../engine/svg-text';
 import type { DiagramLink, Drawing, RenderOptions } from '../../engine/type-module';
 import { drawBox, groupPaint, nodePaint } from '../../kit/drawing/box-drawing';
-import { layoutTitle } from '../../kit/drawing/diagram-titles';
-import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
+import { layer } from '../../kit/drawing/drawing-frame';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import { rememberLabels } from '../../kit/drawing/remembered-labels';
-import {
-  labelWrapWidth,
-  pickDirection,
-  pickNarrowLayout,
-  unwrappedWidth,
-} from '../../kit/drawing/responsive-fitting';
+import { pickDirection, pickNarrowLayout } from '../../kit/drawing/responsive-fitting';
 import { cssClassSuffix, withoutFontSize } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { path } from '../../kit/drawing/svg-path';
@@ -27,7 +21,7 @@ import { clickable } from '../../kit/shapes/node-links';
 import { drawShape } from '../../kit/shapes/shape-catalogue';
 import { circle, strokes } from '../../kit/shapes/shape-geometry';
 import { drawTitle, filledBoxesOf, inkAround, outerFirst } from '../../kit/shapes/titled-group';
-import { compoundLayout, translateLayout } from '../../layout/compound-layout';
+import { compoundLayout } from '../../layout/compound-layout';
 import { DrawingBounds } from '../../layout/drawing-bounds';
 import type { FilledBox } from '../../layout/group-ink';
 import { arrowInset } from '../../layout/markers';
@@ -40,7 +34,6 @@ import { lineGap, measureStates, type BuildSettings, type StateItem } from './si
 import { directionOf } from './tree';
 import { drawTransitions } from './transitions';
 
-const titleGap = 12;
 const corners = 10;
 const noteFold = 8;
 const titleClearance = 6;
@@ -73,7 +66,7 @@ export function renderStateDiagram(
 
 function draw(model: StateModel, graph: StateGraph, settings: BuildSettings): Drawing {
   const { section, options, fontSize, smallSize, direction, compact, curve } = settings;
-  const { padding = 8, icons } = options;
+  const { icons } = options;
   const items = measureStates(graph, settings);
   const transitions = arrange(graph, items, settings);
   const boxes = items.map(({ box }) => box);

@@ -2,6 +2,7 @@ import { StyleBits, type TextMeasurer } from '../../engine/text-style';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import { layoutPlainLabelHardWrap } from '../../kit/drawing/plain-labels';
 import { arrowLength } from '../../layout/markers';
+import type { Point } from '../../layout/route-points';
 import type { TimelinePeriod } from './model';
 
 /** Everything in its place, without title and margins. */
@@ -11,11 +12,6 @@ export interface TimelineLayout {
   readonly groups: readonly PlacedGroup[];
   /** From where the axis leads, and to the tip of its arrow. Without periods there is none. */
   readonly axis: readonly [from: Point, to: Point] | undefined;
-}
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
 }
 
 export interface PlacedGroup {

@@ -34,6 +34,10 @@ export interface UseCaseEdge {
   readonly minlen: number;
 }
 
+/** Include and extend have their own name as a label. */
+export const isDependency = ({ type }: UseCaseEdge): boolean =>
+  type === 'include' || type === 'extend';
+
 export interface UseCaseGraph {
   readonly nodes: readonly UseCaseNode[];
   readonly edges: readonly UseCaseEdge[];

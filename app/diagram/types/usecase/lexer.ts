@@ -5,7 +5,8 @@ import {
   isHexDigitCode,
   isWordCode,
 } from '../../engine/character-tests';
-import { lineEndAt, matchesWordAt, runEnds } from '../../kit/reading/lexer-routines';
+import { lineEndAt, runEnds } from '../../kit/reading/lexer-routines';
+import { matchKeyword } from './keywords';
 import { sourceOffset, syntaxFailure } from './messages';
 import type { TokenKind, UseCaseTokens } from './tokens';
 
@@ -23,37 +24,6 @@ const signs: ReadonlyMap<string, TokenKind> = new Map([
   [')', 'RPAREN'],
   [',', 'COMMA'],
 ]);
-
-/** The first one that the text goes on with counts; then the word must also end there. */
-const keywords: readonly (readonly [word: string, kind: TokenKind])[] = [
-  ['actor', 'ACTOR'],
-  ['systemBoundary', 'SYSTEM_BOUNDARY'],
-  ['style', 'STYLE'],
-  ['end', 'END'],
-  ['extend', 'EXTEND'],
-  ['direction', 'DIRECTION'],
-  ['TD', 'TD'],
-  ['TB', 'TB'],
-  ['BT', 'BT'],
-  ['LR', 'LR'],
-  ['RL', 'RL'],
-  ['note', 'NOTE'],
-  ['for', 'FOR'],
-  ['false', 'FALSE'],
-  ['json', 'JSON'],
-  ['classDef', 'CLASS_DEF'],
-  ['class', 'CLASS'],
-  ['include', 'INCLUDE'],
-  ['true', 'TRUE'],
-  ['usecase-beta', 'USECASE'],
-];
-
-const anyLetterCase: ReadonlySet<TokenKind> = new Set(['INCLUDE', 'EXTEND']);
-
-const matchKeyword = (text: string, at: number) =>
-  keywords.find(([word, kind]) =>
-    anyLetterCase.has(kind) ? matchesWordAt(text, at, word) : text.startsWith(word, at),
-  );
 
 /** Where a run of such characters ends that begins at `at`. */
 function runEnd(text: string, at: number, belongs: (code: number) => boolean): number {

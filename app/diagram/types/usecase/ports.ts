@@ -23,7 +23,8 @@ export function spreadPorts(allEnds: readonly NodeSideEnds[], nodes: readonly Us
     const step = Math.min(mostStep, sideSpan(node, side) / Math.max(1, ends.length - 1));
     const runs = ends
       .map((end) => ({ end, ...straightRun(end, side) }))
-      .sort((one, other) => one.toward - other.toward);
+      // Those that set out side by side part later.
+      .sort((one, other) => one.end.toward - other.end.toward || one.toward - other.toward);
     for (const [order, { end, points }] of runs.entries()) {
       const place = sidePoint(node, side, (order - (ends.length - 1) / 2) * step);
       moveRun(

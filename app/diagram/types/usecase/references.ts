@@ -1,6 +1,5 @@
 import { restoreEntityEscapes } from '../../engine/entities';
-import { isWordCode } from '../../engine/character-tests';
-import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
+import { isNameCode } from '../../kit/reading/unicode-letters';
 import type { MetadataPair, NodeHead, NodeReference, SourceLabel } from './syntax';
 import type { TokenWalk } from './token-walk';
 import { labelKinds, nameKinds, type TokenKind } from './tokens';
@@ -65,10 +64,7 @@ export function readHead(
 export const idFrom = (label: string): string =>
   restoreEntityEscapes(label)
     .split('')
-    .map((unit) => {
-      const code = unit.charCodeAt(0);
-      return isWordCode(code) || isUnicodeLetter(code) ? unit : '_';
-    })
+    .map((unit) => (isNameCode(unit.charCodeAt(0)) ? unit : '_'))
     .join('');
 
 function readString(walk: TokenWalk): SourceLabel {

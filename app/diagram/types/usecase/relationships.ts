@@ -7,6 +7,7 @@ import type { FilledBox } from '../../layout/group-ink';
 import { markerLine, markerPath } from '../../layout/marker-geometry';
 import { arrowHead, arrowInset } from '../../layout/markers';
 import type { MarkedPath } from '../../layout/records';
+import { isDependency } from './layout-model';
 import { sidePoint, sideSpan } from './ports';
 import type { UseCaseBox, UseCaseLine } from './sizes';
 
@@ -109,8 +110,8 @@ export function drawRelationship(
 ): { readonly casing: string; readonly edge: string } {
   const { id, type, cssClasses, isAnimated, startKind, endKind } = edge;
   const { sx, sy, sdx, sdy, ex, ey, edx, edy } = path;
-  const isDotted = type === 'include' || type === 'extend';
-  const dash = type === 'note' ? '2 3' : isDotted ? '5 4' : isAnimated ? '9 5' : undefined;
+  const dash =
+    type === 'note' ? '2 3' : isDependency(edge) ? '5 4' : isAnimated ? '9 5' : undefined;
   return drawEdgeOnGround(
     { classes: ` dravik-${type}${cssClassSuffix(cssClasses.join(' '))}`, id, path, style, dash },
     drawMarker(startKind, sx, sy, sdx, sdy),

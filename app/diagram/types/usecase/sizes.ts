@@ -15,7 +15,12 @@ import {
   type CompoundNode,
   type Direction,
 } from '../../layout/records';
-import type { UseCaseEdge, UseCaseGraph, UseCaseNode } from './layout-model';
+import {
+  isDependency,
+  type UseCaseEdge,
+  type UseCaseGraph,
+  type UseCaseNode,
+} from './layout-model';
 import type { SourceLabel } from './syntax';
 
 export const figureWidth = 40;
@@ -79,6 +84,8 @@ export interface BuildSettings {
   readonly smallSize: number;
   readonly direction: Direction;
   readonly room: Room;
+  /** The drawing was too wide in its usual room. */
+  readonly compact: boolean;
 }
 
 export interface TableRow {
@@ -233,8 +240,7 @@ export function measureEdges(
 ): readonly UseCaseLine[] {
   return edges.map((edge): UseCaseLine => {
     const { src, dst, type, minlen } = edge;
-    const isDependency = type === 'include' || type === 'extend';
-    const text: SourceLabel | undefined = isDependency
+    const text: SourceLabel | undefined = isDependency(edge)
       ? { text: `«${type}»`, type: 'text' }
       : edge.label;
     const label = text ? layoutText(labels, text, smallSize, room.edgeText) : emptyLabel;

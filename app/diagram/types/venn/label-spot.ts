@@ -1,4 +1,5 @@
-import { distanceOf, type Circle, type Place } from './lens';
+import type { Point } from '../../layout/route-points';
+import { distanceOf, type Circle } from './lens';
 
 /** The search looks at a grid of this many steps to each side of the middle of the smallest circle, then around the best. */
 const gridSteps = 10;
@@ -62,7 +63,7 @@ export function findLabelSpot(inside: readonly Circle[], outside: readonly Circl
 
 /** Gives up as soon as the margin is below `enough`. */
 function marginAt(
-  place: Place,
+  place: Point,
   inside: readonly Circle[],
   outside: readonly Circle[],
   enough: number,

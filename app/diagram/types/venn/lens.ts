@@ -1,21 +1,16 @@
+import type { Point } from '../../layout/route-points';
+
 const mostSteps = 48;
 const precision = 1e-12;
 
 /** A set; the largest one has an area of 1. */
-export interface Circle {
+export interface Circle extends Point {
   readonly id: string;
-  readonly x: number;
-  readonly y: number;
   readonly r: number;
 }
 
-export interface Place {
-  readonly x: number;
-  readonly y: number;
-}
-
 /** `Math.hypot` takes many times as long, and diagrams of thousands of sets ask millions of times. */
-export const distanceOf = (one: Place, other: Place): number =>
+export const distanceOf = (one: Point, other: Point): number =>
   Math.sqrt((one.x - other.x) ** 2 + (one.y - other.y) ** 2);
 
 /** The area that two circles have in common whose middles are `distance` apart. */

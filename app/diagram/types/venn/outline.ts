@@ -1,11 +1,12 @@
 import { path } from '../../kit/drawing/svg-path';
-import { distanceOf, type Circle, type Place } from './lens';
+import type { Point } from '../../layout/route-points';
+import { distanceOf, type Circle } from './lens';
 
 /** Rounding must not part circles that touch. */
 const tolerance = 1 + 1e-9;
 
 /** A place where two circles cross. */
-interface Crossing extends Place {
+interface Crossing extends Point {
   readonly circles: readonly Circle[];
 }
 
@@ -34,7 +35,7 @@ export function regionOutline(circles: readonly Circle[]): string {
   return `${path`M${start.x},${start.y}`}${sides.join('')}Z`;
 }
 
-const angleFrom = (middle: Place, { x, y }: Place) => Math.atan2(y - middle.y, x - middle.x);
+const angleFrom = (middle: Point, { x, y }: Point) => Math.atan2(y - middle.y, x - middle.x);
 
 /** Two half arcs: one alone can't end where it began. */
 function fullCircle({ x, y, r }: Circle): string {

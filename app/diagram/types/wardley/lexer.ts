@@ -1,8 +1,13 @@
 import { documentTokens, hiddenTokens } from '../../kit/reading/table-grammar';
 import type { TokenDef } from '../../kit/reading/table-tokenizer';
-import { newlineToken, numberToken, stringToken, yamlToken } from '../../kit/reading/table-tokens';
+import {
+  newlineToken,
+  numberToken,
+  stringToken,
+  yamlToken,
+  literalToken,
+} from '../../kit/reading/table-tokens';
 
-const mark = <const Mark extends string>(name: Mark): TokenDef<Mark> => ({ name, pattern: name });
 /** A keyword is one even where a longer word begins with it: such names are written in quotes. */
 const keyword = <const Name extends string>(name: Name, word: string): TokenDef<Name> => ({
   name,
@@ -16,16 +21,16 @@ const linkArrow = { name: 'LINK_ARROW', pattern: /-->|-\.->|>|\+'[^'\n\r]*'(?:<>
 const nameSign = String.raw`(?:[\p{L}\d_()&]|-(?!-?>|\.->))`;
 
 export const wardleyTokens = [
-  mark('['),
-  mark(','),
-  mark(']'),
-  mark('@'),
-  mark('/'),
-  mark('('),
-  mark(')'),
-  { ...mark('-'), longer: [arrow, linkArrow, yamlToken] },
-  mark('{'),
-  mark('}'),
+  literalToken('['),
+  literalToken(','),
+  literalToken(']'),
+  literalToken('@'),
+  literalToken('/'),
+  literalToken('('),
+  literalToken(')'),
+  { ...literalToken('-'), longer: [arrow, linkArrow, yamlToken] },
+  literalToken('{'),
+  literalToken('}'),
   numberToken('WARDLEY_NUMBER', { whole: false }),
   arrow,
   { name: 'LINK_PORT', pattern: /\+<>|\+>|\+</, first: '+' } as const,

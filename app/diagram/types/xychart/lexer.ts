@@ -8,6 +8,7 @@ import { HandLexer } from '../../kit/reading/hand-lexer';
 import {
   lexByModes,
   passMatch,
+  signRule,
   takeMatch,
   valueUpTo,
   type LexerRules,
@@ -61,19 +62,7 @@ const keywords: readonly (readonly [kind: number, pattern: RegExp, mode?: Mode])
 
 const number = /[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y;
 
-const signs: ReadonlyMap<string, number> = new Map([
-  [':', token.COLON],
-  ['+', token.PLUS],
-  [',', token.COMMA],
-  ['=', token.EQUALS],
-  ['*', token.MULT],
-  ['#', token.BRKT],
-  ['_', token.UNDERSCORE],
-  ['.', token.DOT],
-  ['&', token.AMP],
-  ['-', token.MINUS],
-  [';', token.SEMI],
-]);
+const takeSign = signRule(token);
 
 function chartMode(lexer: Lexer): boolean {
   const { text, at, mode } = lexer;
@@ -130,12 +119,5 @@ function openString(lexer: Lexer): boolean {
   if (lexer.text.charAt(lexer.at) !== '"') return false;
   lexer.at++;
   lexer.enter('string');
-  return true;
-}
-
-function takeSign(lexer: Lexer): boolean {
-  const kind = signs.get(lexer.text.charAt(lexer.at));
-  if (kind === undefined) return false;
-  lexer.emit(kind, lexer.at + 1);
   return true;
 }

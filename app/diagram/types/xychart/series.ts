@@ -1,4 +1,5 @@
 import type { LabelLayout } from '../../kit/drawing/label-types';
+import type { Point } from '../../layout/route-points';
 import type { Plot } from './model';
 import { shareOf, type Range, type Slots } from './scales';
 
@@ -6,11 +7,6 @@ const barShare = 0.7;
 const widestBarGap = 2;
 /** Points that stand closer together have no marks. */
 const leastMarkedSlot = 12;
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
-}
 
 /** Where the data are drawn. */
 export interface PlotArea {

@@ -1,11 +1,11 @@
 import type { TokenDef } from '../../../kit/reading/table-tokenizer';
+import { literalToken } from '../../../kit/reading/table-tokens';
 import { readChoice, type ChoiceSyntax } from './choices';
 import { nonterminal, optional, repetition, terminal, type Expression } from './expression';
 import {
   documentTokens,
   headerToken,
   hiddenTokens,
-  sign,
   withoutQuotes,
   type Notation,
 } from './notation';
@@ -57,13 +57,13 @@ function repeat(text: string): (element: Expression) => Expression {
 export const abnf: Notation = {
   table: [
     headerToken('railroad-abnf-beta', ruleName),
-    sign('='),
-    sign(';', comment),
-    sign('/'),
-    sign('('),
-    sign(')'),
-    sign('['),
-    sign(']'),
+    literalToken('='),
+    literalToken(';', comment),
+    literalToken('/'),
+    literalToken('('),
+    literalToken(')'),
+    literalToken('['),
+    literalToken(']'),
     ...documentTokens,
     ruleName,
     { name: 'ABNF_STRING', pattern: /"[^"]*"/, first: '"' },

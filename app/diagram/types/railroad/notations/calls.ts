@@ -1,4 +1,5 @@
 import { kindsOf } from '../../../kit/reading/table-grammar';
+import { literalToken } from '../../../kit/reading/table-tokens';
 import type { TokenCursor } from '../../../kit/reading/token-cursor';
 import {
   choiceOf,
@@ -17,7 +18,6 @@ import {
   hiddenTokens,
   nameToken,
   quotedToken,
-  sign,
   unquote,
   type Notation,
 } from './notation';
@@ -37,12 +37,12 @@ const table = [
       'special',
       'choice',
     ] as const
-  ).map((word) => sign(word, id)),
-  sign('='),
-  sign(';'),
-  sign('('),
-  sign(','),
-  sign(')'),
+  ).map((word) => literalToken(word, id)),
+  literalToken('='),
+  literalToken(';'),
+  literalToken('('),
+  literalToken(','),
+  literalToken(')'),
   ...documentTokens,
   id,
   quotedToken('RR_STRING'),

@@ -1,5 +1,5 @@
 import type { TokenDef } from '../../../kit/reading/table-tokenizer';
-import { yamlToken } from '../../../kit/reading/table-tokens';
+import { literalToken, yamlToken } from '../../../kit/reading/table-tokens';
 import type { TokenCursor } from '../../../kit/reading/token-cursor';
 import { readChoice, type ChoiceSyntax } from './choices';
 import {
@@ -17,7 +17,6 @@ import {
   hiddenTokens,
   nameToken,
   quotedToken,
-  sign,
   unquote,
   type Notation,
 } from './notation';
@@ -85,21 +84,21 @@ function readPostfixes(cursor: TokenCursor, element: Expression) {
 export const ebnf: Notation = {
   table: [
     headerToken('railroad-ebnf-beta', id),
-    sign('::='),
-    sign('='),
-    sign(';'),
-    sign('|'),
-    sign(','),
-    sign('(', isoCommentToken),
-    sign(')'),
-    sign('['),
-    sign(']'),
-    sign('{'),
-    sign('}'),
-    sign('?', specialToken),
-    sign('*'),
-    sign('+'),
-    sign('-', yamlToken),
+    literalToken('::='),
+    literalToken('='),
+    literalToken(';'),
+    literalToken('|'),
+    literalToken(','),
+    literalToken('(', isoCommentToken),
+    literalToken(')'),
+    literalToken('['),
+    literalToken(']'),
+    literalToken('{'),
+    literalToken('}'),
+    literalToken('?', specialToken),
+    literalToken('*'),
+    literalToken('+'),
+    literalToken('-', yamlToken),
     ...documentTokens,
     id,
     quotedToken('EBNF_STRING'),

@@ -28,12 +28,6 @@ export const nameToken = <const Name extends string>(name: Name): TokenDef<Name>
   pattern: /[\p{L}_][\p{L}\d_-]*/u,
 });
 
-/** A sign or word; `longer` tokens win where they reach further. */
-export const sign = <const Name extends string>(
-  name: Name,
-  ...longer: readonly TokenDef[]
-): TokenDef<Name> => ({ name, pattern: name, longer });
-
 /** The first word of a source. */
 export const headerToken = (word: string, name: TokenDef): TokenDef => ({
   ...keywordToken(word),

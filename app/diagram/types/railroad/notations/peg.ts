@@ -1,3 +1,4 @@
+import { literalToken } from '../../../kit/reading/table-tokens';
 import { readChoice, type ChoiceSyntax } from './choices';
 import {
   nonterminal,
@@ -13,7 +14,6 @@ import {
   hiddenTokens,
   nameToken,
   quotedToken,
-  sign,
   unquote,
   type Notation,
 } from './notation';
@@ -65,17 +65,17 @@ function shortForm(expression: Expression): string {
 export const peg: Notation = {
   table: [
     headerToken('railroad-peg-beta', id),
-    sign('<-'),
-    sign(';'),
-    sign('/'),
-    sign('&'),
-    sign('!'),
-    sign('?'),
-    sign('*'),
-    sign('+'),
-    sign('('),
-    sign(')'),
-    sign('.'),
+    literalToken('<-'),
+    literalToken(';'),
+    literalToken('/'),
+    literalToken('&'),
+    literalToken('!'),
+    literalToken('?'),
+    literalToken('*'),
+    literalToken('+'),
+    literalToken('('),
+    literalToken(')'),
+    literalToken('.'),
     ...documentTokens,
     id,
     quotedToken('PEG_STRING'),
