@@ -5,7 +5,7 @@ import { editor, openVault } from './set-up/workspace';
 
 const book = (page: Page) => page.getByRole('tabpanel', { name: '퀘스트' });
 const side = (page: Page) => page.getByRole('complementary', { name: '퀘스트 목록' });
-const quest = (page: Page, name: string) => book(page).getByRole('group', { name, exact: true });
+const quest = (page: Page, name: string) => book(page).getByRole('treeitem', { name, exact: true });
 
 async function openBook(page: Page): Promise<void> {
   await page.getByRole('button', { name: '퀘스트', exact: true }).click();

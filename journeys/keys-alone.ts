@@ -25,7 +25,8 @@ test('whoever uses the keys alone never loses their place', async ({ page, vesk 
   await expect(editor(page)).toBeFocused();
   await page.keyboard.press('Escape');
   await page.keyboard.press('Tab');
-  await expect(page.getByRole('tab', { name: '오늘' })).toBeFocused();
+  const beside = page.getByRole('complementary', { name: '오른쪽 사이드바' });
+  await expect(beside.getByRole('tab', { selected: true })).toBeFocused();
 
   await page.getByRole('button', { name: '퀘스트', exact: true }).press('Enter');
   const side = page.getByRole('complementary', { name: '퀘스트 목록' });
@@ -37,4 +38,72 @@ test('whoever uses the keys alone never loses their place', async ({ page, vesk 
   await expect(side.getByRole('searchbox')).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(search).toBeFocused();
+});
+
+test('a day goes by without a pointer, and those who listen hear how it went', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('하루');
+  await folder.write('봄.md', '씨 뿌리기\n');
+  await folder.write('Inbox.md', '- [ ] 편지 쓰기\n- [ ] 표 사기\n');
+  await folder.write('Project/여행/여행.md', '바다\n');
+  await page.goto(vesk.address);
+  await folder.choose();
+  await page.getByRole('button', { name: '폴더 열기' }).press('Enter');
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const hear = (text: string) =>
+    expect(page.getByRole('status').filter({ hasText: text })).toBeAttached();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+  await treeItem(page, '봄').press('Enter');
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.type('첫 줄 ');
+  await expect.poll(() => folder.read('봄.md')).toBe('첫 줄 씨 뿌리기\n');
+  await treeItem(page, '봄').press('Control+x');
+  await press('ArrowUp');
+  await hear('Archive 안');
+  expect(await folder.read('봄.md')).toBe('첫 줄 씨 뿌리기\n');
+  await press('Enter');
+  await expect.poll(() => folder.read('Archive/봄.md')).toBe('첫 줄 씨 뿌리기\n');
+  await hear('봄 옮겼어요');
+  await expect(treeItem(page, '봄')).toBeFocused();
+  await press('Enter');
+  await expect(editor(page)).toBeFocused();
+
+  await button('퀘스트').press('Enter');
+  const quest = (name: string) =>
+    page.getByRole('tree', { name: '퀘스트' }).first().getByRole('treeitem', { name, exact: true });
+  await page.getByRole('textbox', { name: '오늘 · 퀘스트 추가' }).fill('짐 싸기');
+  await press('Enter');
+  await hear('Inbox 의 할 일에 적었어요');
+  const planned = page.getByRole('tabpanel').getByRole('treeitem', { name: '짐 싸기' });
+  await expect(planned).toBeVisible();
+  await press('Tab');
+  await expect(planned).toBeFocused();
+
+  await quest('표 사기').press('Control+x');
+  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await expect.poll(() => folder.read('Inbox.md')).toContain('- [ ] 표 사기 #여행\n');
+  await expect(quest('표 사기')).toBeFocused();
+  await quest('편지 쓰기').press('Delete');
+  await hear('편지 쓰기 지웠어요');
+  await button('삭제함 열기').press('Enter');
+  await page.getByRole('button', { name: /^편지 쓰기/ }).press('Enter');
+  await button('"편지 쓰기" 되살리기').press('Enter');
+  await hear('편지 쓰기 되살렸어요');
+
+  await button('스크롤').press('Enter');
+  await button('최근').press('Enter');
+  await button('Inbox 되돌리기').press('Enter');
+  await press('Enter');
+  await hear('고치기 전으로 되돌렸어요');
+  await expect.poll(() => folder.read('Inbox.md')).toBe('- [ ] 편지 쓰기\n- [ ] 표 사기\n');
+  const focusedChange = page.getByRole('region', { name: '변경 사항' }).locator(':focus');
+  await expect(focusedChange).toBeVisible();
+  await page.getByRole('textbox', { name: '기록 메시지' }).press('Enter');
+  await hear('기록했어요');
+  await expect(focusedChange).toHaveText(/^봄/);
 });

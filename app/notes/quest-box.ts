@@ -4,15 +4,16 @@ interface QuestBox {
   /** `styles/quest-marks.css` draws it. */
   readonly className: string;
   readonly checked: 'false' | 'mixed' | 'true';
-  /** What a press does. */
-  readonly label: string;
-  /** The cue that is heard then. */
+  /** The cue that is heard when it is pressed. */
   readonly cue: 'check' | 'uncheck';
 }
 
+/** What a quest's box is called, ticked or not: screen readers add whether it is. */
+export const boxName = '완료';
+
 /** A quest's box as it is seen and read aloud, in its scroll and everywhere else. */
 export const questBoxes = {
-  todo: { className: 'vk-check', checked: 'false', label: '완료', cue: 'check' },
-  doing: { className: 'vk-check is-half', checked: 'mixed', label: '완료', cue: 'check' },
-  done: { className: 'vk-check is-on', checked: 'true', label: '완료 취소', cue: 'uncheck' },
+  todo: { className: 'vk-check', checked: 'false', cue: 'check' },
+  doing: { className: 'vk-check is-half', checked: 'mixed', cue: 'check' },
+  done: { className: 'vk-check is-on', checked: 'true', cue: 'uncheck' },
 } as const satisfies Record<QuestStatus, QuestBox>;

@@ -2,7 +2,7 @@ import { useState, type MouseEvent } from 'react';
 
 import type { QuestStatus } from '~/grammar/list-lines';
 
-import { questBoxes } from './quest-box';
+import { boxName, questBoxes } from './quest-box';
 
 import './quest-check.css';
 
@@ -21,7 +21,7 @@ interface QuestCheckProps {
 export function QuestCheck(props: QuestCheckProps) {
   const { status, busy = false, title, tabIndex, onToggle, onDoing } = props;
   const [ticked, setTicked] = useState(false);
-  const { className, checked, label, cue } = questBoxes[status];
+  const { className, checked, cue } = questBoxes[status];
   const isFresh = ticked && status === 'done';
   return (
     <button
@@ -29,7 +29,7 @@ export function QuestCheck(props: QuestCheckProps) {
       role="checkbox"
       className={isFresh ? `${className} is-fresh` : className}
       aria-checked={checked}
-      aria-label={label}
+      aria-label={boxName}
       data-sfx={cue}
       title={title}
       tabIndex={tabIndex}

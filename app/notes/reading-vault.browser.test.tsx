@@ -7,6 +7,7 @@ import { showFileList } from '~/vault/files/file-list';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';
 
+import { QuestBook } from './book/quest-book';
 import { CalendarPage } from './calendar/calendar-page';
 import { TodayView } from './today';
 
@@ -19,6 +20,7 @@ afterEach(() => {
 
 test.each([
   ['the day', 1200, TodayView, '오늘은 비어 있어요'],
+  ['the quest book', 1200, QuestBook, '여기에 모여요'],
   ['the calendar', 1200, CalendarPage, '날짜 없는 퀘스트가 없어요'],
   ['the calendar of a phone', 390, CalendarPage, '이 2주에는 일정이 없어요'],
 ])('%s is not called empty while the vault is being read', async (key, width, Screen, empty) => {
@@ -30,7 +32,7 @@ test.each([
   stop = startNoteIndex();
   showFileList(beginSession(vault), await vault.list());
   drawPage(<Screen />);
-  await expect.element(page.getByRole('status')).toHaveTextContent('볼트를 읽는 중…');
+  await expect.element(page.getByText('볼트를 읽는 중…')).toBeVisible();
   expect(document.body.textContent).not.toContain(empty);
   goOn();
   await expect.element(page.getByText(empty)).toBeVisible();

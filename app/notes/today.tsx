@@ -54,6 +54,7 @@ export function TodayView() {
         ref={handle}
         items={rows}
         keyOf={keyOf}
+        isTitle={(row) => 'title' in row}
         arrowKeys
         row={(row, { tabIndex }) => {
           if ('title' in row) return <h2 tabIndex={tabIndex}>{row.title}</h2>;

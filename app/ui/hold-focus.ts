@@ -1,16 +1,21 @@
+let held: Element | null = null;
+
 /**
- * Keeps the focus inside the element until the user does something. For keys that lead on in a list while a
- * scroll is still opening: its editor asks for the focus, and would get the next key.
+ * Lets the element keep the keys until the user does something else. For keys that lead on in a list while a
+ * scroll is still opening: its editor asks `isFocusHeld` first, or it would get the next key.
  */
 export function holdFocus(place: Element): void {
-  const holding = new AbortController();
-  const { signal } = holding;
-  const letGo = () => holding.abort();
-  const giveBack = ({ target, relatedTarget }: FocusEvent) => {
-    const isInside = target instanceof Node && place.contains(target);
-    if (!isInside && relatedTarget instanceof HTMLElement) relatedTarget.focus();
-  };
-  window.addEventListener('focusin', giveBack, { signal });
-  window.addEventListener('keydown', letGo, { signal, capture: true });
-  window.addEventListener('pointerdown', letGo, { signal, capture: true });
+  if (held === null) {
+    const letGo = () => {
+      held = null;
+      window.removeEventListener('keydown', letGo, true);
+      window.removeEventListener('pointerdown', letGo, true);
+    };
+    window.addEventListener('keydown', letGo, true);
+    window.addEventListener('pointerdown', letGo, true);
+  }
+  held = place;
 }
+
+/** For what would take the focus unasked: whether the user is busy with the keys somewhere. */
+export const isFocusHeld = (): boolean => held?.contains(document.activeElement) ?? false;

@@ -90,6 +90,7 @@ export const uiIcons = {
   hash: { line: 'M9.75 4.5 7.5 19.5M16.5 4.5l-2.25 15M5 9.25h14.75M4.25 14.75H19' },
   chevronRight: { line: 'm9.5 6.5 5.5 5.5-5.5 5.5' },
   chevronLeft: { line: 'M14.5 6.5 9 12l5.5 5.5' },
+  upDown: { line: 'M12 4v16M8 8l4-4 4 4M8 16l4 4 4-4' },
   more: { dots: 'M5.5 12h.01M12 12h.01M18.5 12h.01', width: 3 },
   send: { line: 'M20 4 10.5 13.5M20 4l-5.75 16-3.75-6.5L4 9.75z' },
   user: {

@@ -122,6 +122,23 @@ function markedRow({ el, last = el }: DropTarget): HTMLElement | null {
   return last instanceof HTMLElement ? last : null;
 }
 
+/** Shows where the lifted row would be dropped: at one place at a time, or at none. */
+export function dropMark(): (next: DropTarget | undefined) => void {
+  let target: DropTarget | undefined;
+  return (next) => {
+    const old = target && markedRow(target);
+    old?.classList.remove(`is-drop-${target?.zone}`);
+    old?.style.removeProperty('--drop-depth');
+    target = next;
+    if (!next) return;
+    const row = markedRow(next);
+    row?.classList.add(`is-drop-${next.zone}`);
+    if (next.last && next.el instanceof HTMLElement) {
+      row?.style.setProperty('--drop-depth', next.el.style.getPropertyValue('--d'));
+    }
+  };
+}
+
 function liftRow(source: Element, spec: ListDrag): RunningDrag {
   const { targets, label, zones, isOnePlace, endingWith = () => [], onDrop, onRest } = spec;
   const frame = findScrollParent(source);
@@ -133,17 +150,10 @@ function liftRow(source: Element, spec: ListDrag): RunningDrag {
   source.classList.add('is-drag-source');
   let target: DropTarget | undefined;
 
+  const mark = dropMark();
   const aim = (next: DropTarget | undefined) => {
-    const old = target && markedRow(target);
-    old?.classList.remove(`is-drop-${target?.zone}`);
-    old?.style.removeProperty('--drop-depth');
     target = next;
-    if (!next) return;
-    const row = markedRow(next);
-    row?.classList.add(`is-drop-${next.zone}`);
-    if (next.last && next.el instanceof HTMLElement) {
-      row?.style.setProperty('--drop-depth', next.el.style.getPropertyValue('--d'));
-    }
+    mark(next);
   };
   const targetAt = ({ x, y }: PointerPlace) => {
     const el = document.elementFromPoint(x, y)?.closest(targets);

@@ -14,7 +14,7 @@ import { flushSync } from 'react-dom';
 
 import { holdFocus } from './hold-focus';
 import { learnHeights, rowsToDraw, rowTops, type ListPart, type RowHeights } from './row-places';
-import { findScrollFrame } from './scroll-parent';
+import { bringIntoSight, findScrollFrame } from './scroll-parent';
 
 export interface LongListHandle {
   /** Draws the row with this key, or else the one that Tab reaches, brings it into sight and gives it the focus. */
@@ -232,14 +232,3 @@ const controlIn = (row: Element | null): HTMLElement | null =>
 const keyOfRow = (target: EventTarget): string | undefined =>
   (target instanceof Element && target.closest('[data-row]')?.getAttribute('data-row')) ||
   undefined;
-
-/** Scrolls by the least way, and only the list itself: never the page around it. */
-function bringIntoSight(row: Element | null): void {
-  const frame = findScrollFrame(row);
-  if (!row || !frame) return;
-  const { top, height } = row.getBoundingClientRect();
-  const above = top - frame.getBoundingClientRect().top;
-  const below = above + height - frame.clientHeight;
-  if (above < 0) frame.scrollTop += above;
-  else if (below > 0) frame.scrollTop += Math.min(below, above);
-}

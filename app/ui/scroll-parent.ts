@@ -15,3 +15,14 @@ export function findScrollParent(element: Element | null): HTMLElement | null {
   if (!frame || frame.scrollHeight > frame.clientHeight) return frame;
   return findScrollParent(frame);
 }
+
+/** Scrolls by the least way, and only the list itself: never the page around it. */
+export function bringIntoSight(row: Element | null): void {
+  const frame = findScrollFrame(row);
+  if (!row || !frame) return;
+  const { top, height } = row.getBoundingClientRect();
+  const above = top - frame.getBoundingClientRect().top;
+  const below = above + height - frame.clientHeight;
+  if (above < 0) frame.scrollTop += above;
+  else if (below > 0) frame.scrollTop += Math.min(below, above);
+}

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page, type Locator } from 'vitest/browser';
+import { page, userEvent, type Locator } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
@@ -32,49 +32,49 @@ beforeEach(async () => {
       <QuestBookSidebar />
     </div>,
   );
-  await expect.element(page.getByRole('group', { name: '셋' })).toBeVisible();
+  await expect.element(page.getByRole('treeitem', { name: '셋' })).toBeVisible();
 });
 afterEach(() => {
   clearPage();
   for (const stop of stops) stop();
   endSession();
   questBookView.set(book);
+  scrollOrderStore.set(new Map());
 });
 
-const quest = (name: string) => page.getByRole('group', { name, exact: true });
-const row = (name: string) => page.getByRole('button', { name, exact: true });
+const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
 const topOf = (place: Locator) => place.element().getBoundingClientRect().top;
 const upperHalf = { targetPosition: { x: 60, y: 4 } };
 const lowerHalf = { targetPosition: { x: 60, y: 36 } };
 
 test('a quest is dragged into a type, out of it, and beside another one', async () => {
-  await quest('하나').dropTo(row('그림 타입'));
+  await row('하나').dropTo(row('그림 타입'));
   await expect
     .poll(() => vault.text('Inbox.md'))
     .toBe('- [ ] 하나 #나/그림\n  - [ ] 안\n- [ ] 둘\n');
-  await expect.poll(() => topOf(quest('하나')) > topOf(row('그림 타입'))).toBe(true);
-  await quest('하나').dropTo(row('Inbox'));
+  await expect.poll(() => topOf(row('하나')) > topOf(row('그림 타입'))).toBe(true);
+  await row('하나').dropTo(row('Inbox'));
   await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n- [ ] 둘\n');
-  await expect.poll(() => topOf(quest('하나')) < topOf(quest('둘'))).toBe(true);
+  await expect.poll(() => topOf(row('하나')) < topOf(row('둘'))).toBe(true);
 
-  await quest('둘').dropTo(quest('셋'), upperHalf);
+  await row('둘').dropTo(row('셋'), upperHalf);
   await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n');
   expect(vault.text('Project/가/가.md')).toBe('- [ ] 둘\n- [ ] 셋\n');
 });
 
 test('below the last quest of a scroll, or the last part of another one, is still there', async () => {
-  await quest('둘').dropTo(quest('넷'), lowerHalf);
+  await row('둘').dropTo(row('넷'), lowerHalf);
   await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n');
   expect(vault.text('Area/방.md')).toBe('- [ ] 넷\n- [ ] 둘\n');
-  await expect.poll(() => topOf(quest('둘')) < topOf(quest('하나'))).toBe(true);
+  await expect.poll(() => topOf(row('둘')) < topOf(row('하나'))).toBe(true);
 
-  await quest('셋').dropTo(quest('안'), lowerHalf);
+  await row('셋').dropTo(row('안'), lowerHalf);
   await expect.poll(() => vault.text('Project/가/가.md')).toBe('');
   expect(vault.text('Inbox.md')).toBe('- [ ] 하나\n  - [ ] 안\n  - [ ] 셋\n');
 
   // Left of the last part's words is below the whole.
-  await expect.poll(() => topOf(quest('셋')) < topOf(row('가'))).toBe(true);
-  await quest('넷').dropTo(quest('셋'), { targetPosition: { x: 30, y: 36 } });
+  await expect.poll(() => topOf(row('셋')) < topOf(row('가'))).toBe(true);
+  await row('넷').dropTo(row('셋'), { targetPosition: { x: 30, y: 36 } });
   await expect
     .poll(() => vault.text('Inbox.md'))
     .toBe('- [ ] 하나\n  - [ ] 안\n  - [ ] 셋\n- [ ] 넷\n');
@@ -84,4 +84,25 @@ test('a project is dragged before another one', async () => {
   await row('나').dropTo(row('가'), upperHalf);
   await expect.poll(() => scrollOrderStore.get().get('Project')).toEqual(['나/', '가/']);
   await expect.poll(() => topOf(row('나')) < topOf(row('가'))).toBe(true);
+});
+
+test('keys move quests and projects wherever the pointer can, and the focus goes with them', async () => {
+  const lift = '{Control>}x{/Control}';
+  row('하나').element().focus();
+  await userEvent.keyboard(`${lift}{ArrowDown}{Escape}${lift}{ArrowDown}{Enter}`);
+  await expect.poll(() => vault.text('Inbox.md')).toBe('- [ ] 둘\n- [ ] 하나\n  - [ ] 안\n');
+  await expect.poll(() => topOf(row('하나')) > topOf(row('둘'))).toBe(true);
+  await expect.element(row('하나')).toHaveFocus();
+
+  await userEvent.keyboard(`${lift}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}{Enter}`);
+  await expect
+    .poll(() => vault.text('Inbox.md'))
+    .toBe('- [ ] 둘\n- [ ] 하나 #나/그림\n  - [ ] 안\n');
+  await expect.element(row('하나')).toHaveAttribute('aria-level', '3');
+  await expect.element(row('하나')).toHaveFocus();
+
+  row('나').element().focus();
+  await userEvent.keyboard(`${lift}{ArrowUp}{Enter}`);
+  await expect.poll(() => scrollOrderStore.get().get('Project')).toEqual(['나/', '가/']);
+  await expect.element(row('나')).toHaveFocus();
 });

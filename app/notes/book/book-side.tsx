@@ -1,8 +1,10 @@
 import { useMemo, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
+import { shownTitle } from '~/grammar/line-marks';
 import { isArchivedPath } from '~/grammar/places';
 import { checkScrollName } from '~/grammar/scroll-names';
+import { announce } from '~/ui/announce';
 import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
@@ -11,12 +13,8 @@ import { SideButton, SidePanel, type SideAction } from '~/ui/side-panel';
 import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
 import { createProject } from '../quests/project-writers';
 import { archivableQuests, archiveDoneQuests, unarchiveQuest } from '../quests/quest-archive';
-import {
-  purgeTrashedQuest,
-  questTrashStore,
-  restoreQuest,
-  trashQuest,
-} from '../quests/quest-trash';
+import { removeQuest } from '../quests/quest-actions';
+import { purgeTrashedQuest, questTrashStore, restoreQuest } from '../quests/quest-trash';
 import { keptFor, questsOf } from '../quests/scroll-lists';
 import { QuestTree } from './book-tree';
 import {
@@ -187,14 +185,15 @@ export function QuestBookSidebar() {
           </p>
         )}
       </div>
-      {message && (
-        <p
-          className={message.failed ? 'vk-error vk-book-message' : 'vk-book-message'}
-          role={message.failed ? 'alert' : 'status'}
-        >
+      {message?.failed && (
+        <p className="vk-error vk-book-message" role="alert">
           {message.text}
         </p>
       )}
+      {/* Always there: screen readers tell what changes, not what comes. */}
+      <p className="vk-book-message" role="status">
+        {!message?.failed && message?.text}
+      </p>
     </SidePanel>
   );
 }
@@ -211,7 +210,10 @@ function usePickedRow(scrolls: readonly PlacedScroll[], inTrash: boolean): Picke
       entry && {
         title: entry.title,
         remove: () => purgeTrashedQuest(key),
-        putBack: () => restoreQuest(key),
+        async putBack() {
+          await restoreQuest(key);
+          announce(`${shownTitle(entry.title)} 되살렸어요`);
+        },
       }
     );
   }
@@ -219,7 +221,7 @@ function usePickedRow(scrolls: readonly PlacedScroll[], inTrash: boolean): Picke
   return (
     quest && {
       title: quest.title,
-      remove: () => trashQuest(quest),
+      remove: () => removeQuest(quest),
       putBack: isArchivedPath(quest.path) && (() => unarchiveQuest(quest)),
     }
   );

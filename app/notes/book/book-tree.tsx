@@ -1,15 +1,18 @@
-import { useMemo, useRef, type PointerEvent } from 'react';
+import { useMemo, useRef, type KeyboardEvent, type PointerEvent } from 'react';
 
 import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
+import { isLiftKey, liftKeys, startKeyDrag } from '~/ui/key-drag';
+import { startListDrag } from '~/ui/list-drag';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
-import { useQuestActions } from '../quests/quest-actions';
-import { trashQuest } from '../quests/quest-trash';
+import { removeQuest, useQuestActions } from '../quests/quest-actions';
 import { useMostRows } from '../quests/scroll-lists';
-import { dragProject, dragQuest } from './book-drag';
+import { ReadingVault } from '../reading-vault';
+import { projectDrag, questDrag } from './book-drag';
 import { chooseInBook, questBookView, toggleFold, type BookChoice } from './book-view';
+import { useFollowedQuest } from './followed-quest';
 import { useKeptFocus } from './kept-focus';
 import { QuestFrame } from './quest-frame';
 import { sideList, typeKey, type SidePart, type SideRow } from './side-rows';
@@ -43,11 +46,12 @@ export function QuestTree(props: QuestTreeProps) {
 
   const handle = useRef<LongListHandle>(null);
   const onFocus = useKeptFocus(handle, rows);
+  const follow = useFollowedQuest(handle, rows);
 
   const hint = search === '' ? archiveHint : searchHint;
   return (
     <>
-      <div onFocus={onFocus}>
+      <div role="tree" aria-label={archive ? '보관한 퀘스트' : '퀘스트'} onFocus={onFocus}>
         <LongList
           ref={handle}
           items={rows}
@@ -60,13 +64,14 @@ export function QuestTree(props: QuestTreeProps) {
             const end = `${at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
             return (
               <div className={`vk-bound${end}`} data-thread={part.thread} style={{ '--at': at }}>
-                <TreeRow {...props} {...{ row, scrolls, projects, tabIndex }} />
+                <TreeRow {...props} {...{ row, scrolls, projects, tabIndex, follow }} />
               </div>
             );
           }}
         />
       </div>
-      {ready && rows.length === 0 && <p className="vk-empty vk-side-note">{hint}</p>}
+      {rows.length === 0 &&
+        (ready ? <p className="vk-empty vk-side-note">{hint}</p> : <ReadingVault />)}
     </>
   );
 }
@@ -89,39 +94,57 @@ interface TreeRowProps extends QuestTreeProps {
   readonly scrolls: readonly PlacedScroll[];
   readonly projects: readonly ProjectInfo[];
   readonly tabIndex: 0 | -1;
+  /** Hears of a quest that the keys move. */
+  readonly follow: (quest: PlacedQuest) => void;
 }
 
 function TreeRow(props: TreeRowProps) {
-  const { choice, archive, tabIndex, scrolls, projects, run } = props;
+  const { choice, archive, tabIndex, scrolls, projects, follow, run } = props;
   const { shows, part } = props.row;
   if (shows.kind === 'quest') {
-    const { quest, depth } = shows;
+    const { quest, depth, level } = shows;
+    const drag = () => questDrag(quest, { scrolls, projects, run });
     return (
       <QuestRow
         quest={quest}
         depth={depth}
+        level={level}
         tabIndex={tabIndex}
         onDrag={(event) => {
           // A long press on the box means something else.
           const isOnBox = event.target instanceof Element && event.target.closest('.vk-check');
-          if (!isOnBox) dragQuest(event, quest, { scrolls, projects, run });
+          if (!isOnBox) startListDrag(event, drag);
         }}
-        onRemove={() => run(() => trashQuest(quest))}
+        onLift={(row) => {
+          const { onDrop, ...rest } = drag();
+          startKeyDrag(row, {
+            ...rest,
+            onDrop(target) {
+              follow(quest);
+              onDrop(target);
+            },
+          });
+        }}
+        onRemove={() => run(() => removeQuest(quest))}
       />
     );
   }
   const { name, project } = part;
   if (shows.kind === 'type') {
     const { type, isOpen } = shows;
+    const toggle = () => toggleFold(typeKey(project ?? '', type));
     return (
       <button
         type="button"
         className="vk-row vk-side-type"
+        role="treeitem"
+        aria-level={2}
         aria-label={`${type} 타입`}
         aria-expanded={isOpen}
         data-tag={`${project}/${type}`}
         tabIndex={tabIndex}
-        onClick={() => toggleFold(typeKey(project ?? '', type))}
+        onClick={toggle}
+        onKeyDown={({ key }) => key === (isOpen ? 'ArrowLeft' : 'ArrowRight') && toggle()}
       >
         {isOpen ? type : `${type} ›`}
       </button>
@@ -133,38 +156,47 @@ function TreeRow(props: TreeRowProps) {
     <button
       type="button"
       className="vk-row vk-side-project"
+      role="treeitem"
+      aria-level={1}
       aria-current={isCurrent ? 'page' : undefined}
       data-tag={project ?? ''}
       data-project={project ?? undefined}
       tabIndex={tabIndex}
       onClick={() => chooseInBook(view, project)}
-      onPointerDown={(event) => project !== null && dragProject(event, project, run)}
+      {...(project !== null && movedProject(project, run))}
     >
       <span>{name}</span>
     </button>
   );
 }
 
+/** What lets a project be moved by pointer and keys. */
+const movedProject = (name: string, run: QuestTreeProps['run']) => ({
+  ...liftKeys,
+  onPointerDown: (event: PointerEvent) => startListDrag(event, () => projectDrag(name, run)),
+  onKeyDown: (event: KeyboardEvent<HTMLElement>) =>
+    isLiftKey(event) && startKeyDrag(event.currentTarget, projectDrag(name, run)),
+});
+
 interface QuestRowProps {
   readonly quest: PlacedQuest;
   readonly depth: number;
+  readonly level: number;
   readonly tabIndex: 0 | -1;
   readonly onDrag: (event: PointerEvent) => void;
+  readonly onLift: (row: HTMLElement) => void;
   readonly onRemove: () => void;
 }
 
 /** A quest of the side panel. What is part of it follows in rows of its own. */
-function QuestRow({ quest, depth, tabIndex, onDrag, onRemove }: QuestRowProps) {
-  const actions = useQuestActions(quest);
+function QuestRow({ onDrag, ...props }: QuestRowProps) {
+  const actions = useQuestActions(props.quest);
   return (
     <>
       <QuestFrame
-        quest={quest}
+        {...props}
         actions={actions}
         className="vk-row vk-side-quest"
-        depth={depth}
-        tabIndex={tabIndex}
-        onRemove={onRemove}
         onPointerDown={onDrag}
       />
       {actions.error && (

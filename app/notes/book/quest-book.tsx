@@ -9,6 +9,7 @@ import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useQuests, useQuestsBeside } from '../quests/placed-lines';
 import { freshQuests } from '../quests/quest-actions';
 import { useMostRows } from '../quests/scroll-lists';
+import { ReadingVault } from '../reading-vault';
 import { bookList, bookRows, type BookRow } from './book-rows';
 import { questBookViews, useBookChoice, type BookChoice, type BookView } from './book-view';
 import { useKeptFocus } from './kept-focus';
@@ -89,14 +90,16 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
   const onFocus = useKeptFocus(handle, rows);
 
   if (rows.length === 0) {
-    return ready && <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
+    if (!ready) return <ReadingVault />;
+    return <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
   }
   return (
-    <div className="vk-quests" onFocus={onFocus}>
+    <div className="vk-quests" role="tree" aria-label="퀘스트" onFocus={onFocus}>
       <LongList
         ref={handle}
         items={rows}
         keyOf={keyOf}
+        isTitle={(row) => !('quest' in row)}
         arrowKeys
         row={(row, { tabIndex }) =>
           'quest' in row ? (
@@ -126,8 +129,14 @@ interface GroupTitleProps {
 }
 
 const GroupTitle = ({ group: { title, tone, archived }, tabIndex }: GroupTitleProps) => (
-  <header className={tone ? `vk-group is-${tone}` : 'vk-group'}>
-    <h2 tabIndex={tabIndex}>{title}</h2>
+  <header
+    className={tone ? `vk-group is-${tone}` : 'vk-group'}
+    role="treeitem"
+    aria-level={1}
+    aria-label={title}
+    tabIndex={tabIndex}
+  >
+    <h2>{title}</h2>
     {archived && <ProjectArchiveButton project={archived} />}
   </header>
 );

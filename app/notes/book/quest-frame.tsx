@@ -2,8 +2,10 @@ import type { KeyboardEvent, PointerEvent, ReactNode } from 'react';
 
 import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
+import { isLiftKey, liftKeys } from '~/ui/key-drag';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
+import { questBoxes } from '../quest-box';
 import { QuestCheck } from '../quest-check';
 import type { useQuestActions } from '../quests/quest-actions';
 import { pickedQuestStore } from './book-view';
@@ -14,27 +16,33 @@ interface QuestFrameProps {
   readonly className: string;
   /** How deep it lies in the quests that it is part of. */
   readonly depth: number;
+  /** Its level among the rows of the tree, from 1. */
+  readonly level: number;
   readonly tabIndex: 0 | -1;
   readonly onRemove: () => void;
   readonly onPointerDown?: (event: PointerEvent) => void;
+  /** Lets the keys move the quest. */
+  readonly onLift?: (row: HTMLElement) => void;
   readonly children?: ReactNode;
 }
 
-/** The row of a quest in any list: its box, its title, and the keys that mean it. */
+/** The row of a quest in a tree: its box, its title, and the keys that mean it. */
 export function QuestFrame(props: QuestFrameProps) {
-  const { quest, actions, className, depth, tabIndex, onRemove, onPointerDown, children } = props;
+  const { quest, actions, className, depth, level, tabIndex, children } = props;
+  const { onRemove, onPointerDown, onLift } = props;
   const { key, path, line, raw, title } = quest;
   const { status } = actions;
   const picked = pickedQuestStore.use((other) => other === key);
   const name = shownTitle(title);
   const open = () => openScrollAtLine(path, line, raw);
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const row = event.currentTarget;
     const isOnRow = event.target === row;
     if (event.key === 'Delete') {
       pickedQuestStore.set(null);
       onRemove();
-    } else if (isOnRow && event.key === ' ') row.querySelector<HTMLElement>('.vk-check')?.click();
+    } else if (onLift && isLiftKey(event)) onLift(row);
+    else if (isOnRow && event.key === ' ') row.querySelector<HTMLElement>('.vk-check')?.click();
     else if (isOnRow && event.key === 'Enter') open();
     else return;
     event.preventDefault();
@@ -43,9 +51,13 @@ export function QuestFrame(props: QuestFrameProps) {
     <div
       className={`${className} is-${status}${picked ? ' is-picked' : ''}`}
       style={{ '--d': depth }}
-      role="group"
+      role="treeitem"
       aria-label={name}
+      aria-level={level}
+      aria-checked={questBoxes[status].checked}
+      aria-selected={picked}
       data-quest={key}
+      {...(onLift && liftKeys)}
       tabIndex={tabIndex}
       onClick={() => pickedQuestStore.set(key)}
       onKeyDown={onKeyDown}

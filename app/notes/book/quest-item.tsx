@@ -30,6 +30,7 @@ export function QuestListItem(props: QuestListItemProps) {
       actions={actions}
       className={`vk-quest${states}`}
       depth={depth}
+      level={depth + 2}
       tabIndex={tabIndex}
       onRemove={() => void actions.remove()}
     >

@@ -88,14 +88,15 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
           ))}
         </RadioGroup>
       )}
-      {(feedback.failed || text === '') && feedback.text && (
-        <p
-          className={feedback.failed ? 'vk-error' : 'vk-quick-done'}
-          role={feedback.failed ? 'alert' : 'status'}
-        >
+      {feedback.failed && (
+        <p className="vk-error" role="alert">
           {feedback.text}
         </p>
       )}
+      {/* Always there: screen readers tell what changes, not what comes. */}
+      <p className="vk-quick-done" role="status">
+        {!feedback.failed && text === '' && feedback.text}
+      </p>
     </div>
   );
 }

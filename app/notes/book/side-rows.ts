@@ -45,6 +45,8 @@ interface QuestLeaf {
   readonly kind: 'quest';
   readonly quest: PlacedQuest;
   readonly depth: number;
+  /** That of the row in the whole tree, from 1. */
+  readonly level: number;
 }
 
 export interface SideRow {
@@ -153,11 +155,12 @@ function rowsByList(
     if (!part || !untyped) continue;
     const listOf = ({ type }: PlacedQuest) => typed.find((list) => list.type === type) ?? untyped;
     for (const [list, own] of groupQuests(inProject, listOf)) {
+      const level = list.type === null ? 2 : 3;
       // The same quest may stand under its type and, as a part of another one, elsewhere.
       const rowOf = (quest: PlacedQuest, depth: number): SideRow => ({
         key: `${list.key}/${quest.key}`,
         part,
-        shows: { kind: 'quest', quest, depth },
+        shows: { kind: 'quest', quest, depth, level: level + depth },
       });
       const families = questRoots(own, children).map((root) => familyRows(root, children, rowOf));
       rows.set(list, families.flat());

@@ -30,6 +30,7 @@ export function QuestTrashList({ search }: { readonly search: string }) {
     <LongList
       items={rows}
       keyOf={keyOf}
+      isTitle={({ entry }) => !entry}
       arrowKeys
       row={({ key, entry }, { tabIndex }) => {
         if (!entry) {

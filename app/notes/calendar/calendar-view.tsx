@@ -2,7 +2,9 @@ import { useEffect, useMemo, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { parseDayKey, toDayKey } from '~/grammar/days';
+import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
+import { announce } from '~/ui/announce';
 import { useIsPhone } from '~/ui/phone-width';
 import { useMinuteNow } from '~/ui/relative-time';
 import type { PointerPlace } from '~/ui/pointer-follow';
@@ -62,10 +64,12 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
   const [asked, setAsked] = useState<{ item: CalendarLine; at: PointerPlace } | null>(null);
   const [error, setError] = useState('');
 
-  const write = async (change: () => Promise<unknown>) => {
+  /** `told` is for those who don't see it. */
+  const write = async (change: () => Promise<unknown>, told: string) => {
     setError('');
     try {
       await change();
+      announce(told);
     } catch (failure) {
       setError(errorText(failure));
     }
@@ -78,7 +82,7 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
     if (kind === 'create') return target && compose(target.day, at, drawnSpan(drag));
     const change = dragEdit(drag);
     if (!item || !change || isSamePlace(item, change)) return undefined;
-    return write(() => moveLine(item, change));
+    return write(() => moveLine(item, change), `${shownTitle(item.title)} 옮겼어요`);
   };
   const hold = useCalendarDrag(drop);
 
@@ -141,7 +145,7 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
           onClose={() => setComposed(null)}
           onSave={(name, { date, time, endTime }) => {
             setComposed(null);
-            void write(() => addSchedule(date, name, time, endTime));
+            void write(() => addSchedule(date, name, time, endTime), `${name} 적었어요`);
           }}
         />
       )}
@@ -152,7 +156,8 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
           onClose={() => setAsked(null)}
           onSave={(change) => {
             setAsked(null);
-            void write(() => rescheduleQuest(asked.item, change));
+            const told = `${shownTitle(asked.item.title)} 옮겼어요`;
+            void write(() => rescheduleQuest(asked.item, change), told);
           }}
         />
       )}

@@ -3,6 +3,7 @@ import { Compartment, EditorState, type Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
 import { scrollTitle } from '~/grammar/scroll-names';
+import { isFocusHeld } from '~/ui/hold-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { editDoc, onDocReplaced, saveDoc, type DocView } from '~/vault/documents/documents';
 import { activeDocStore } from '~/workspace/tabs/active-scroll';
@@ -123,7 +124,7 @@ export function mountEditor(
     ),
   ];
 
-  const mayFocus = !readOnly && !isPhoneLayout() && !isElsewhere();
+  const mayFocus = !readOnly && !isPhoneLayout() && !isElsewhere() && !isFocusHeld();
   if (isFocusedPane() && mayFocus) view.focus();
 
   return {

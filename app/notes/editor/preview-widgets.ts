@@ -2,7 +2,7 @@ import { type EditorView, WidgetType } from '@codemirror/view';
 
 import { boxAt, boxLength, boxMarks, type QuestStatus } from '~/grammar/list-lines';
 
-import { questBoxes } from '../quest-box';
+import { boxName, questBoxes } from '../quest-box';
 import { element } from './elements';
 import type { LinkHost } from './link-host';
 import { onPicturesChange } from './pictures';
@@ -138,11 +138,11 @@ export class TaskBoxWidget extends TextWidget {
   }
 
   toDOM(view: EditorView): HTMLElement {
-    const { className, checked, label } = questBoxes[this.status];
+    const { className, checked } = questBoxes[this.status];
     const box = element('span', className);
     box.setAttribute('role', 'checkbox');
     box.setAttribute('aria-checked', checked);
-    box.setAttribute('aria-label', label);
+    box.setAttribute('aria-label', boxName);
     if (view.state.readOnly) box.setAttribute('aria-disabled', 'true');
     box.addEventListener('mousedown', (event) => {
       event.preventDefault();

@@ -2,8 +2,10 @@ import { useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { createStore } from '~/base/store';
+import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import type { QuestStatus } from '~/grammar/list-lines';
+import { announce } from '~/ui/announce';
 
 import { handOffQuest } from './hand-off';
 import { trashQuest } from './quest-trash';
@@ -30,6 +32,12 @@ async function finishQuest(quest: PlacedQuest): Promise<void> {
       freshQuests.set((fresh) => new Map([...fresh].filter(([other]) => other !== key)));
     setTimeout(forget, freshTime);
   }
+}
+
+/** Deletes a quest for the user, whose list shows without a word that it is gone. */
+export async function removeQuest(quest: PlacedQuest): Promise<void> {
+  await trashQuest(quest);
+  announce(`${shownTitle(quest.title)} 지웠어요`);
 }
 
 interface Action {
@@ -76,7 +84,7 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
     status,
     toggle: () => become(status === 'done' ? 'todo' : 'done'),
     doing: () => become(status === 'doing' ? 'todo' : 'doing'),
-    remove: () => act(() => trashQuest(quest)),
+    remove: () => act(() => removeQuest(quest)),
     handOff: (childLines: readonly string[]) =>
       act(() => handOffQuest(quest, childLines), status === 'todo' ? 'doing' : status),
   };

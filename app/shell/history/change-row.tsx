@@ -4,8 +4,8 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { Icon } from '~/ui/icon';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
 import { openHistoryDialog } from '~/workspace/history-request';
-import { openScroll } from '~/workspace/tabs/tabs';
 
+import { openFromList } from '../panes/pane-focus';
 import { LineCounts } from './line-counts';
 
 interface ChangeRowProps {
@@ -27,7 +27,7 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
         type="button"
         title={oldPath === undefined ? path : `${oldPath} → ${path}`}
         disabled={kind === 'removed'}
-        onClick={() => openScroll(path)}
+        onClick={() => openFromList(path)}
       >
         <span>{name}</span>
       </button>
@@ -38,6 +38,7 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
         title="고치기 전과 견주기"
         onClick={() => openHistoryDialog(path, from || null)}
       >
+        <span className="vk-unseen">{name} 견주기</span>
         <ChangeBadge kind={kind} counts={counts} />
       </button>
     </div>

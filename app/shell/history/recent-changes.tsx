@@ -5,6 +5,7 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { announce } from '~/ui/announce';
 import { LineField } from '~/ui/line-field';
 import { LongList, type LongListHandle } from '~/ui/long-list';
+import { Progress } from '~/ui/progress';
 import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
 import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
 import { vaultState } from '~/vault/session';
@@ -15,8 +16,9 @@ import {
   type ChangeCounts,
   type WorkingChange,
 } from '~/vault/versions/working-changes';
-import { openScroll, useFocusedTabs } from '~/workspace/tabs/tabs';
+import { useFocusedTabs } from '~/workspace/tabs/tabs';
 
+import { openFromList } from '../panes/pane-focus';
 import { sumCounts, useCounts, useWorkingChanges } from './change-list';
 import { ChangeRow } from './change-row';
 import { LineCounts } from './line-counts';
@@ -128,6 +130,7 @@ interface CommitFieldProps {
 /** Records a version. What failed is told below, by the history itself. */
 function CommitField({ onGone }: CommitFieldProps) {
   const busy = versionsStore.use((versions) => versions.busy);
+  const recorded = versionsStore.use((versions) => versions.recorded);
   const message = useRef('');
   const [emptied, setEmptied] = useState(0);
   const leave = useEffectEvent(() => {
@@ -167,6 +170,7 @@ function CommitField({ onGone }: CommitFieldProps) {
       >
         기록
       </button>
+      {busy && <Progress label="기록하는 중" share={recorded} />}
     </div>
   );
 }
@@ -180,7 +184,7 @@ function OpenedRow({ path, active }: { readonly path: string; readonly active: b
       className="vk-item"
       title={path}
       aria-current={active || undefined}
-      onClick={() => openScroll(path)}
+      onClick={() => openFromList(path)}
     >
       <span>{scrollTitle(path)}</span>
       {time !== undefined && <small title={fullTime(time)}>{relativeTime(time, now)}</small>}

@@ -6,8 +6,8 @@ import { useMinuteNow } from '~/ui/relative-time';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
-import { openScroll } from '~/workspace/tabs/tabs';
 
+import { openFromList } from '../panes/pane-focus';
 import { journalDays, questCounts } from './journal-days';
 
 import './journal-list.css';
@@ -58,7 +58,7 @@ export function JournalList({ active }: { readonly active: string | null }) {
             className="vk-item"
             title={path}
             aria-current={path === active ? 'page' : undefined}
-            onClick={() => openScroll(path)}
+            onClick={() => openFromList(path)}
           >
             <span>
               {dayName(date)} {weekdayLetters[date.getDay()]}

@@ -3,7 +3,8 @@ import { useEffect, useRef } from 'react';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { shellStore } from '~/workspace/shell-state';
 import { useShownSides } from '~/workspace/shown-sides';
-import { useTabLayout } from '~/workspace/tabs/tabs';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { currentLayout, openScroll, useTabLayout } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
 /** The user's last act: who clicks needs no ring that shows where the keys are. */
@@ -29,6 +30,13 @@ export function focusPane(): void {
     find('[role="tab"][tabindex="0"]') ??
     find('.vk-home button');
   place?.focus({ preventScroll: true, focusVisible: usesPointer ? false : undefined });
+}
+
+/** Opens a scroll that was chosen in a list. The one that is shown already gets the keys. */
+export function openFromList(path: string): void {
+  const isShown = focusedGroup(currentLayout()).active === path;
+  openScroll(path);
+  if (isShown) focusPane();
 }
 
 /** The pane that has the keys though the user was led to another one. */

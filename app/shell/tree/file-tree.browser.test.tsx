@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
+import { isFocusHeld } from '~/ui/hold-focus';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { relistVault, showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
@@ -84,16 +85,18 @@ test('a scroll that another program takes away meanwhile needs no name any more'
   await expect.poll(() => treeState.get().renaming).toBeNull();
 });
 
-test('the keys stay in the tree while they are used there, though an opened scroll asks for them', async () => {
+test('an opened scroll leaves the keys to the tree while they are used there, and nothing else is kept from them', async () => {
   await show('가.md', '나.md');
   const text = document.querySelector('aside')?.appendChild(document.createElement('textarea'));
   await userEvent.tab();
   await userEvent.keyboard('{End}');
-  text?.focus();
   await expect.element(row('나')).toHaveFocus();
-  await userEvent.keyboard('{Enter}');
+  expect(isFocusHeld()).toBe(true);
   text?.focus();
   expect(document.activeElement).toBe(text);
+  row('나').element().focus();
+  await userEvent.keyboard('{Enter}');
+  expect(isFocusHeld()).toBe(false);
 });
 
 test('the Delete key asks first, and says how much goes', async () => {
@@ -123,4 +126,28 @@ test('a scroll that goes to the end of its folder stays in it', async () => {
   await userEvent.dragAndDrop(row('가'), row('나'), { targetPosition: { x: 60, y: 24 } });
   await expect.poll(() => titles().slice(-3)).toEqual(['나', '가', '다']);
   expect(vault.text('쪽지/가.md')).toBe('쪽지/가.md');
+});
+
+test('keys move a row as the pointer does, and write nothing before it is dropped', async () => {
+  const vault = await show('쪽지/가.md', '쪽지/나.md', '다.md');
+  await row('쪽지').click();
+  const before = await vault.list();
+  await userEvent.keyboard('{End}{Control>}x{/Control}{ArrowUp}{ArrowUp}{ArrowUp}');
+  await expect.element(row('가')).toHaveClass('is-drop-before');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(row('가')).not.toHaveClass('is-drop-before');
+  expect(await vault.list()).toEqual(before);
+
+  await userEvent.keyboard('{Control>}x{/Control}{ArrowUp}{ArrowUp}{Enter}');
+  await expect.poll(() => titles().slice(-3)).toEqual(['가', '다', '나']);
+  await expect.element(row('다')).toHaveFocus();
+  expect(vault.text('쪽지/다.md')).toBe('다.md');
+
+  // A place further means another order: where it already is, is none.
+  await userEvent.keyboard('{Control>}x{/Control}{ArrowDown}{Enter}');
+  await expect.poll(() => titles().slice(-3)).toEqual(['가', '나', '다']);
+  await expect.element(row('다')).toHaveFocus();
+
+  await userEvent.keyboard('{Control>}x{/Control}{ArrowUp}{Tab}{ArrowUp}');
+  await expect.element(row('가')).not.toHaveClass('is-drop-before');
 });

@@ -10,8 +10,11 @@ import {
 } from 'react';
 
 import { errorText } from '~/base/error-text';
+import { scrollTitle } from '~/grammar/scroll-names';
 import { fileNameOf } from '~/grammar/vault-paths';
+import { announce } from '~/ui/announce';
 import { holdFocus } from '~/ui/hold-focus';
+import { isLiftKey, startKeyDrag, type KeyDrag } from '~/ui/key-drag';
 import { startListDrag, type DropTarget } from '~/ui/list-drag';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
@@ -20,10 +23,10 @@ import { vaultState } from '~/vault/session';
 import { openScroll } from '~/workspace/tabs/tabs';
 import { renameInTree, treeState } from '~/workspace/tree-state';
 
-import { focusPane } from '../panes/pane-focus';
+import { focusPane, openFromList } from '../panes/pane-focus';
 import { toggleFolder } from './open-folders';
 import { treeItemOf, treeTargets, useRowDrag } from './row-drag';
-import { dropTreeItem } from './tree-drop';
+import { dropTreeItem, isInPlace } from './tree-drop';
 import { findTyped, treeStep } from './tree-keys';
 import { TreeLine } from './tree-line';
 import { TreeMenu, type TreeMenuTarget } from './tree-menu';
@@ -41,6 +44,7 @@ export function FileTree({ active }: { readonly active: string | null }) {
   const { open, renaming } = treeState.use();
   const root = useMemo(() => buildTree(files, emptyFolders), [files, emptyFolders]);
   const rows = useMemo(() => visibleRows(root, order, new Set(open)), [root, order, open]);
+  const tree = useRef<HTMLDivElement>(null);
   const list = useRef<LongListHandle>(null);
   const onNamed = useNaming(renaming, active, list);
   const typeAhead = useTypeAhead(rows);
@@ -48,15 +52,34 @@ export function FileTree({ active }: { readonly active: string | null }) {
   const [menu, setMenu] = useState<TreeMenuTarget | null>(null);
   const [error, setError] = useState('');
 
+  const rowOf = ({ path }: TreeItem) =>
+    tree.current?.querySelector<HTMLElement>(`[data-tree-path="${CSS.escape(path)}"]`);
   const drop = async (item: TreeItem, { el, zone }: DropTarget) => {
     setError('');
+    const hadFocus = rowOf(item) === document.activeElement;
     try {
-      await dropTreeItem(item, treeItemOf(el), zone, { root, order });
+      const path = await dropTreeItem(item, treeItemOf(el), zone, { root, order });
+      if (hadFocus) list.current?.focusRow(path);
+      announce(`${scrollTitle(path)} 옮겼어요`);
     } catch (failure) {
       setError(errorText(failure));
     }
   };
   const rowDrag = useRowDrag((item, target) => void drop(item, target));
+
+  const dragOf = (item: TreeItem): KeyDrag => ({
+    targets: treeTargets,
+    label: fileNameOf(item.path).replace(/\.md$/i, ''),
+    nameOf: (element) => scrollTitle(treeItemOf(element).path) || '볼트',
+    zones: (element) => dropZones(item, treeItemOf(element)),
+    isThere: ({ el, zone }) => isInPlace(item, treeItemOf(el), zone, { root, order }),
+    onDrop: (target) => void drop(item, target),
+  });
+  const lift = (item: TreeItem) => {
+    const row = rowOf(item);
+    row?.focus();
+    if (row) startKeyDrag(row, dragOf(item));
+  };
 
   const press = ({ path, kind }: TreeItem, newTab: boolean) => {
     if (kind === 'folder') toggleFolder(path);
@@ -84,8 +107,9 @@ export function FileTree({ active }: { readonly active: string | null }) {
     const withControl = event.ctrlKey || event.metaKey;
     const step = treeStep(rows, at, key);
     const typed = withControl ? null : typeAhead(at, key);
-    if (typed !== null) list.current?.focusRow(typed);
-    else if (key === 'Enter' && item.path === active && !withControl) focusPane();
+    if (isLiftKey(event)) lift(item);
+    else if (typed !== null) list.current?.focusRow(typed);
+    else if (key === 'Enter' && item.kind === 'file' && !withControl) openFromList(item.path);
     else if (key === 'Enter' || key === ' ') press(item, withControl);
     else if (withControl) return;
     else if (key === 'F2') renameInTree(item.path);
@@ -102,18 +126,13 @@ export function FileTree({ active }: { readonly active: string | null }) {
   const onPointerDown = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     const item = treeItemOf(event.currentTarget);
-    startListDrag(event, () => ({
-      targets: treeTargets,
-      label: fileNameOf(item.path).replace(/\.md$/i, ''),
-      zones: (element) => dropZones(item, treeItemOf(element)),
-      onDrop: (target) => void drop(item, target),
-      onRest: (at) => setMenu({ item, at }),
-    }));
+    startListDrag(event, () => ({ ...dragOf(item), onRest: (at) => setMenu({ item, at }) }));
   };
 
   return (
     <>
       <div
+        ref={tree}
         className="vk-side-list vk-scroll-side-tree"
         role="tree"
         aria-label="폴더"
@@ -156,7 +175,13 @@ export function FileTree({ active }: { readonly active: string | null }) {
           {error}
         </p>
       )}
-      {menu && <TreeMenu target={menu} onClose={() => setMenu(null)} />}
+      {menu && (
+        <TreeMenu
+          target={menu}
+          onLift={mouseDrags ? lift : undefined}
+          onClose={() => setMenu(null)}
+        />
+      )}
     </>
   );
 }

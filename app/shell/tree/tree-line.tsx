@@ -1,6 +1,9 @@
 import type { PointerEvent } from 'react';
 
 import { Icon } from '~/ui/icon';
+import { liftKeys } from '~/ui/key-drag';
+import { Progress } from '~/ui/progress';
+import { underWay } from '~/vault/under-way';
 
 import { RenameField } from './rename-field';
 import type { TreeRow } from './tree-model';
@@ -30,6 +33,7 @@ export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
   if (renaming) {
     return (
       <div className={kind === 'folder' ? 'vk-rename is-folder' : 'vk-rename'} {...place}>
+        <HowFar path={path} />
         {kind === 'folder' && <Icon id="chevronRight" size={13} />}
         <RenameField row={row} onNamed={onNamed} />
       </div>
@@ -46,12 +50,21 @@ export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
       data-tree-path={path}
       data-tree-kind={kind}
       data-drag-row
+      {...liftKeys}
       draggable={draggable}
       onPointerDown={onPointerDown}
     >
       {kind === 'folder' && <Icon id={open ? 'chevronDown' : 'chevronRight'} size={13} />}
       <span>{title}</span>
       {count > 0 && <span className="vk-n">{count}</span>}
+      <HowFar path={path} />
     </div>
   );
+}
+
+/** While a folder or scroll is being moved or deleted: how far that is. */
+function HowFar({ path }: { readonly path: string }) {
+  const share = underWay.use((changes) => changes.get(path));
+  if (share === undefined) return null;
+  return <Progress label="옮기는 중" share={share} />;
 }

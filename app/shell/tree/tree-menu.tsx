@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import { scrollTitle } from '~/grammar/scroll-names';
+import { liftKeysName } from '~/ui/key-drag';
 import { Menu, type MenuItem } from '~/ui/menu';
 import type { PointerPlace } from '~/ui/pointer-follow';
 import { deleteFolder, scrollCount, trashScroll } from '~/vault/scrolls/scroll-actions';
@@ -18,16 +19,20 @@ export interface TreeMenuTarget {
 
 interface TreeMenuProps {
   readonly target: TreeMenuTarget;
+  /** Lets the arrow keys move the item. */
+  readonly onLift?: ((item: TreeItem) => void) | undefined;
   readonly onClose: () => void;
 }
 
 /** What can be done with a folder or scroll of the tree, or at the vault's root. */
-export function TreeMenu({ target: { item, at, deletes }, onClose }: TreeMenuProps) {
-  const [items] = useState(() => (deletes ? [trashItem(item)] : treeMenuItems(item)));
+export function TreeMenu({ target: { item, at, deletes }, onLift, onClose }: TreeMenuProps) {
+  const [items] = useState(() => (deletes ? [trashItem(item)] : treeMenuItems(item, onLift)));
   return <Menu label={scrollTitle(item.path) || '폴더'} items={items} at={at} onClose={onClose} />;
 }
 
-function treeMenuItems(item: TreeItem): readonly MenuItem[] {
+const moving: MenuItem = { label: '옮기기', icon: 'upDown', keys: liftKeysName };
+
+function treeMenuItems(item: TreeItem, onLift: TreeMenuProps['onLift']): readonly MenuItem[] {
   const { path, kind } = item;
   const adding: readonly MenuItem[] = [
     { label: '새 스크롤', icon: 'filePlus', run: () => newScroll(path) },
@@ -35,6 +40,7 @@ function treeMenuItems(item: TreeItem): readonly MenuItem[] {
   ];
   const changing: readonly MenuItem[] = [
     { label: '이름 바꾸기', icon: 'pencil', keys: 'F2', run: () => renameInTree(path) },
+    ...(onLift ? [{ ...moving, run: () => onLift(item) }] : []),
     { label: '지우기', icon: 'trash', danger: true, question: [trashItem(item)] },
   ];
   if (kind === 'root') return adding;
