@@ -8,8 +8,10 @@ import { buildBarePage } from './build-bare-page';
 import { firstDownload } from './first-download';
 import { measureDesktop } from './measure-desktop';
 import { measureDiagrams } from './measure-diagrams';
+import { measureMemory } from './measure-memory';
 import { measureOpening } from './measure-opening';
 import { measureQuests } from './measure-quests';
+import { measureTalk } from './measure-talk';
 import { measureTyping } from './measure-typing';
 import { measureVault } from './measure-vault';
 
@@ -36,6 +38,12 @@ console.log('\n10,000 scrolls with 20,000 quests');
 for (const [name, figure] of await measureQuests(browser, address, 10_000)) print(name, figure);
 console.log('\n10,000 scrolls in the desktop shell');
 for (const [name, figure] of await measureDesktop(browser, 10_000)) print(name, figure);
+console.log('\na servant among 10,000 scrolls');
+for (const [name, figure] of await measureTalk(browser, 10_000)) print(name, figure);
+for (const count of [500, 2_000]) {
+  console.log(`\n${count.toLocaleString('en')} memories`);
+  for (const [name, figure] of await measureMemory(browser, count)) print(name, figure);
+}
 await browser.close();
 site.close();
 

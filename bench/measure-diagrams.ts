@@ -63,13 +63,42 @@ const koreanLetters = (source: string) => source.match(korean)?.length ?? 0;
 /** The source with its statements so many times, about things of other names; then without further roots, for outlines. */
 function repeated(source: string, count: number): readonly string[] {
   const header = /^(?:---\n.*?\n---\n)?(?:%%.*?\n)*.*?\n/s.exec(source)?.[0] ?? '';
-  const statements = source.slice(header.length);
-  const copies = Array.from({ length: count - 1 }, (_, index) =>
-    statements.replace(korean, (letter) => String.fromCharCode(letter.charCodeAt(0) + 1 + index)),
-  );
+  const statements = source
+    .slice(header.length)
+    .replace(/^\s*(?:title|accTitle:|accDescr:).*\n/gm, '');
+  const rename = renamings.find(({ language }) => header.includes(language))?.rename;
+  const copies = Array.from({ length: count - 1 }, (_, index) => {
+    const copy = statements.replace(korean, (letter) =>
+      String.fromCharCode(letter.charCodeAt(0) + 1 + index),
+    );
+    return rename ? rename(copy, index + 1) : copy;
+  });
   const withoutRoot = copies.map((copy) => copy.slice(copy.indexOf('\n') + 1));
   return [copies, withoutRoot].map((more) => source + more.join(''));
 }
+
+/** What else may stand only once: frames have numbers, the bits of a packet follow each other, use cases have short names. */
+const renamings = [
+  {
+    language: 'eventmodeling',
+    rename: (copy: string, index: number) => copy.replace(/\b0(\d)\b/g, `${index}$1`),
+  },
+  {
+    language: 'packet',
+    rename: (copy: string) =>
+      copy
+        .replace(/(\d+)-(\d+):/g, (_, from, to) => `+${Number(to) - Number(from) + 1}:`)
+        .replace(/^(\s*)\d+:/gm, '$1+1:'),
+  },
+  {
+    language: 'usecase',
+    rename: (copy: string, index: number) =>
+      Array.from(copy.matchAll(/(\w+)\("/g), ([, name = '']) => name).reduce(
+        (text, name) => text.replace(new RegExp(`\\b${name}\\b`, 'g'), name + index),
+        copy,
+      ),
+  },
+];
 
 /** Runs in the page, for the first of the sources that reads. The middle one of several runs counts. */
 async function measure([engine, runs, sources]: readonly [string, number, readonly string[]]) {

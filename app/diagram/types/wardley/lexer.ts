@@ -28,7 +28,7 @@ export const wardleyTokens = [
   literalToken('/'),
   literalToken('('),
   literalToken(')'),
-  { ...literalToken('-'), longer: [arrow, linkArrow, yamlToken] },
+  literalToken('-', arrow, linkArrow, yamlToken),
   literalToken('{'),
   literalToken('}'),
   numberToken('WARDLEY_NUMBER', { whole: false }),
