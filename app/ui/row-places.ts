@@ -20,10 +20,11 @@ export function rowTops<Item>(
 ): Float64Array {
   const tops = new Float64Array(items.length + 1);
   let top = 0;
-  for (const [index, item] of items.entries()) {
+  // A loop over `entries` takes twice as long, which is felt with a hundred thousand rows.
+  items.forEach((item, index) => {
     top += heightOf(item, index);
     tops[index + 1] = top;
-  }
+  });
   return tops;
 }
 

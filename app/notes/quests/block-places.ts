@@ -85,7 +85,7 @@ export function takeBlocksOut<Place extends BlockPlace>(
 
 /**
  * The line at which a block can stand again: its old one, or the next that is not amid code and where nothing
- * below would become part of it. Above those when code goes on to the end.
+ * below would become part of it. Where code goes on to the end, the last such line above it.
  */
 export function placeToReturn(text: string, { block: [quest = ''], line }: BlockPlace): number {
   const { front } = parseFrontMatter(text);

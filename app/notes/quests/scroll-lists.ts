@@ -46,7 +46,7 @@ export function scrollsByPath(scrolls: readonly PlacedScroll[]): readonly Placed
 }
 
 const firstRows = 500;
-const nextRows = 8_000;
+const nextRows = 30_000;
 
 /**
  * For lists of quests: how many rows each part may have. While the vault is being read, a list is put together

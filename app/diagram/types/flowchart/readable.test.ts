@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 
 import { createDiagramEngine } from '../../engine/diagram-engine';
 import { fallbackMeasurer } from '../../engine/measuring';
+import { quickestRun } from '../../engine/time-growth';
 import type { RenderOptions } from '../../engine/type-module';
 import { typeModule } from './index';
 
@@ -63,12 +64,5 @@ it('draws few boxes with very many edges before anybody waits', () => {
     const from = edge % 135;
     return `n${from} --> n${(from * 7 + edge * 13 + 1) % 135}`;
   });
-  let quickest = Infinity;
-  // On a busy machine one run says little.
-  for (let run = 0; run < 10 && quickest >= 1000; run++) {
-    const start = performance.now();
-    draw(links.join('\n'));
-    quickest = Math.min(quickest, performance.now() - start);
-  }
-  expect(quickest).toBeLessThan(1000);
+  expect(quickestRun(1000, () => draw(links.join('\n')))).toBeLessThan(1000);
 });

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 
+import { quickestRun } from '../../engine/time-growth';
 import { layoutVennCircles } from './circles';
 import { findLabelSpot } from './label-spot';
 import { distanceForOverlap, lensArea, type Circle } from './lens';
@@ -64,10 +65,9 @@ it('puts sets next to each other that have a union of their own', () => {
 
 it('leaves thousands of sets where they are, in little time', () => {
   const names = Array.from({ length: 4000 }, (_, index) => `s${index}`);
-  const start = performance.now();
-  const circles = circlesOf(...names.map((name) => `set ${name}`), `union ${names.join()}`);
-  expect(circles).toHaveLength(4000);
-  expect(performance.now() - start).toBeLessThan(1000);
+  const place = () => circlesOf(...names.map((name) => `set ${name}`), `union ${names.join()}`);
+  expect(place()).toHaveLength(4000);
+  expect(quickestRun(1000, place)).toBeLessThan(1000);
 });
 
 it('finds the place farthest from all borders', () => {
