@@ -10,7 +10,10 @@ import { pickFolder, settled, watchPage } from './watched-page';
 /** What an answer's prompt holds, and no other. */
 const answers = '[지킬 것]';
 
-/** How soon a servant answers, how long it prepares for that, and what each piece of its answer costs the page. */
+/**
+ * How long a servant prepares when all that it asks is answered at once, how soon its answer begins otherwise, and
+ * what each piece of an answer costs the page.
+ */
 export async function measureTalk(browser: Browser, count: number): Promise<Map<string, string>> {
   const model = await startScriptedModel();
   const shell = await startDesktopShell({ VESK_MODEL_SERVER: model.address });
@@ -39,22 +42,22 @@ export async function measureTalk(browser: Browser, count: number): Promise<Map<
       let asked = 0;
       model.answer(answers, () => {
         asked = Date.now();
-        return `좋아, 그럼 ${turn}번째 이야기를 이어서 해 보자.`;
+        return `그럼 ${turn}번째 이야기를 이어서 해 보자.`;
       });
       const start = await say(page, '오늘은 뭘 하면 좋을까');
       await finished(page);
       times.push(asked - start);
     }
     const [, , median = 0] = times.toSorted((a, b) => a - b);
-    figures.set(`prepares an answer with ${memories} memories`, `${median} ms`);
+    figures.set(`from Enter to the prompt, ${memories} memories`, `${median} ms`);
   }
 
   // Everything that is asked takes as long as the first words of an answer do.
   const pause = 100;
   model.answer('', { text: '{}', pause });
-  model.answer(answers, { text: '좋아, 이제 산책을 하러 가 보자. 날이 좋아.', pause: 0.4 * pause });
+  model.answer(answers, { text: '그럼 산책을 하러 가 보자. 날이 좋아.', pause: 0.4 * pause });
   const start = await say(page, '심심해');
-  await page.getByText('좋아, 이제').first().waitFor();
+  await page.getByText('그럼 산책').first().waitFor();
   const wait = (await page.evaluate(() => Date.now())) - start;
   figures.set('from Enter to the first words', `${(wait / (4 * pause)).toFixed(1)} model asks`);
   await finished(page);
@@ -90,12 +93,22 @@ const memoryFile = (count: number): string =>
     ),
   });
 
-/** Says something to the servant. Returns when, as everybody's clock tells it. */
+declare global {
+  /** When Enter was pressed, as everybody's clock tells it. */
+  var enteredAt: number;
+}
+
+/** Says something to the servant. Returns when. */
 async function say(page: Page, text: string): Promise<number> {
   await page.getByRole('textbox', { name: '아리에게 말하기' }).first().fill(text);
-  const start = await page.evaluate(() => Date.now());
+  await page.evaluate(() =>
+    window.addEventListener('keydown', () => (globalThis.enteredAt = Date.now()), {
+      capture: true,
+      once: true,
+    }),
+  );
   await page.keyboard.press('Enter');
-  return start;
+  return page.evaluate(() => enteredAt);
 }
 
 /** Waits until the servant can be talked to again. */

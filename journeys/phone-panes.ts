@@ -43,6 +43,7 @@ test('on a phone, fingers and the back button lead from pane to pane', async ({ 
 
   for (const tab of ['another', 'the same']) {
     await page.getByRole('button', { name: '오른쪽 사이드바' }).click();
+    await rightSide.getByRole('tab', { name: '오늘' }).click();
     await rightSide.getByText('답장').click();
     await expect(rightSide, `${tab} scroll comes forward`).toBeHidden();
   }

@@ -1,3 +1,5 @@
+import type { WebDoor } from './web-door';
+
 /** What the desktop shell says of a window that is not the main one. */
 export interface ViewRecord {
   readonly kind: string;
@@ -19,7 +21,7 @@ export interface ShellBridge {
 }
 
 /** The desktop shell's own bridge. Members that only some shells have are optional. */
-export interface VeskDesktop {
+export interface VeskDesktop extends Partial<WebDoor> {
   readonly view?: ViewRecord;
   /** Tells the shell that the window may be shown. */
   ready(): Promise<void>;

@@ -6,6 +6,7 @@ import { startBackButton } from '~/ui/back-button';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
 import { startVault } from '~/vault/start-vault';
+import { moveServantIds } from '~/workspace/servant-ids';
 import { startWorkspace } from '~/workspace/start-workspace';
 
 import { drawMainWindow } from './main-window';
@@ -57,6 +58,9 @@ const services: readonly Service[] = [
   { when: always, start: startWorkspace },
   { when: always, start: startQuestMoves },
   { when: isMainWindow, start: installSoundClickHook },
+  // The guild reads what is kept under the servants' ids as soon as it is loaded.
+  { when: isMainWindow, start: moveServantIds },
+  { when: isMainWindow, start: async () => (await import('~/guild/start-guild')).startGuild() },
   {
     when: vaultHas(/^\.vesk\/(appearance\.json$|themes\/|snippets\/)/),
     start: async () => (await import('~/workspace/look/appearance')).startAppearance(),

@@ -19,7 +19,8 @@ declare global {
   }
 }
 
-const patience = 5_000;
+/** How long a jump is fresh, in ms. */
+const lifetime = 5_000;
 const pending = new Map<string, LineJump & { readonly at: number }>();
 
 /** Opens a scroll at a line. An editor that is still opening takes the jump when it is ready. */
@@ -45,5 +46,5 @@ export function answersLineJump(path: string, groupId: string): boolean {
 export function takeLineJump(path: string): LineJump | null {
   const jump = pending.get(path);
   pending.delete(path);
-  return jump && Date.now() - jump.at < patience ? jump : null;
+  return jump && Date.now() - jump.at < lifetime ? jump : null;
 }

@@ -16,6 +16,7 @@ interface SideModuleShape {
 
 // A module is a row here and a page in the shell's table of module pages.
 const modules = [
+  { id: 'chat', name: '대화', icon: { rail: 'servants' } },
   { id: 'today', name: '오늘', icon: { ui: 'calendar' } },
   { id: 'page', name: '이 글', icon: { ui: 'outline' } },
 ] as const satisfies readonly SideModuleShape[];
@@ -40,7 +41,7 @@ export interface ModuleInfo {
 export const sideModules: readonly SideModule[] = modules;
 
 /** What the right sidebar holds at first. */
-export const defaultDockModules: readonly SideModuleId[] = ['today', 'page'];
+export const defaultDockModules: readonly SideModuleId[] = ['chat', 'today', 'page'];
 
 /** Whether the id is a plug-in's view, be the plug-in running or not. */
 export const isModeModule = (id: unknown): id is ModeView['id'] =>

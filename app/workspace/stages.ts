@@ -35,11 +35,12 @@ const stages = [
   {
     id: 'servants',
     name: '서번트',
-    verb: 'VERB',
+    verb: '사역마',
     icon: 'servants',
     ritual: false,
     desktop: false,
   },
+  { id: 'web', name: '웹', verb: '같이 본다', icon: 'web', ritual: false, desktop: true },
 ] as const satisfies readonly StageShape[];
 
 export type StageId = (typeof stages)[number]['id'];

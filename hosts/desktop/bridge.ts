@@ -12,6 +12,8 @@ export interface Page {
   tell(event: string, payload: unknown): void;
   /** Tells all pages that may use the bridge, this one too. */
   tellAll(event: string, payload: unknown): void;
+  /** Aborted when the page goes or the shell is to end: for work that nobody waits for then. */
+  readonly signal: AbortSignal;
   /** Calls the listener once the connection has ended, also when it has by now. */
   onGone(listener: () => void): void;
   /**

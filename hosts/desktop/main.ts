@@ -8,13 +8,19 @@ import type { ViewRecord } from '~/base/desktop-door';
 
 import { openBrowser } from '../site/open-browser';
 import { choosePort, giveUp, giveUpPort } from '../site/starting';
+import { makeAgentBridge } from './agent-bridge';
 import { makeDesktopBridge } from './desktop-bridge';
 import { openDoor } from './door';
 import { askForFolder } from './folder-dialog';
 import { KnownVaults } from './known-vaults';
+import { makeLocalModels } from './local-models';
 import { makeReadingThreads } from './reading-threads';
+import { makeRecallScores } from './recall-scores';
+import { makeServantBridge } from './servant-bridge';
+import { makeServiceConnections } from './service-connections';
 import { makeVaultBridge } from './vault-bridge';
-import { openWindow } from './window';
+import { makeWebBridge } from './web-bridge';
+import { installedBrowser, openWindow } from './window';
 import { WindowTokens } from './window-tokens';
 
 const { env, platform } = process;
@@ -52,6 +58,13 @@ function followWindow(): void {
   leaving = setTimeout(() => void stop(), isClosed ? 0 : patience);
 }
 
+const web = makeWebBridge({
+  program: installedBrowser(),
+  profile: join(home, 'web-profile'),
+  search: env.VESK_SEARCH || 'https://www.google.com/search?q=',
+});
+/** Where models run on this computer. */
+const models = { address: env.VESK_MODEL_SERVER || 'http://127.0.0.1:8080/v1' };
 const tokens = await WindowTokens.open(join(home, 'window-key'));
 const door = await openDoor({
   folder: fileURLToPath(new URL('../page', import.meta.url)),
@@ -66,6 +79,13 @@ const door = await openDoor({
       disk: makeReadingThreads(new URL('./reading-thread.js', import.meta.url)),
       askForFolder: env.VESK_FOLDER ? async () => env.VESK_FOLDER ?? null : askForFolder,
     }),
+    servant: makeServantBridge({
+      ...makeLocalModels(models),
+      ...makeServiceConnections(join(home, 'connections.json')),
+      ...makeRecallScores(models),
+    }),
+    zem: makeAgentBridge(),
+    web,
   },
   onPages(count) {
     pages = count;
@@ -106,7 +126,10 @@ async function openView(view: ViewRecord): Promise<void> {
 async function stop(): Promise<void> {
   // Windows that stay open find the next run of the shell.
   if (pages === 0) await tokens.forget();
+  // A page that doesn't answer would keep the door open.
+  const webEnded = web.close();
   await door.close();
+  await webEnded;
   window?.kill();
   process.exit();
 }

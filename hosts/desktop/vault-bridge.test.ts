@@ -40,6 +40,7 @@ const anyPage: Page = {
   tellAll: () => undefined,
   onGone: () => undefined,
   whenDone: async () => undefined,
+  signal: new AbortController().signal,
 };
 
 /** The shell as it is after a start. */
@@ -73,7 +74,11 @@ test('a picked folder is known by its key only, and opens again after a start', 
   expect(await later('recent')).toMatchObject([{ key, name: '내 글', path: join(home, '글') }]);
   expect(await later('restore')).toEqual({ key, name: '내 글' });
   expect(await later('openRecent', { key })).toEqual({ key, name: '내 글' });
+  expect(await later('isGone', { key })).toBe(false);
+  await rename(join(home, '글'), join(home, '새 글'));
+  expect(await later('isGone', { key })).toBe(true);
   await later('forgetRecent', { key });
+  expect(await later('isGone', { key })).toBe(false);
   expect(await later('recent')).toEqual([]);
   await expect(later('openRecent', { key })).rejects.toThrow('이 폴더를 다시 선택해 주세요.');
   await expect(start()('list', { key })).rejects.toThrow('열려 있지 않습니다');

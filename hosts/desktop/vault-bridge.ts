@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdir } from 'node:fs/promises';
+import { lstat, mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 import { fieldsOf, textsOf } from '~/base/fields';
@@ -95,6 +95,18 @@ export function makeVaultBridge({
     },
     recent: () => known.all(),
     forgetRecent: (input) => known.forget(text(input, 'key')),
+    /** Whether nothing stands any more where a vault was. Of one that nobody knows that can't be told. */
+    async isGone(input) {
+      const key = text(input, 'key');
+      const vault = (await known.all()).find((entry) => entry.key === key);
+      return (
+        vault !== undefined &&
+        lstat(vault.path).then(
+          () => false,
+          (error) => hasCode(error, 'ENOENT'),
+        )
+      );
+    },
     async openRecent(input, page) {
       const key = text(input, 'key');
       const vault = (await known.all()).find((entry) => entry.key === key);

@@ -30,6 +30,10 @@ function isProgram(place: string): boolean {
   }
 }
 
+/** The program of a browser that Vesk may use, or nothing where none is installed. */
+export const installedBrowser = (): string | undefined =>
+  env.VESK_BROWSER || browserPlaces().find(isProgram);
+
 const hasDisplay = (): boolean =>
   platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 
@@ -38,7 +42,7 @@ const hasDisplay = (): boolean =>
  * that what the page remembers stays. Nothing without a display or a browser.
  */
 export function openWindow(address: string, profile: string): ChildProcess | undefined {
-  const browser = env.VESK_BROWSER || browserPlaces().find(isProgram);
+  const browser = installedBrowser();
   if (env.CI || !hasDisplay() || !browser) return undefined;
   return spawn(
     browser,

@@ -81,6 +81,7 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
     tell,
     tellAll: tell,
     whenDone: async () => undefined,
+    signal: new AbortController().signal,
     onGone: (listener) => void whenGone.push(listener),
   };
   const ask = (operation: string, input: Input) => folders.answer(operation, input, page);

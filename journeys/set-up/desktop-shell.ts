@@ -20,8 +20,10 @@ export interface DesktopShell {
   close(): Promise<void>;
 }
 
-/** Starts the desktop shell on a computer where nobody has used it yet. */
-export async function startDesktopShell(): Promise<DesktopShell> {
+/** Starts the desktop shell on a computer where nobody has used it yet, with these variables beside the usual. */
+export async function startDesktopShell(
+  variables: Readonly<Record<string, string>> = {},
+): Promise<DesktopShell> {
   const home = await mkdtemp(join(tmpdir(), 'vesk-journey-'));
   const choice = join(home, 'choice');
   // Stands where the system's folder dialog stands, and answers at once.
@@ -35,6 +37,7 @@ export async function startDesktopShell(): Promise<DesktopShell> {
     const program = spawn(process.execPath, [join(build, 'hosts/desktop.js')], {
       env: {
         ...process.env,
+        ...variables,
         CI: 'true',
         PORT: port,
         VESK_HOME: join(home, 'vesk'),

@@ -1,9 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
+import { noModels, registerBrain } from '~/guild/brains/brains';
+import { localBrain } from '~/guild/brains/local-brain';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { tellExternalChange } from '~/vault/changes';
-import { beginSession, endSession } from '~/vault/session';
+import { startJsonFiles } from '~/vault/files/json-file';
+import { beginSession, endSession, vaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
 
@@ -90,4 +93,26 @@ test('the music of a plug-in ends with it, that of others goes on', async () => 
   await second.run.end();
   expect(nowPlayingStore.get()?.source).toBe('Flow');
   setNowPlaying(null);
+});
+
+const model = { id: 'qwen', name: '', description: '', reasoningLevels: [], defaultReasoning: '' };
+
+test('a plug-in reaches the vault’s servants, and the first one when it names none', async () => {
+  const stopFiles = startJsonFiles();
+  const { run, vault, api } = start('종');
+  const servants = ['미나', '코코'].map((name, index) => ({ id: `s${index}`, name }));
+  vault.outside('.vesk/settings/vesk-servants-v1.json', JSON.stringify({ data: { v: servants } }));
+  vaultState.set((state) => ({ ...state, phase: 'ready' }));
+  expect(await api.servants.list()).toEqual(servants);
+  expect(await api.servants.askLocal('s1', '안녕')).toBeNull();
+  const takeOut = registerBrain({
+    ...localBrain,
+    ready: () => true,
+    models: async () => ({ ...noModels(''), available: true, modelOptions: [model] }),
+    ask: async ({ model: id, prompt, json }) => `${id} ${prompt} ${json}`,
+  });
+  expect(await api.servants.askLocal('없는 서번트', 3)).toBe('qwen 3 true');
+  takeOut();
+  await run.end();
+  stopFiles();
 });

@@ -11,7 +11,7 @@ import type { SlotRender } from '~/ui/mode-slot';
 import { notice, type NoticeOptions } from '~/ui/notices';
 import { onAppChange, onExternalChange } from '~/vault/changes';
 import { readVaultText, writeVaultBytes } from '~/vault/files/files';
-import { encodeJson } from '~/vault/files/json-file';
+import { encodeJson, jsonFilesWritten } from '~/vault/files/json-file';
 import { vaultState } from '~/vault/session';
 import { activeDocStore, type ActiveScroll } from '~/workspace/tabs/active-scroll';
 import {
@@ -126,6 +126,7 @@ export function buildModeApi(run: ModeRun) {
         prompt(title, { ...options, owner }),
     },
     music: { playing: playing(run) },
+    servants: servants(run),
     onUnload: (cleanUp: () => unknown) => run.keep(cleanUp),
   });
 }
@@ -152,6 +153,29 @@ function dataFile({ folder, session }: ModeRun) {
         // "undefined" is no JSON: the file could not be read again.
         hash = await writeVaultBytes(path, encodeJson(value ?? null), hash ?? null, session);
       }),
+  };
+}
+
+/** The servants are only loaded when a plug-in asks for them. */
+function servants({ session }: ModeRun) {
+  const load = async () => {
+    const { ServantApi } = await import('~/guild/servant-api');
+    // Until their file was read, the vault seems to have none of its own.
+    await jsonFilesWritten(session);
+    return ServantApi;
+  };
+  return {
+    async list() {
+      const { getServants } = await load();
+      return getServants().map(({ id, name }) => ({ id, name }));
+    },
+    /** Asks a model of this computer for the servant with this id, or the first one. */
+    async askLocal(servantId: unknown, text: unknown): Promise<string | null> {
+      const { getServants, askLocal } = await load();
+      const [first, ...others] = getServants();
+      const servant = others.find(({ id }) => id === servantId) ?? first;
+      return servant ? askLocal(servant, String(text)) : null;
+    },
   };
 }
 

@@ -10,8 +10,11 @@ const PageSideModule = expectedScreen(() =>
   import('./page-side').then((file) => file.PageSideModule),
 );
 
+const SideChat = expectedScreen(() => import('~/servants/side-chat').then((file) => file.SideChat));
+
 /** The screens of the built-in modules. */
 const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {
+  chat: <SideChat />,
   today: <TodayView />,
   page: <PageSideModule />,
 };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 import { RailIcon } from '~/ui/icon';
-import { expectedScreen } from '~/ui/lazy-screen';
+import { expectedScreen, lazyScreen } from '~/ui/lazy-screen';
 import { stageById, type StageId } from '~/workspace/stages';
 
 import { useSidePhase } from '../frame/side-phase';
@@ -31,10 +31,22 @@ const CalendarSidebar = expectedScreen(() =>
   import('~/notes/calendar/calendar-side').then((file) => file.CalendarSidebar),
 );
 
+const ServantRoomView = expectedScreen(() =>
+  import('~/servants/room-view').then((file) => file.ServantRoomView),
+);
+const ServantsSidebar = expectedScreen(() =>
+  import('~/servants/servants-side').then((file) => file.ServantsSidebar),
+);
+
+const WebView = lazyScreen(() => import('../web/web-view').then((file) => file.WebView));
+const WebSide = lazyScreen(() => import('../web/web-side').then((file) => file.WebSide));
+
 const stageScreens: Readonly<Record<StageId, StageScreens>> = {
   book: { side: <QuestBookSidebar />, page: <QuestBook /> },
   calendar: { side: <CalendarSidebar />, page: <CalendarPage /> },
   scroll: { side: <ScrollsSide /> },
+  servants: { side: <ServantsSidebar />, page: <ServantRoomView /> },
+  web: { side: <WebSide />, page: <WebView /> },
 };
 
 /** What the left sidebar holds for a stage. */

@@ -10,7 +10,8 @@ import { takeOverOlderRecords } from '../older-records';
 import { startPageLook } from './page-look';
 import { appSettings, restoreSettings } from '../settings';
 import { shellStore, toggleTheme } from '../shell-state';
-import { tabLayoutStore } from '../tabs/tabs';
+import { moduleTabId } from '../tabs/tab-ids';
+import { restoreLayouts, tabLayoutStore } from '../tabs/tabs';
 
 const root = document.documentElement;
 let stop = () => {};
@@ -52,16 +53,23 @@ test('the page wears what the user chose, and nothing where they chose the defau
 });
 
 test('what older versions remembered is taken over once', () => {
-  const older = { byVault: { key: { open: ['a.md'], active: 'a.md' } } };
+  const today = moduleTabId('today');
+  const docked = { docked: true, dock: { groups: [{ open: [today], active: today }] } };
+  const older = { byVault: { key: { open: ['a.md'], active: 'a.md' }, docked } };
   localStorage.setItem('vesk-scrolls-v1', JSON.stringify(older));
   localStorage.setItem('vesk-writing-menu', JSON.stringify({ fontSize: 18, constructor: 1 }));
   takeOverOlderRecords();
   expect(tabLayoutStore.get().byVault.key?.recent).toEqual([]);
   expect(tabLayoutStore.get().byVault.key?.cols[0]?.groups[0]?.open).toEqual(['a.md']);
   expect(localStorage.getItem('vesk-scrolls-v1')).toBeNull();
+  // The talk with servants is younger than the dock. Who closes it has closed it.
+  const dock = () => tabLayoutStore.get().byVault.docked?.dock.groups[0];
+  expect(dock()).toMatchObject({ open: [today, moduleTabId('chat')], active: today });
+  tabLayoutStore.set(restoreLayouts(older));
   expect(editorPrefs.get()).toEqual({ ...editorPrefDefaults, size: 18 });
 
   editorPrefs.set(editorPrefDefaults);
   takeOverOlderRecords();
   expect(editorPrefs.get().size).toBe(16);
+  expect(dock()?.open).toEqual([today]);
 });

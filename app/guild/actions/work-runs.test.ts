@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startDocuments } from '~/vault/documents/documents';
+import { showFileList } from '~/vault/files/file-list';
+import { noteIndexState } from '~/vault/note-index/note-index';
+import { startNoteIndex } from '~/vault/note-index/note-indexing';
+import { beginSession, endSession } from '~/vault/session';
+
+import type { WorkKind } from './work-orders';
+import { runWork, workRefusal } from './work-runs';
+
+/** A Wednesday. */
+const now = new Date(2027, 2, 3, 14, 10).getTime();
+const journal = (day: string) => `Archive/Journal/2027/03/2027-03-${day}.md`;
+const files = {
+  'Inbox.md': [
+    '- [ ] 보고서',
+    '- [ ] 보고서 초안',
+    '- [/] 빨래 %3-4~3-7',
+    '- [ ] 빨래 널기',
+    '- [x] 청소 %3-5',
+    '- 요가 %매주 목',
+    '- 여행 %3-10~3-12',
+  ].join('\n'),
+  'Archive/옛일.md': '- [ ] 옛 숙제 %3-4',
+  'Project/등대/등대.md': '',
+  [journal('04')]: '## 일정\n- 팀 회의 %3-4 15:00-16:00\n- 점심 %3-4 12:00\n',
+};
+
+let stops: readonly (() => void)[];
+let vault: MemoryVault;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  stops = [startDocuments(), startNoteIndex()];
+  vault = makeMemoryVault({ key: crypto.randomUUID(), files });
+  showFileList(beginSession(vault), await vault.list());
+  await vi.waitFor(() => expect(noteIndexState.get().ready).toBe(true));
+});
+
+afterEach(() => {
+  for (const stop of stops) stop();
+  endSession();
+  vi.useRealTimers();
+});
+
+const run = (kind: WorkKind, target: string, message: string) =>
+  runWork({ task: message, kind, target }, message, now);
+
+test.each<[WorkKind, target: string, message: string, did: string, path: string, line: string]>([
+  [
+    'plan',
+    '내일 팀 회식',
+    '내일 3시에 팀 회식 넣어 줘',
+    '3/4(목) 15:00 에 일정 "팀 회식" 를 넣었다',
+    journal('04'),
+    '- 팀 회식 %3-4 15:00',
+  ],
+  [
+    'plan',
+    '산책',
+    '5시부터 6시까지 산책',
+    '3/3(수) 17:00-18:00 에 일정 "산책"',
+    journal('03'),
+    '## 일정\n- 산책 %3-3 17:00-18:00',
+  ],
+  [
+    'move',
+    '회의',
+    '내일 회의 금요일로 옮겨 줘',
+    '일정 "팀 회의" 를 3/5(금) 15:00-16:00 로',
+    journal('04'),
+    '- 팀 회의 %3-5 15:00-16:00',
+  ],
+  ['move', '점심', '점심 1시로', '3/4(목) 13:00 로', journal('04'), '- 점심 %3-4 13:00'],
+  ['move', '여행', '여행 3월 20일로', '3/20(토) 로', 'Inbox.md', '- 여행 %3-20~3-22'],
+  ['add', '우유 사기', '우유 사기 넣어 줘', '퀘스트 "우유 사기"', 'Inbox.md', '- [ ] 우유 사기'],
+  ['done', '보고서', '보고서 끝냈어', '"보고서" 을 끝냄으로', 'Inbox.md', '- [x] 보고서\n'],
+  ['doing', '초안', '초안 시작', '"보고서 초안" 을 하는 중', 'Inbox.md', '- [/] 보고서 초안'],
+])('%s "%s": %s', async (kind, target, message, did, path, line) => {
+  expect(await run(kind, target, message)).toEqual({ did: expect.stringContaining(did) });
+  await vi.waitFor(() => expect(vault.text(path)).toContain(line));
+});
+
+test.each<[WorkKind, target: string, message: string, why: string]>([
+  ['plan', '회의', '1시에 회의 넣어 줘', '그 시각은 오늘 이미 지났다'],
+  ['plan', '회의', '회의 넣어 줘', '언제인지 말에 없다'],
+  ['plan', '회의', '3시간 뒤에 회의 넣어 줘', '몇 시인지 물어본다'],
+  ['plan', '회의', '내일 3시부터 2시간 회의', '몇 시인지 물어본다'],
+  ['plan', '회의', '2028/3/5에 회의 넣어 줘', '몇 년 몇 월 며칠인지'],
+  ['plan', '회의', '2027-03-09 16시에 회의 넣어 줘', '몇 년 몇 월 며칠인지'],
+  ['move', '회의', '회의 옮겨 줘', '어느 날 · 몇 시로'],
+  ['move', '요가', '요가 금요일로 옮겨 줘', '반복 일정이라'],
+  ['move', '수영', '수영 금요일로 옮겨 줘', '"수영" 일정을 찾지 못했다'],
+])('%s "%s" asks back: %s', async (kind, target, message, why) => {
+  const before = vault.paths().map((path) => vault.text(path));
+  expect(await run(kind, target, message)).toEqual({ why: expect.stringContaining(why) });
+  expect(vault.paths().map((path) => vault.text(path))).toEqual(before);
+});
+
+test('what fits several lines is asked for, and what is too much is refused', async () => {
+  const washing = await run('done', '빨 래', '빨래 다 했어');
+  expect(washing).toEqual({ did: expect.stringContaining('"빨래"') });
+  expect(await run('done', '보', '보 끝')).toEqual({ candidates: ['보고서', '보고서 초안'] });
+  expect(workRefusal(['보고서', '보고서 초안'], '아리')).toContain('— 보고서 / 보고서 초안. 어느');
+  for (const message of ['등대 청소 넣어 줘', '내일 장보기', '장보기 #집', '2 시에 장보기']) {
+    expect(await run('add', '장보기', message)).toEqual({ candidates: [] });
+  }
+  expect(await run('todo', '옛 숙제', '옛 숙제 다시')).toEqual({ candidates: [] });
+  expect(workRefusal([], '아리')).toContain('@아리');
+});
+
+test.each([
+  ['이번 주 뭐 있지?', '3/4(목) — 12:00 점심 · 15:00-16:00 팀 회의 · 요가\n3/7(일) — 할 일 빨래'],
+  ['모레 뭐 있어?', '3/5(금) 에 적힌 일정 · 할 일이 없다.'],
+  ['주말에 뭐 있어?', '3/7(일) — 할 일 빨래'],
+  ['다다음 주 일정', '3/18(목) — 요가'],
+])('%s', async (message, found) => {
+  expect(await run('look', '', message)).toEqual({ found });
+});

@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { brains, loadBrains, startBrains } from './brain-list';
+import { allBrains, brainById, brainLabel, brainLabelWithModel, brainTraits } from './brains';
+import { connectionStore, removeConnection, saveConnection } from './connections';
+
+const pay = { id: 'pay', name: '구름', baseUrl: 'https://api.example.com:8443/v1', hasKey: true };
+const home = { id: 'home', name: '내 서버', baseUrl: 'http://127.0.0.1:1234/v1', hasKey: false };
+const broken = {
+  id: 'old',
+  name: '옛것',
+  baseUrl: '어딘가',
+  hasKey: true,
+  keyError: '열쇠를 읽지 못했어요.',
+};
+
+const answers: Readonly<Record<string, unknown>> = {
+  'connect.list': [pay],
+  'connect.save': { id: 'home', list: [pay, home, broken] },
+  'connect.remove': [home],
+  'connect.models': ['small', 'large'],
+  'connect.chat': '네',
+};
+
+const request = vi.fn(async (operation: string, _input?: unknown) => answers[operation]);
+const stops: (() => void)[] = [];
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+  globalThis.veskServant = undefined;
+});
+
+test('each connection is a brain of its own behind the ones that every window has', async () => {
+  globalThis.veskServant = { request, onEvent: () => () => {} };
+  stops.push(startBrains());
+  await vi.waitFor(() => expect(connectionStore.get().list).toEqual([pay]));
+  await loadBrains();
+  await expect(saveConnection({ name: '내 서버', baseUrl: home.baseUrl })).resolves.toBe('home');
+  expect(
+    allBrains()
+      .map(({ id, note }) => `${id}: ${note.split(' — ')[0]}`)
+      .slice(3),
+  ).toEqual([
+    'connect:pay: 연결 · api.example.com:8443',
+    'connect:home: 연결 · 127.0.0.1:1234',
+    'connect:old: 연결 · 어딘가',
+  ]);
+  await vi.waitFor(() => expect(brains.get().list).toHaveLength(4));
+  expect(brains.get().list?.slice(1)).toMatchObject([
+    { id: 'connect:pay', available: true, modelOptions: [{ name: 'small' }, { name: 'large' }] },
+    { id: 'connect:home', available: true },
+    { id: 'connect:old', available: false, error: broken.keyError },
+  ]);
+
+  const servant = { agentId: 'connect:home', model: 'large', reasoning: '' };
+  expect(brainTraits(servant)).toEqual({ metered: false, followsMarks: false, local: true });
+  expect(brainLabelWithModel(servant)).toBe('large');
+  expect(brainLabelWithModel({ ...servant, agentId: 'connect:pay' })).toBe('구름 · large');
+  const asking = { model: '', reasoning: '', prompt: '응?', json: true };
+  await expect(brainById('connect:home')?.ask(asking)).resolves.toBe('네');
+  const sent = { id: 'home', model: 'small', prompt: '응?', json: true };
+  expect(request).toHaveBeenCalledWith('connect.chat', expect.objectContaining(sent));
+
+  await removeConnection('pay');
+  expect(allBrains().slice(3)).toHaveLength(1);
+  expect(brainLabel({ ...servant, agentId: 'connect:pay' })).toBe('Claude');
+});

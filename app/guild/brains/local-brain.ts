@@ -1,0 +1,127 @@
+import { fieldsOf } from '~/base/fields';
+import { askHost, servantHost } from '~/base/servant-door';
+
+import { withEnd } from './ask-end';
+import { noModels, type AskOptions, type Brain, type BrainModels } from './brains';
+import { askHostModel } from './host-answer';
+
+const words = {
+  missing: '로컬 모델은 데스크톱 앱에서만 쓸 수 있어요.',
+  outdated: '로컬 모델을 쓰려면 Vesk 을 완전히 껐다가 다시 켜 주세요.',
+};
+const switchedOff = '로컬 모델 서버가 꺼져 있어요 — 켠 뒤 다시 해 주세요.';
+
+interface LocalModel {
+  readonly id: string;
+  /** Such as "8B". */
+  readonly parameters: string;
+  /** In bytes, 0 when unknown. */
+  readonly size: number;
+}
+
+interface LocalModels {
+  /** Whether there is a model server on this computer. */
+  readonly running: boolean;
+  readonly models: readonly LocalModel[];
+}
+
+/** A server that can't even name its models in time counts as switched off. */
+const patience = 10_000;
+
+export async function localModels(signal?: AbortSignal): Promise<LocalModels> {
+  const ask = () => askHost('local.models');
+  const answer = fieldsOf(
+    await withEnd({ signal, timeout: patience }, () => {}, ask).catch(() => null),
+  );
+  const models = Array.isArray(answer.models) ? answer.models.map(fieldsOf) : [];
+  return {
+    running: answer.running === true,
+    models: models.flatMap(({ id, parameters, size }) =>
+      typeof id === 'string' && id !== ''
+        ? [
+            {
+              id,
+              parameters: typeof parameters === 'string' ? parameters : '',
+              size: typeof size === 'number' ? size : 0,
+            },
+          ]
+        : [],
+    ),
+  };
+}
+
+/** Models that only measure texts can't answer. */
+export const canAnswer = (modelId: string): boolean => !/embed/i.test(modelId);
+
+const usualModel = (models: readonly LocalModel[]) =>
+  models.find(({ id }) => canAnswer(id)) ?? models[0];
+
+/** The model that was chosen, or the first that the server has. */
+async function resolveModel(model: string, signal?: AbortSignal): Promise<string> {
+  if (model !== '') return model;
+  if (!servantHost()) throw new Error(words.missing);
+  const { running, models } = await localModels(signal);
+  if (!running) throw new Error(switchedOff);
+  const usual = usualModel(models);
+  if (!usual) throw new Error('로컬 모델 목록을 읽지 못했어요. 데스크톱 앱을 다시 켜 주세요.');
+  return usual.id;
+}
+
+/**
+ * Asks a model of this computer by its id. With `timeout`, the ask fails after so many ms without a new
+ * letter: a server that hangs would hold up every later ask.
+ */
+export const requestLocalChat = (
+  model: string,
+  prompt: string,
+  { json, messages, ...options }: Omit<AskOptions, 'model' | 'reasoning' | 'prompt'> = {},
+): Promise<string> =>
+  askHostModel(
+    {
+      model,
+      prompt,
+      ...(json && { format: 'json' }),
+      ...(messages?.length && { messages }),
+    },
+    { ...options, kind: 'local', isPatient: true, words },
+  );
+
+export const localBrain: Brain = {
+  id: 'ollama',
+  name: '로컬 모델',
+  note: '이 컴퓨터의 그래픽카드로 — 사용량이 들지 않아요. 처음 한 번은 올리느라 오래 걸려요',
+  traits: { metered: false, followsMarks: false, local: true },
+  ready: () => servantHost() !== undefined,
+  async models(): Promise<BrainModels> {
+    if (!servantHost()) return noModels(words.missing);
+    const { running, models } = await localModels();
+    if (!running) return noModels(switchedOff);
+    const usual = usualModel(models);
+    if (!usual) return noModels('로컬 모델 목록을 읽지 못했어요 — 데스크톱 앱을 다시 켜 주세요.');
+    return {
+      available: true,
+      error: '',
+      defaultModel: usual.id,
+      defaultReasoning: '',
+      modelOptions: models.map(({ id, parameters, size }) => ({
+        id,
+        name: parameters === '' ? id : `${id} (${parameters})`,
+        description: size === 0 ? '' : `${(size / 1e9).toFixed(1)}GB`,
+        reasoningLevels: [],
+        defaultReasoning: '',
+      })),
+    };
+  },
+  ask: async ({ model, prompt, json, messages, onText, signal, timeout }) =>
+    requestLocalChat(await resolveModel(model, signal), prompt, {
+      json,
+      messages,
+      onText,
+      signal,
+      timeout,
+    }),
+  warm(model) {
+    const load = async () => askHost('local.warm', { model: await resolveModel(model) });
+    load().catch(() => undefined);
+  },
+};

@@ -1,0 +1,56 @@
+import { addDays, daysBetween, minutesToClock, toDayKey } from '~/grammar/days';
+import type { PlacedSchedule } from '~/grammar/projects';
+
+import { isEpisode, type Memory } from '../memory/memory-record';
+import { memoryLine } from '../memory/memory-line';
+
+type Entry = Pick<PlacedSchedule, 'title' | 'date' | 'time' | 'repeat'>;
+
+/** What is behind the user who is back: today's plans until now, the latest first, then yesterday's. */
+export function returnCalendarEntries(entries: readonly Entry[], now: number): readonly Entry[] {
+  const date = new Date(now);
+  const today = toDayKey(date);
+  const yesterday = toDayKey(addDays(date, -1));
+  const clock = minutesToClock(date.getHours() * 60 + date.getMinutes());
+  const rank = ({ date: day, time }: Entry) => (day === yesterday ? 2 : time === null ? 1 : 0);
+  return entries
+    .filter(({ title, date: day, time, repeat }) => {
+      if (title.trim() === '' || repeat !== null) return false;
+      return day === yesterday || (day === today && (time === null || time <= clock));
+    })
+    .toSorted((a, b) => rank(a) - rank(b) || (b.time ?? '').localeCompare(a.time ?? ''));
+}
+
+export function calendarReturnLine({ title, date, time }: Entry, now: number): string {
+  const day = date === toDayKey(now) ? '오늘' : '어제';
+  return `(캘린더 — ${day}${time === null ? '' : ` ${time}`} 일정) ${title.trim()}`;
+}
+
+/** The talks of the last two days and the plans of these, the plans first and then what is nearest. */
+export function nearEventMemories(memories: readonly Memory[], now: number): readonly Memory[] {
+  const distance = ({ on }: Memory) => (on === undefined ? NaN : daysBetween(toDayKey(now), on));
+  const isNear = (memory: Memory) => {
+    const days = distance(memory);
+    if (isEpisode(memory)) return days >= -2;
+    return memory.kind === 'plan' && days >= -1 && days <= 2;
+  };
+  return memories
+    .filter(isNear)
+    .toSorted(
+      (a, b) =>
+        Number(isEpisode(a)) - Number(isEpisode(b)) ||
+        Math.abs(distance(a)) - Math.abs(distance(b)),
+    );
+}
+
+/** What a servant may come back to after an absence; null for nothing. */
+export function returnLine(
+  entries: readonly Entry[],
+  memories: readonly Memory[],
+  now: number,
+): string | null {
+  const [entry] = returnCalendarEntries(entries, now);
+  if (entry) return calendarReturnLine(entry, now);
+  const [memory] = nearEventMemories(memories, now);
+  return memory ? memoryLine(memory, now) : null;
+}

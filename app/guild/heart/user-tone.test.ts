@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+
+import { isAchievement, isKindMessage, isRudeMessage } from './user-tone';
+
+test.each([
+  ['꺼져', true],
+  ['불이 꺼져 있어', false],
+  ['시끄러워!', true],
+  ['윗집이 너무 시끄러워', false],
+  ['쓰레기 버렸어', false],
+  ['넌 쓰레기야', true],
+  ['너 쓰레기 같이 버릴래?', false],
+  ['너 진짜 한심해', true],
+  ['내가 너무 한심해', false],
+  ['나는 왜 이렇게 멍청하지. 너는 멍청이야', true],
+  ['나 멍청한가 봐', false],
+])('%s is meant to hurt: %s', (message, isRude) => {
+  expect(isRudeMessage(message)).toBe(isRude);
+});
+
+test.each([
+  ['드디어 다 끝냈어!', true],
+  ['합격했어', true],
+  ['불합격했어', false],
+  ['아직 못 끝냈어', false],
+  ['합격 못 했어', false],
+  ['드디어 이사했다', true],
+  ['내일 할게', false],
+])('%s tells of an achievement: %s', (message, isOne) => {
+  expect(isAchievement(message)).toBe(isOne);
+});
+
+test('thanks are kind in any letters', () => {
+  expect(['고마워', 'THX', '잘했어', '고구마'].map(isKindMessage)).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+});

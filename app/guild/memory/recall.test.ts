@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+
+import type { Memory } from './memory-record';
+import { recallMemories } from './recall';
+import { asksToRecall, isRecallQuestion } from './recall-questions';
+import { rankMemories } from './recall-rank';
+import type { Scores } from './recall-sync';
+
+const day = 86_400_000;
+// A Sunday.
+const now = new Date(2026, 11, 20, 12).getTime();
+
+const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
+  ...{ id, text, at: now - 10 * day },
+  ...more,
+});
+
+test.each([
+  ['내 고양이 이름 기억나?', true, true],
+  ['그거 기억하고 있어', true, false],
+  ['전에 갔던 데 어때?', true, true],
+  ['아까운 일이야', false, false],
+  ['수요일에 무슨 얘기 했더라', true, true],
+  ['말했던 대로 했어', true, false],
+  ['오늘 뭐 먹지?', false, false],
+])('%s speaks of before: %s, and asks for it: %s', (text, isBefore, asks) => {
+  expect([isRecallQuestion(text), asksToRecall(text)]).toEqual([isBefore, asks]);
+});
+
+test('without scores, a third of the words is enough for a message, and less for a question', () => {
+  const memories = [
+    memory('cat', '사용자는 고양이 나비를 키운다'),
+    memory('sea', '사용자는 바다에 산다'),
+  ];
+  const found = (message: string, mode: 'auto' | 'recall') =>
+    rankMemories(memories, message, null, mode, now).map(({ id }) => id);
+  expect(found('고양이 나비 봤어', 'auto')).toEqual(['cat']);
+  expect(found('우리 나비 뭐 해', 'auto')).toEqual([]);
+  expect(found('우리 나비 뭐 해', 'recall')).toEqual(['cat']);
+  expect(found(' ', 'recall')).toEqual([]);
+});
+
+/** Eight unrelated facts with the median 0.8 and the least deviation. */
+const scored = (entries: Readonly<Record<string, number>>): Scores =>
+  new Map([
+    ...Array.from({ length: 8 }, (_, index): [string, number] => [`anchor:${index}`, 0.8]),
+    ...Array.from({ length: 6 }, (_, index): [string, number] => [`cuebase:${index}`, 0.7]),
+    ...Object.entries(entries),
+  ]);
+
+test('with scores, a memory has to stand out, or one of its cues', () => {
+  const memories = [
+    memory('a', '하나', { cues: ['목말라'] }),
+    memory('b', '둘'),
+    memory('newer', '셋', { at: now - 10 * day + 1 }),
+    memory('c', '넷'),
+  ];
+  const found = (scores: Scores, mode: 'auto' | 'recall' = 'auto') =>
+    rankMemories(memories, '말', scores, mode, now).map(({ id }) => id);
+  const almost = scored({ a: 0.8299, b: 0.8 });
+  expect(found(almost)).toEqual([]);
+  expect(found(almost, 'recall')).toEqual(['a']);
+  expect(found(scored({ b: 0.831, newer: 0.831, c: 0.9 }))).toEqual(['c', 'newer']);
+  expect(found(scored({ a: 0.7, 'cue:a:0': 0.75 }))).toEqual(['a']);
+  expect(found(scored({ a: 0.7, 'cue:a:0': 0.73 }))).toEqual([]);
+});
+
+const lines = (memories: readonly Memory[], message: string, pairs = null) =>
+  recallMemories(memories, message, null, now, pairs).lines;
+
+test('a question about a day brings back what was talked about then', () => {
+  const memories = [
+    memory('wed', '사용자는 발표를 걱정했다', { kind: 'episode', on: '2026-12-16' }),
+    memory('next', '사용자는 등산을 했다', { kind: 'episode', on: '2026-12-12' }),
+  ];
+  const told = '(12/16 수, 나흘 전에 나눈 이야기) 사용자는 발표를 걱정했다';
+  expect(lines(memories, '수요일에 무슨 얘기 했더라?')).toEqual([told]);
+  expect(lines(memories, '4일 전에 무슨 얘기 했더라?')).toEqual([told]);
+  expect(lines(memories, '발표 걱정했다 말이야')).toEqual([]);
+});
+
+test('what was never told is said to be so', () => {
+  const memories = [memory('cat', '사용자는 고양이 나비를 키운다')];
+  expect(recallMemories(memories, '내 동생 이름이 뭐였지?', null, now, null)).toEqual({
+    lines: ['사용자의 "동생" 이야기는 들은 적이 없다.'],
+    ids: [],
+    none: false,
+  });
+  expect(recallMemories([], '뭐였지?', null, now, null)).toMatchObject({ lines: [], none: true });
+});
+
+test('a name brings its person to mind, and what is linked to them', () => {
+  const memories = [
+    memory('minji', '사용자의 친구 민지가 부산에 산다', { kind: 'person' }),
+    memory('trip', '사용자는 민지와 바다에 갔다'),
+    memory('cat', '사용자는 고양이를 키운다'),
+    memory('mine', '사용자는 민지에게 책을 빌렸다', { old: now }),
+  ];
+  expect(recallMemories(memories, '오늘 민지 만나', null, now, null).ids).toEqual([
+    'minji',
+    'trip',
+  ]);
+  expect(recallMemories(memories, '오늘 친구 만나', null, now, null).ids).toEqual([]);
+});
+
+test('a feeling that comes back on several days is told as one', () => {
+  const feeling = (id: string, text: string, ago: number, more: Partial<Memory> = {}) =>
+    memory(id, text, { at: now - ago * day, owner: 'ari', ...more });
+  const memories = [
+    feeling('a', '사용자는 발표 준비를 힘들어한다', 10, { seen: 2 }),
+    feeling('b', '사용자는 발표 준비를 많이 힘들어한다', 8),
+    feeling('c', '사용자는 발표 준비를 늘 힘들어한다', 5),
+    feeling('other', '사용자는 발표 준비를 힘들어한다', 5, { owner: 'codex' }),
+  ];
+  expect(lines(memories, '발표 준비 힘들어')).toEqual([
+    '사용자는 발표 준비를 힘들어한다 (여러 날 되풀이한 이야기 — 4번, 12/10 ~ 12/15)',
+  ]);
+});

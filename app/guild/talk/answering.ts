@@ -1,0 +1,37 @@
+import { createStore } from '~/base/store';
+
+import { useTalk } from './talk-lines';
+
+/** A turn is being prepared ("wait"), or its answer is being written and can be stopped. */
+type Answering = 'wait' | AbortController;
+
+/**
+ * The servants that are answering the user now: each gives one answer at a time, and nothing else is asked
+ * of a model meanwhile. From a turn's beginning to its end the servant never leaves it.
+ */
+export const answering = createStore<ReadonlyMap<string, Answering>>(new Map());
+
+export const isAnswering = (servantId: string): boolean => answering.get().has(servantId);
+
+/** Null when the answer has ended. */
+export function setAnswering(servantId: string, state: Answering | null): void {
+  answering.set((servants) => {
+    const next = new Map(servants);
+    if (state) next.set(servantId, state);
+    else next.delete(servantId);
+    return next;
+  });
+}
+
+/** Stops the answer that is being written. One that is still prepared can't be stopped. */
+export function hush(servantId: string): void {
+  const state = answering.get().get(servantId);
+  if (state instanceof AbortController) state.abort();
+}
+
+/** Whether the servant has a line that is still to be filled. */
+export const useAnswering = (servantId: string): boolean =>
+  useTalk(servantId).some(({ status }) => status === 'running');
+
+/** By servant, the line that can be asked for again: its last answer. */
+export const retryable = createStore<ReadonlyMap<string, string>>(new Map());

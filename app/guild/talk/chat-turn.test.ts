@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { startJsonFiles } from '~/vault/files/json-file';
+import { beginSession, endSession, vaultState } from '~/vault/session';
+
+import { noModels, registerBrain, type AskOptions } from '../brains/brains';
+import { getFeedback } from '../memory/feedback';
+import { addMemory, getMemories } from '../memory/memories';
+import { defaultServants, type ServantRecord } from '../people/servant-record';
+import { again } from './answer';
+import { answering, hush, isAnswering, retryable } from './answering';
+import { banter } from './banter';
+import { say } from './chat-turn';
+import { react } from './reactions';
+import { linesOf, talk } from './talk-lines';
+
+const model = vi.fn<(options: AskOptions) => Promise<string>>();
+
+const first = (): ServantRecord => {
+  const [servant] = defaultServants(0);
+  if (!servant) throw new Error();
+  return servant;
+};
+const servant = first();
+const lines = () => linesOf(servant.id);
+const lastLine = () => {
+  const line = lines().at(-1);
+  if (!line) throw new Error('아무 말도 없다');
+  return line;
+};
+
+let vault: MemoryVault;
+let stops: readonly (() => void)[];
+beforeEach(() => {
+  const brain = {
+    id: 'claude',
+    name: 'Claude',
+    note: '',
+    traits: { metered: true, followsMarks: true, local: false },
+    ready: () => true,
+    models: async () => noModels(''),
+    ask: model,
+  };
+  stops = [registerBrain(brain), startJsonFiles()];
+  vault = makeMemoryVault({ key: crypto.randomUUID() });
+  beginSession(vault);
+  vaultState.set((state) => ({ ...state, phase: 'ready' }));
+});
+afterEach(() => {
+  for (const stop of stops) stop();
+  endSession();
+  model.mockReset();
+  talk.set({ pick: null, lines: {} });
+});
+
+/** Prompts for answers, not for what is asked beside them. */
+const answers = () =>
+  model.mock.calls.map(([{ prompt }]) => prompt).filter((prompt) => prompt.includes('[지킬 것]'));
+
+/** The model's replies to the prompts for answers, one after another. */
+function script(...replies: readonly ((options: AskOptions) => string | Promise<string>)[]) {
+  const left = [...replies];
+  model.mockImplementation(async (options) =>
+    options.prompt.includes('[지킬 것]') ? ((await left.shift()?.(options)) ?? '') : '{}',
+  );
+}
+
+test('what the user says stands there at once, with the answer to come', async () => {
+  script(() => '[기분:happy] 안녕! 반가워.');
+  const turn = say(servant, ' 안녕 ');
+  expect(lines()).toMatchObject([
+    { role: 'user', text: '안녕' },
+    { role: 'servant', text: '', status: 'running' },
+  ]);
+  expect(answering.get().get(servant.id)).toBe('wait');
+  await say(servant, '거기 있어?');
+  await say(servant, ' ');
+  await turn;
+  expect(lines()).toHaveLength(2);
+  expect(lastLine()).toMatchObject({ text: '안녕! 반가워.', mood: 'happy', status: 'done' });
+  expect(retryable.get().get(servant.id)).toBe(lastLine().id);
+  expect(isAnswering(servant.id)).toBe(false);
+});
+
+test('a reply is shown as it arrives, and stopped when it gets too long', async () => {
+  const shown: string[] = [];
+  const stop = talk.subscribe(() => shown.push(lastLine().text));
+  script(async ({ onText, signal }) => {
+    const sentences = Array.from({ length: 9 }, (_, index) => `이건 ${index + 1}번째 문장이야.`);
+    for (const [index] of sentences.entries()) {
+      if (signal?.aborted) throw new Error('끊겼다');
+      onText?.(`[기분:shy] ${sentences.slice(0, index + 1).join(' ')}`);
+      await new Promise((resolve) => setTimeout(resolve, 25));
+    }
+    return '끝까지 갔다';
+  });
+  await say(servant, '심심해');
+  stop();
+  const whole = '이건 1번째 문장이야. 이건 2번째 문장이야. 이건 3번째 문장이야.';
+  expect(lastLine()).toMatchObject({ text: whole, mood: 'shy', status: 'done' });
+  expect(shown).toContain('이건 1번째 문장이야.');
+});
+
+const hanging = ({ signal }: AskOptions) =>
+  new Promise<string>((_, reject) => {
+    signal?.addEventListener('abort', () => reject(new Error('끊겼다')));
+  });
+
+test('an answer that fails says why in its own line', async () => {
+  const long = '가'.repeat(300);
+  script(
+    () => ' [기분:sad] ',
+    () => Promise.reject(new Error(`\n ${long}\n둘째 줄`)),
+    hanging,
+  );
+  await say(servant, '하나');
+  expect(lastLine()).toMatchObject({ status: 'failed', error: '답이 비어 있어요.' });
+  await say(servant, '둘');
+  expect(lastLine()).toMatchObject({ status: 'failed', error: `${long.slice(0, 199)}…` });
+  const turn = say(servant, '셋');
+  await vi.waitFor(() => expect(answering.get().get(servant.id)).toBeInstanceOf(AbortController));
+  hush(servant.id);
+  await turn;
+  expect(lastLine()).toMatchObject({ status: 'failed', error: '멈췄어요.' });
+  endSession();
+  await say(servant, '넷');
+  expect(lastLine()).toMatchObject({ status: 'failed', error: '볼트가 열려 있지 않습니다' });
+  expect([isAnswering(servant.id), lines().length]).toEqual([false, 8]);
+});
+
+test('a servant that wants to remember answers with what it was told, and asks only once', async () => {
+  await addMemory('사용자의 고양이 이름은 나비다');
+  const recall = () => '[기분:neutral] [떠올리기: 고양이 이름]';
+  script(recall, () => '[기분:happy] 나비잖아!', recall, recall);
+  await say(servant, '오늘 걔 봤어');
+  expect(lastLine()).toMatchObject({ text: '나비잖아!', status: 'done', recall: undefined });
+  expect(answers()[1]).toContain('사용자의 고양이 이름은 나비다');
+  await say(servant, '또 봤어');
+  expect(lastLine().error).toBe('기억을 찾다가 말을 잇지 못했어요. 다시 말해 주세요.');
+  expect(getMemories()).toHaveLength(1);
+});
+
+test('another answer takes the place of the last one, which is noted with it', async () => {
+  script(
+    () => '[기분:sad] 몰라.',
+    () => '좋아, 같이 가자.',
+    () => '그래.',
+  );
+  await say(servant, '산책 갈까?');
+  const { id } = lastLine();
+  await again(servant, id);
+  expect(lines()).toHaveLength(2);
+  expect(lastLine()).toMatchObject({ id, text: '좋아, 같이 가자.', mood: undefined });
+  const item = { reaction: 'retry', said: '산책 갈까?', reply: '몰라.', note: '좋아, 같이 가자.' };
+  expect(getFeedback()).toMatchObject([item]);
+  await say(servant, '가자');
+  await again(servant, id);
+  expect(answers()).toHaveLength(3);
+
+  await react(servant, lastLine(), 'like');
+  expect(getFeedback()).toMatchObject([item, { reaction: 'like', said: '가자', reply: '그래.' }]);
+  await react(servant, lastLine(), 'like');
+  expect(getFeedback()).toMatchObject([item]);
+});
+
+test('a game gets a short remark about where it stands', async () => {
+  script(() => '좋은 수네. 나도 둘게. 어디 보자. 여기.');
+  await say(servant, '장군!', { game: '[지금 있는 곳]\n장기판 앞' });
+  expect(lastLine().text).toBe('좋은 수네. 나도 둘게.');
+  expect(answers()[0]).toContain('장기판 앞');
+});
+
+test('what nobody asked for is said once, and never over the user', async () => {
+  script(
+    () => '[기분:shy] 비 오네.',
+    () => '비 오네!',
+    () => '[패스]',
+    hanging,
+    () => '응.',
+  );
+  const remark = () => banter(servant, '비가 온다.');
+  expect(await remark()).toMatchObject({ text: '비 오네.', mood: 'shy' });
+  expect([await remark(), await remark()]).toEqual([null, null]);
+  expect(lines()).toMatchObject([{ text: '비 오네.', aside: true, status: 'done' }]);
+  const waiting = expect(remark()).rejects.toThrow();
+  await vi.waitFor(() => expect(answers()).toHaveLength(4));
+  await say(servant, '뭐 해?');
+  await waiting;
+  expect(lines().map(({ text }) => text)).toEqual(['비 오네.', '뭐 해?', '응.']);
+});

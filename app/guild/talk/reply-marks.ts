@@ -1,0 +1,68 @@
+import { isMood, type Mood } from '../heart/moods';
+
+/** A reply as it may be shown, and what its marks said. */
+export interface Reply {
+  readonly text: string;
+  readonly mood?: Mood;
+  /** How the Japanese voice reads it. */
+  readonly speech?: string;
+  /** The servant answered nothing yet: it wants to remember this first. */
+  readonly recall?: string;
+}
+
+const moodMark = /^\s*\[\s*(?:기분|mood)\s*[:：]\s*([a-z]+)\s*\]\s*/i;
+const begunMoodMark = /^\s*\[\s*(?:기|mo{0,2}|(?:기분|mood)\s*(?:[:：]\s*[a-z]*\s*)?)?$/i;
+const memoryTag = /\[\s*기억\s*[:：][^\]\n]*\]|\[\s*기(?:억[^\]\n]*)?$/g;
+const recallMark = /\[\s*떠올리기\s*[:：]([^\]\n]*)\]/g;
+const begunRecallMark = /\[\s*떠(?:올(?:리(?:기[^\]\n]*)?)?)?$/;
+const readingMark = '[읽기]';
+const begunReadingMark = /\[(?:읽기?)?$/;
+
+/** Reads the marks of a reply, which may still be on its way: what may become a mark isn't shown. */
+export function parseReply(raw: string): Reply {
+  if (begunMoodMark.test(raw)) return { text: '' };
+  const [mark = '', name = ''] = moodMark.exec(raw) ?? [];
+  const named = name.toLowerCase();
+  const mood = isMood(named) ? { mood: named } : {};
+  const rest = raw.slice(mark.length);
+  const recall = Array.from(rest.matchAll(recallMark), ([, phrase = '']) => phrase.trim()).find(
+    (phrase) => phrase !== '',
+  );
+  if (recall !== undefined) return { text: '', recall, ...mood };
+  const text = [memoryTag, recallMark, begunRecallMark]
+    .reduce((left, tag) => left.replace(tag, ''), rest)
+    .split('\n')
+    .map((line) => line.trimEnd())
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+  const at = text.lastIndexOf(readingMark);
+  if (at < 0) return { text: withoutEmoji(text.replace(begunReadingMark, '').trimEnd()), ...mood };
+  const shown = text.slice(0, at).trimEnd();
+  const speech = text.slice(at + readingMark.length).trim();
+  return { text: withoutEmoji(shown), ...(isReadingOf(speech, shown) && { speech }), ...mood };
+}
+
+const hangul = /[\u1100-\u11ff\u3130-\u318f\ua960-\ua97f\uac00-\ud7af\ud7b0-\ud7ff]/;
+
+export const isJapaneseText = (text: string): boolean =>
+  !hangul.test(text) && /[\u3040-\u30ff\u3400-\u9fff]/.test(text);
+
+const spokenLength = (text: string): number => text.replace(/[\s*\-•·。、！？!?.,…~]/g, '').length;
+
+/** Models like to read only the beginning, or in Korean. */
+function isReadingOf(speech: string, shown: string): boolean {
+  const length = spokenLength(shown);
+  return isJapaneseText(speech) && (length < 30 || spokenLength(speech) >= 0.45 * length);
+}
+
+const emoji = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f|\u200d/gu;
+
+function withoutEmoji(text: string): string {
+  const plain = text.replace(emoji, '');
+  if (plain === text) return text;
+  return plain
+    .replace(/[ \t]{2,}/g, ' ')
+    .replace(/[ \t]+(?=[.,!?…~])/g, '')
+    .trim();
+}

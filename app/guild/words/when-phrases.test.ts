@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+
+import { readWhen, stripWhenWords } from './when-phrases';
+
+// A Wednesday.
+const wednesday = new Date(2026, 11, 16, 10).getTime();
+
+test.each([
+  ['내일 회의 금요일로 옮겨 줘', { date: '2026-12-18' }],
+  ['다음 주 월요일', { date: '2026-12-21' }],
+  ['수요일', { date: '2026-12-16' }],
+  ['1월 3일', { date: '2027-01-03' }],
+  ['12월 1일', { date: '2026-12-01' }],
+  ['2028년 3월 5일', { date: '2028-03-05' }],
+  ['12/25', { date: '2026-12-25' }],
+  ['2025/3/5', { date: '2027-03-05' }],
+  ['10:30/11', { time: '10:30' }],
+  ['이번 주 뭐 있지?', { from: '2026-12-14', to: '2026-12-20' }],
+  ['다음 주말', { from: '2026-12-21', to: '2026-12-27' }],
+  ['주말', { from: '2026-12-19', to: '2026-12-20' }],
+  ['다음 달', { from: '2027-01-01', to: '2027-01-31' }],
+  ['3시부터 5시까지', { time: '15:00', endTime: '17:00' }],
+  ['2-4시 회의', { time: '14:00', endTime: '16:00' }],
+  ['3시 회의 5시로', { time: '17:00' }],
+  ['오전 9시 반', { time: '09:30' }],
+  ['저녁 8시 5분', { time: '20:05' }],
+  ['새벽 12시', { time: '00:00' }],
+  ['24시', { time: '00:00' }],
+  ['25시', {}],
+  ['19:30', { time: '19:30' }],
+  ['10분 뒤', {}],
+])('%s', (message, reading) => {
+  const nothing = { date: null, time: null, endTime: null, from: null, to: null };
+  expect(readWhen(message, wednesday)).toEqual({ ...nothing, ...reading });
+});
+
+test.each([
+  ['내일 오후 3시 팀 회의 에', '팀 회의'],
+  ['다음 주 금요일 2-4시 회고', '회고'],
+  ['12/25 19:30 부터 저녁', '저녁'],
+  ['이번 주 정리', '이번 주 정리'],
+])('%s is called %s', (title, name) => {
+  expect(stripWhenWords(title)).toBe(name);
+});

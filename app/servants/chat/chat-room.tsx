@@ -1,0 +1,132 @@
+import { useEffect, useMemo, type MouseEventHandler } from 'react';
+
+import { brainLabelWithModel, warmBrain } from '~/guild/brains/brains';
+import { startRecallIndex } from '~/guild/memory/recall-sync';
+import { ServantApi } from '~/guild/servant-api';
+import type { ServantRecord } from '~/guild/people/servant-record';
+import { Icon, type UiIconId } from '~/ui/icon';
+import { useMinuteNow } from '~/ui/relative-time';
+
+import { ServantAvatar } from '../face/avatar';
+import { daySeparatorLabel } from '../line-times';
+import { useBrains } from '../use-brains';
+import { ChatLine } from './chat-line';
+import { RoomFrame } from './room-frame';
+import { roomRows } from './room-rows';
+import { SayField } from './say-field';
+import { useTalkRoad } from './talk-roads';
+import { TalkScroll } from './talk-scroll';
+
+interface ServantChatRoomProps {
+  readonly servant: ServantRecord;
+  /** It stands beside the scrolls. */
+  readonly side?: boolean;
+  readonly onSettings?: () => void;
+}
+
+/** Where the user talks with one servant. */
+export function ServantChatRoom({ servant, side = false, onSettings }: ServantChatRoomProps) {
+  const { id, name, agentId, model, reasoning } = servant;
+  const lines = ServantApi.useTalk(id);
+  const rows = useMemo(() => roomRows(lines), [lines]);
+  const retryLine = ServantApi.retryable.use((servants) => servants.get(id));
+  const road = useTalkRoad(servant);
+  const brain = useBrains(() => brainLabelWithModel(servant));
+  const ownLine = lines.findLast(({ role }) => role === 'user')?.id;
+
+  // What the first answer will need.
+  useEffect(() => warmBrain({ agentId, model, reasoning }), [agentId, model, reasoning]);
+  useEffect(startRecallIndex, []);
+
+  const about = [servant.epithet, brain].filter(Boolean).join(' · ');
+  return (
+    <RoomFrame
+      side={side}
+      title={
+        <>
+          <ServantAvatar servant={servant} size="small" lit={road.isAnswering} />
+          <h2>{name}</h2>
+          <small>{about}</small>
+        </>
+      }
+      tools={
+        <>
+          {lines.length > 0 && (
+            <RoomButton
+              icon="trash"
+              label="대화 지우기"
+              disabled={road.isAnswering}
+              onClick={({ currentTarget: { nextElementSibling: next } }) => {
+                // The button goes with the lines; the keys go on to its neighbour.
+                if (next instanceof HTMLElement) next.focus();
+                ServantApi.clearTalk(id);
+              }}
+            />
+          )}
+          {onSettings && <RoomButton icon="sliders" label="서번트 설정" onClick={onSettings} />}
+        </>
+      }
+    >
+      <TalkScroll ownLine={ownLine} isGrowing={road.isAnswering}>
+        {rows.length === 0 && <EmptyRoom servant={servant} hint={road.hint} lit={!!road.send} />}
+        {rows.map((row) => {
+          if (row.kind === 'day') return <DaySeparator key={`day ${row.at}`} at={row.at} />;
+          const { line, showTime } = row;
+          return (
+            <ChatLine
+              key={line.id}
+              line={line}
+              servant={servant}
+              showTime={showTime}
+              canRetry={road.send !== null && !road.isAnswering && line.id === retryLine}
+            />
+          );
+        })}
+      </TalkScroll>
+      <footer className="vk-room-foot">
+        <SayField label={`${name}에게 말하기`} road={road} />
+      </footer>
+    </RoomFrame>
+  );
+}
+
+interface RoomButtonProps {
+  readonly icon: UiIconId;
+  readonly label: string;
+  readonly disabled?: boolean;
+  readonly onClick: MouseEventHandler<HTMLButtonElement>;
+}
+
+const RoomButton = ({ icon, label, disabled, onClick }: RoomButtonProps) => (
+  <button
+    type="button"
+    className="vk-button is-icon"
+    aria-label={label}
+    title={label}
+    disabled={disabled}
+    onClick={onClick}
+  >
+    <Icon id={icon} />
+  </button>
+);
+
+interface EmptyRoomProps {
+  readonly servant: ServantRecord;
+  readonly hint: string;
+  readonly lit: boolean;
+}
+
+const EmptyRoom = ({ servant, hint, lit }: EmptyRoomProps) => (
+  <div className="vk-room-empty">
+    <ServantAvatar servant={servant} size="large" lit={lit} />
+    <h2>{servant.name}</h2>
+    {servant.epithet && <p>{servant.epithet}</p>}
+    {hint && <small>{hint}</small>}
+  </div>
+);
+
+const DaySeparator = ({ at }: { readonly at: number }) => (
+  <div className="vk-talk-day" role="separator">
+    {daySeparatorLabel(at, useMinuteNow())}
+  </div>
+);

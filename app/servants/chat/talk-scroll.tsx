@@ -1,0 +1,49 @@
+import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
+
+/** So near to the end, in pixels, one is reading the newest line. */
+const nearEnd = 40;
+
+interface TalkScrollProps {
+  /** The user's last line. Whoever writes wants to see what comes. */
+  readonly ownLine: string | undefined;
+  /** A line is still growing: it is read aloud when it is whole. */
+  readonly isGrowing: boolean;
+  readonly children: ReactNode;
+}
+
+/** The lines of a talk. It stays at the newest one until the user scrolls up. */
+export function TalkScroll({ ownLine, isGrowing, children }: TalkScrollProps) {
+  const view = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const atEnd = useRef(true);
+  useLayoutEffect(() => {
+    atEnd.current = true;
+  }, [ownLine]);
+  useEffect(() => {
+    if (!view.current || !list.current) return undefined;
+    // The talk grows, and its place shrinks when the field below gets another line.
+    const sizes = new ResizeObserver(() => {
+      if (view.current && atEnd.current) view.current.scrollTop = view.current.scrollHeight;
+    });
+    sizes.observe(view.current);
+    sizes.observe(list.current);
+    return () => sizes.disconnect();
+  }, []);
+  return (
+    <div
+      ref={view}
+      className="vk-talk"
+      role="log"
+      aria-label="대화"
+      aria-busy={isGrowing}
+      tabIndex={0}
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        atEnd.current = scrollHeight - scrollTop - clientHeight < nearEnd;
+      }}
+    >
+      <div ref={list} className="vk-talk-list">
+        {children}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import { useEffect, useEffectEvent, useState, type ChangeEvent, type KeyboardEvent } from 'react';
+
+import { errorText } from '~/base/error-text';
+import { nameProblem, type ServantRecord } from '~/guild/people/servant-record';
+import { ServantApi } from '~/guild/servant-api';
+import { isComposing } from '~/ui/composition';
+
+type ProfileKey = 'name' | 'epithet' | 'personality' | 'callMe';
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+interface ProfileField {
+  readonly text: string;
+  /** Takes a text as if it had been typed, and saves it. */
+  readonly write: (text: string) => void;
+  /** For the element in which the user types. */
+  readonly field: {
+    readonly value: string;
+    readonly onFocus: () => void;
+    readonly onChange: (event: ChangeEvent<Field>) => void;
+    readonly onBlur: () => void;
+  };
+}
+
+/** What was typed over which stored text. */
+interface Edit {
+  readonly text: string;
+  readonly over: string;
+}
+
+/**
+ * One text of a servant's profile. It is saved when the field is left or disappears; what the user is typing or
+ * what couldn't be saved stays. `onError` hears why, and "" when there is nothing more to say.
+ */
+export function useProfileField(
+  servant: ServantRecord,
+  key: ProfileKey,
+  onError: (message: string) => void,
+): ProfileField {
+  const { id, [key]: stored = '' } = servant;
+  const [edit, setEdit] = useState<Edit | null>(null);
+  const [hasFocus, setHasFocus] = useState(false);
+  // A text that others have changed meanwhile shows as it is now, unless the user is at it.
+  const isCurrent = edit !== null && (hasFocus || edit.over === stored);
+  const text = isCurrent ? edit.text : stored;
+
+  const save = async (typed: string) => {
+    const value = key === 'callMe' ? typed.trim() : typed;
+    if (value === stored) {
+      setEdit(null);
+      onError('');
+      return;
+    }
+    const problem = key === 'name' ? nameProblem(value, id, ServantApi.getServants()) : '';
+    onError(problem);
+    if (problem !== '') return;
+    try {
+      await ServantApi.saveProfile(id, { [key]: value });
+      setEdit((latest) => (latest?.text === typed ? null : latest));
+    } catch (error) {
+      onError(errorText(error));
+    }
+  };
+  // A field that disappears isn't left: no event tells of it.
+  const saveLast = useEffectEvent(() => {
+    if (hasFocus && edit) void save(edit.text);
+  });
+  useEffect(() => () => saveLast(), []);
+
+  return {
+    text,
+    write(next) {
+      setEdit({ text: next, over: stored });
+      void save(next);
+    },
+    field: {
+      value: text,
+      onFocus: () => setHasFocus(true),
+      onChange: ({ currentTarget: { value } }) => setEdit({ text: value, over: stored }),
+      onBlur() {
+        setHasFocus(false);
+        if (isCurrent) void save(edit.text);
+      },
+    },
+  };
+}
+
+/** For fields of one line: Enter leaves them. */
+export const leaveByEnter = (event: KeyboardEvent<HTMLInputElement>): void => {
+  if (event.key === 'Enter' && !isComposing(event.nativeEvent)) event.currentTarget.blur();
+};

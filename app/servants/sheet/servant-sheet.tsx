@@ -1,0 +1,104 @@
+import { Fragment, useId, useState } from 'react';
+
+import { readSaved } from '~/base/saved-value';
+import type { ServantRecord } from '~/guild/people/servant-record';
+import { Icon } from '~/ui/icon';
+
+import { FacePicker } from '../face/face-picker';
+import { leaveByEnter, useProfileField } from './profile-field';
+import { SheetError } from './sheet-group';
+import { sheetTabs } from './sheet-tabs';
+
+import './servant-sheet.css';
+
+const tabKey = 'vesk:servant-settings-tab';
+
+interface ServantSheetProps {
+  readonly servant: ServantRecord;
+  /** Goes back to the talk. */
+  readonly onTalk: () => void;
+}
+
+/** Everything that can be set about one servant. */
+export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
+  const [tab, setTab] = useState(() => readSaved(tabKey));
+  const labelId = useId();
+  const panelId = useId();
+  const shown = sheetTabs.find(({ id }) => id === tab) ?? sheetTabs[0];
+  const choose = (id: string) => {
+    setTab(id);
+    try {
+      localStorage.setItem(tabKey, id);
+    } catch {
+      // The next sheet then opens at its first tab.
+    }
+  };
+  const firstApart = sheetTabs.find(({ apart }) => apart);
+  return (
+    <div className="vk-person">
+      <div className="vk-person-column">
+        <SheetHead servant={servant} onTalk={onTalk} />
+        <div className="vk-words vk-person-tabs" role="tablist" aria-label="서번트 설정">
+          {sheetTabs.map((row) => (
+            <Fragment key={row.id}>
+              {row === firstApart && <span />}
+              <button
+                type="button"
+                role="tab"
+                id={row === shown ? labelId : undefined}
+                aria-selected={row === shown}
+                aria-controls={panelId}
+                onClick={() => choose(row.id)}
+              >
+                {row.label}
+              </button>
+            </Fragment>
+          ))}
+        </div>
+        <div id={panelId} role="tabpanel" aria-labelledby={labelId}>
+          {shown && <shown.Panel servant={servant} />}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function SheetHead({ servant, onTalk }: ServantSheetProps) {
+  const [error, setError] = useState('');
+  const name = useProfileField(servant, 'name', setError);
+  const epithet = useProfileField(servant, 'epithet', setError);
+  return (
+    <>
+      <header className="vk-person-head">
+        <FacePicker servant={servant} onError={setError} />
+        <div>
+          <input
+            className="vk-name is-title"
+            aria-label="이름"
+            placeholder="이름"
+            title="눌러서 이름 바꾸기 — 제 폴더(Archive/Servant/이름)도 같이 옮겨요"
+            maxLength={24}
+            spellCheck={false}
+            autoComplete="off"
+            onKeyDown={leaveByEnter}
+            {...name.field}
+          />
+          <input
+            className="vk-name"
+            aria-label="별칭"
+            placeholder="별칭 — 예: 동반자 · 기술자"
+            maxLength={40}
+            autoComplete="off"
+            onKeyDown={leaveByEnter}
+            {...epithet.field}
+          />
+        </div>
+        <button type="button" className="vk-button" onClick={onTalk}>
+          <Icon id="send" />
+          대화하기
+        </button>
+      </header>
+      <SheetError text={error} />
+    </>
+  );
+}
