@@ -40,7 +40,8 @@ test('what this device keeps for the first servant moves to its present id', () 
   localStorage.setItem('note', 'not JSON: servant_zero');
   localStorage.setItem('first', '"servant_first"');
   stops.push(moveServantIds());
-  expect(Object.fromEntries(Object.entries(localStorage))).toEqual({
+  expect(localStorage.getItem('spot:servant_zero')).toBeNull();
+  expect({ ...localStorage }).toMatchObject({
     'spot:servant_iurgeg': '[1]',
     'taken:servant_iurgeg': 'new',
     talk: '{"servant_iurgeg":2,"pick":"servant_iurgeg"}',

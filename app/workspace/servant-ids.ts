@@ -96,12 +96,12 @@ async function moveInVault(view: PreOpenView): Promise<void> {
   const text = bytes ? decodeUtf8(bytes).text : '';
   const ids = isOlderCopy(text) ? [oldestId, olderId] : [oldestId];
   if (wasMoved(view.key) && !holdsAny(text, ids)) return;
-  const paths = await view.list();
-  const kept = paths.filter((path) => /^\.vesk\/(?:data|settings)\//.test(path));
+  const paths = new Set(await view.list());
+  const kept = [...paths].filter((path) => /^\.vesk\/(?:data|settings)\//.test(path));
   // The servants come last: as long as they have the old id, an interrupted move is taken up again.
   const inOrder = [...kept.filter((path) => path !== servantsPath), servantsPath];
   let count = 0;
-  for (const path of inOrder) if (await moveFile(view, path, new Set(paths), ids)) count++;
+  for (const path of inOrder) if (await moveFile(view, path, paths, ids)) count++;
   try {
     localStorage.setItem(vaultMark(view.key), '1');
   } catch {

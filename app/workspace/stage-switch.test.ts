@@ -7,7 +7,7 @@ import { beginSession, endSession } from '~/vault/session';
 
 import { shellStore, togglePanel } from './shell-state';
 import { openModule, startDock, switchStage, toggleStageSide } from './stage-switch';
-import { moduleTabId } from './tabs/tab-ids';
+import { moduleTabId, stageTabId } from './tabs/tab-ids';
 import { focusedGroup, mainGroups } from './tabs/tab-layout';
 import { closeTab, currentLayout, openTab, splitTab, tabLayoutStore } from './tabs/tabs';
 
@@ -64,10 +64,17 @@ test('a module is in one place, and the frame knows when it is the main one', ()
   expect(currentLayout().dock.groups.map((group) => group.active)).toEqual([moduleTabId(clock)]);
 });
 
-test('the current stage’s button folds its list', () => {
+test('the current stage’s button folds its list, and brings back its page when that was closed', () => {
   toggleStageSide('scroll');
   expect(shellStore.get().sideClosed).toEqual({ scroll: true });
   toggleStageSide('scroll');
+  expect(shellStore.get().sideClosed).toEqual({ scroll: false });
+
+  const calendar = stageTabId('calendar');
+  toggleStageSide('calendar');
+  closeTab(calendar, focusedGroup(currentLayout()).id);
+  toggleStageSide('calendar');
+  expect(shown()).toBe(calendar);
   expect(shellStore.get().sideClosed).toEqual({ scroll: false });
 });
 

@@ -45,11 +45,17 @@ function showLastScroll(): void {
   }
 }
 
-/** The rail's button: folds or opens the sidebar of the current stage, or goes to another one. */
+/** The rail's button: folds or opens the sidebar of the current stage, or goes to one that isn't open. */
 export function toggleStageSide(stage: StageId): void {
-  if (shellStore.get().stage === stage) toggleLeftSide();
+  if (shellStore.get().stage === stage && !isClosed(stage)) toggleLeftSide();
   else switchStage(stage);
 }
+
+/** Whether the user closed the stage's tab while it was the current one. */
+const isClosed = (stage: StageId): boolean =>
+  stage !== 'scroll' &&
+  vaultState.get().phase === 'ready' &&
+  !mainGroups(currentLayout()).some(({ open }) => open.includes(stageTabId(stage)));
 
 /** Shows a module in the main area or in the right sidebar, and nowhere else. */
 export function openModule(id: ModuleId, place: 'main' | 'right', groupId?: string): void {

@@ -117,6 +117,8 @@ export function makeWebBridge({ program, profile, search }: WebBridgeOptions): W
       return page;
     });
     tabs.set(owner, opening);
+    // The next one who wants it tries again.
+    opening.catch(() => tabs.get(owner) === opening && tabs.delete(owner));
     return opening;
   };
   const showPage = async () => {
