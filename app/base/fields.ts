@@ -12,3 +12,10 @@ export const fieldsOf = (value: unknown): Fields =>
 /** The texts of a list, without what else stands in it; none where it is no list. */
 export const textsOf = (value: unknown): readonly string[] =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
+
+/** The value, if it is a text; "" for anything else. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** The value, if it is a finite number; otherwise what stands for anything else. */
+export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;

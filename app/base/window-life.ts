@@ -35,6 +35,7 @@ export function startWindowLife(): () => void {
   const others = new BroadcastChannel('vesk-windows');
   others.addEventListener('message', ({ data }: MessageEvent<unknown>) => follow(String(data)));
   void manager.request(own, async () => {
+    if (ending.signal.aborted) return;
     others.postMessage(own);
     const { held = [] } = await manager.query();
     for (const { name = '' } of held) if (name.startsWith(prefix) && name !== own) follow(name);

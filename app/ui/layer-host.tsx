@@ -50,7 +50,7 @@ function Notices() {
 function Announcement() {
   const { text, count } = announced.use();
   return (
-    <p className="vk-unseen" role="status">
+    <p className="vk-unseen vk-announcement" role="status">
       <span key={count}>{text}</span>
     </p>
   );

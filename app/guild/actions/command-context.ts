@@ -27,7 +27,8 @@ export const commandContext: Gatherer = (turn) => {
     needless.abort();
     const result = await runWebCommand(servant, action, message);
     if ('failed' in result) return { workFailed: result.failed };
-    return { did: result.did, senses: [describeWebPage(seenPageStore.get(), true)] };
+    const page = describeWebPage(seenPageStore.get(), true);
+    return { did: result.did, senses: page === '' ? [] : [page] };
   };
 };
 

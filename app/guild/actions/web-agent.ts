@@ -1,4 +1,4 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf } from '~/base/fields';
 import type { WebTabState } from '~/base/web-door';
 import { pageHost } from '~/workspace/seen-page';
 import { keepWebState, webCall } from '~/workspace/web-tab';
@@ -33,8 +33,6 @@ const call = ({ play }: TabChoice, operation: string, input?: Readonly<Record<st
   webCall(operation, play ? { ...input, play } : input);
 
 type PageState = Pick<WebTabState, 'url' | 'title' | 'loading'>;
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function stateOf(answer: unknown): PageState {
   const { url, title, loading } = fieldsOf(answer);

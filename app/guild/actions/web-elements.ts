@@ -1,4 +1,4 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf } from '~/base/fields';
 import { googleHost, pageHost } from '~/workspace/seen-page';
 
 import type { WebAction } from './web-steps';
@@ -35,9 +35,9 @@ function readElement(value: unknown): readonly WebElement[] {
     {
       i,
       kind,
-      label: typeof label === 'string' ? label.trim() : '',
+      label: textOf(label).trim(),
       visible: visible === true,
-      href: typeof href === 'string' ? href : '',
+      href: textOf(href),
       field: fieldKinds.find((known) => known === fields.field),
       download: Boolean(download),
       submit: submitKinds.find((known) => known === fields.submit),

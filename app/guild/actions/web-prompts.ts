@@ -1,8 +1,8 @@
-import { joinSections, labelled } from './prompt-parts';
+import { joinSections, labelled } from '../words/prompt-parts';
 import type { WebActionName } from './web-steps';
 
 /** A page as a model is shown it. */
-export interface PageView {
+interface PageView {
   readonly url: string;
   readonly title: string;
   readonly excerpt: string;
@@ -12,12 +12,7 @@ const pageLine = ({ url, title }: Pick<PageView, 'url' | 'title'>) =>
   title === '' ? url : `${title} — ${url}`;
 
 const pageSection = (view: PageView | null, length: number) =>
-  labelled(
-    '지금 페이지',
-    view
-      ? [pageLine(view), view.excerpt.slice(0, length)].filter((line) => line !== '')
-      : ['빈 페이지'],
-  );
+  labelled('지금 페이지', view ? [pageLine(view), view.excerpt.slice(0, length)] : ['빈 페이지']);
 
 const labelsSection = (labels: readonly string[]) =>
   labelled(

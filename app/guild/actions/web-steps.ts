@@ -1,7 +1,6 @@
 import type { Fields } from '~/base/fields';
 
-import { readModelJson } from '../words/model-json';
-import { shortText } from './prompt-parts';
+import { readModelJson, shortText } from '../words/model-json';
 
 const webActions = [
   'open',

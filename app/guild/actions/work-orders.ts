@@ -3,8 +3,8 @@ import { vaultState } from '~/vault/session';
 import { shownName, type ServantRecord } from '../people/servant-record';
 import { isSaid, type TalkLine } from '../talk/talk-lines';
 import { speakerOf } from '../talk/transcript';
-import { readModelJson } from '../words/model-json';
-import { joinSections, labelled, shortText } from './prompt-parts';
+import { readModelJson, shortText } from '../words/model-json';
+import { joinSections, labelled } from '../words/prompt-parts';
 import { askQuickly } from './quick-ask';
 
 const workKinds = ['done', 'doing', 'todo', 'add', 'plan', 'move', 'look', 'other'] as const;

@@ -14,7 +14,13 @@ import {
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 
-import { readWhen, scanTimePhrases, stripWhenWords, type WhenReading } from '../words/when-phrases';
+import {
+  namesOtherDay,
+  readWhen,
+  scanTimePhrases,
+  stripWhenWords,
+  type WhenReading,
+} from '../words/when-phrases';
 import { dayLabel, lookUpSchedule, timeRange } from './schedule-look';
 import { findQuests, findSchedules } from './titled-lines';
 import type { WorkOrder } from './work-orders';
@@ -45,7 +51,7 @@ export async function runWork(
   if (kind === 'move') return movePlan(target, message, now);
   if (kind === 'look') {
     const when = readWhen(message, now);
-    const why = yearProblem(message, when);
+    const why = dayProblem(message, when);
     return why === '' ? { found: lookUpSchedule(when, now) } : { why };
   }
   return markQuest(target, kind);
@@ -53,17 +59,18 @@ export async function runWork(
 
 async function addPlan(target: string, message: string, now: number): Promise<WorkResult> {
   const when = readWhen(message, now);
-  const { time, endTime } = when;
-  const why = yearProblem(message, when) || durationProblem(message, when);
+  const { time, endTime, from } = when;
+  const why = dayProblem(message, when) || durationProblem(message, when);
   if (why !== '') return { why };
   const clock = new Date(now);
   const isStillToCome =
     time !== null && time > `${twoDigits(clock.getHours())}:${twoDigits(clock.getMinutes())}`;
-  const day = when.date ?? (isStillToCome ? toDayKey(now) : null);
+  // Of "다음 주 3시" nobody knows the day.
+  const day = when.date ?? (isStillToCome && from === null ? toDayKey(now) : null);
   if (day === null) {
     return {
       why:
-        time === null
+        time === null || from !== null
           ? '언제인지 말에 없다 — 날짜를 물어본다.'
           : '그 시각은 오늘 이미 지났다 — 어느 날인지 물어본다.',
     };
@@ -75,12 +82,12 @@ async function addPlan(target: string, message: string, now: number): Promise<Wo
   };
 }
 
+const openDay: WorkResult = { why: '어느 날 · 몇 시로 옮길지 말에 없다 — 물어본다.' };
+
 async function movePlan(target: string, message: string, now: number): Promise<WorkResult> {
   const when = readWhen(message, now);
-  if (when.date === null && when.time === null) {
-    return { why: '어느 날 · 몇 시로 옮길지 말에 없다 — 물어본다.' };
-  }
-  const why = yearProblem(message, when) || durationProblem(message, when);
+  if (when.date === null && when.time === null) return openDay;
+  const why = dayProblem(message, when) || durationProblem(message, when);
   if (why !== '') return { why };
   const yesterday = toDayKey(addDays(new Date(now), -1));
   const found = findSchedules(vaultQuests().schedules, target, yesterday);
@@ -94,6 +101,10 @@ async function movePlan(target: string, message: string, now: number): Promise<W
       why: `"${title}" 는 반복 일정이라 대화에서 옮기지 않는다 — 캘린더에서 바꾸게 한다.`,
     };
   }
+  // In "다음 주 3시로" the day is missing, unless the plan is in that week already.
+  const { from, to } = when;
+  const isElsewhere = from !== null && to !== null && (before < from || before > to);
+  if (when.date === null && isElsewhere) return openDay;
   const time = when.time ?? item.time;
   const endTime = when.time === null ? item.endTime : when.endTime;
   // What goes on for some days still does.
@@ -127,12 +138,17 @@ const candidates = (items: readonly { readonly raw: string }[]): WorkResult => (
   candidates: items.slice(0, 8).map(({ raw }) => lineWords(raw).trim()),
 });
 
-/** Why the day isn't the one that was written down with its year, or "". */
-function yearProblem(message: string, { date }: WhenReading): string {
-  const written = /(?<!\d)(\d{4})\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}/.exec(message);
-  return !written || date?.startsWith(`${written[1]}-`)
-    ? ''
-    : '몇 년의 어느 날인지 알아듣지 못했다 — 몇 년 몇 월 며칠인지 물어본다.';
+const yearAndDay = /(?<!\d)(\d{4})\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}/;
+
+/** Why the day that was read isn't the one that is meant, or "". */
+function dayProblem(message: string, when: WhenReading): string {
+  const [, year] = yearAndDay.exec(message) ?? [];
+  if (year !== undefined && !when.date?.startsWith(`${year}-`)) {
+    return '몇 년의 어느 날인지 알아듣지 못했다 — 몇 년 몇 월 며칠인지 물어본다.';
+  }
+  return namesOtherDay(message, when)
+    ? '어느 날인지 알아듣지 못했다 — 몇 월 며칠인지 물어본다.'
+    : '';
 }
 
 /** Why the time is none: in "3시간 뒤" and "2시간짜리" the number is a length. Otherwise "". */

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { defaultServants } from '../people/servant-record';
 import { setAnswering } from '../talk/answering';
 import { askBackground, askLocal, GaveWay, whenQuiet } from './background-asks';
-import { noModels, registerBrain, type AskOptions, type Brain } from './brains';
+import { allBrains, noModels, registerBrain, type AskOptions, type Brain } from './brains';
 
 const stops: (() => void)[] = [];
 afterEach(() => {
@@ -46,6 +46,20 @@ test('a local model is asked first, the servant’s own before others', async ()
   expect(await askBackground(servant, '')).toBe('ollama qwen');
   expect(await askBackground(atHome, '')).toBe('connect:home gemma');
   expect(await askBackground({ ...atHome, model: 'large' }, '')).toBe('connect:home large');
+});
+
+test('an ask that is called off ends, also while a brain still looks for its models', async () => {
+  const [servant] = defaultServants(0);
+  if (!servant) throw new Error();
+  addBrain('claude', false, []);
+  addBrain('ollama', true, ['qwen']);
+  const [, home] = allBrains();
+  if (!home) throw new Error();
+  stops.push(registerBrain({ ...home, models: () => new Promise(() => {}) }));
+  const calling = new AbortController();
+  const asked = askLocal(servant, '', calling.signal);
+  calling.abort();
+  await expect(asked).resolves.toBeNull();
 });
 
 test('what is asked beside the talk waits for silence, comes one by one and gives way', async () => {

@@ -42,7 +42,7 @@ export interface BrainModels {
   readonly modelOptions: readonly ModelOption[];
 }
 
-export interface BrainTraits {
+interface BrainTraits {
   /** Each use costs the user money or part of a quota. */
   readonly metered: boolean;
   /** Reliably writes the marks that a reply is to carry. */

@@ -1,5 +1,5 @@
 import type { ShellBridge } from '~/base/desktop-door';
-import { fieldsOf, isRecord, textsOf, type Fields } from '~/base/fields';
+import { fieldsOf, isRecord, textOf, textsOf, type Fields } from '~/base/fields';
 import { endsInTime } from '~/base/patience';
 import { engineHost } from '~/base/servant-door';
 
@@ -48,8 +48,6 @@ async function readModels(id: string, refresh: boolean): Promise<BrainModels> {
   }
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 const modelsOf = (agent: Fields): BrainModels => ({
   available: agent.available !== false,
   error: textOf(agent.error),
@@ -94,9 +92,13 @@ async function askAgent(agentId: string, { onText, ...options }: AskOptions): Pr
         });
         engine
           .request('chat.analyze', { requestId: runId, agentId, model, reasoning, prompt })
-          .then(bell.ring, (error: unknown) => {
-            reject(new Error(brainErrorText(error, 'CLI 를 부르지 못했어요.')));
-          });
+          // A run that had not begun yet when the ask ended couldn't be called off then.
+          .then(
+            () => (isOver ? cancel() : bell.ring()),
+            (error: unknown) => {
+              reject(new Error(brainErrorText(error, 'CLI 를 부르지 못했어요.')));
+            },
+          );
         const follow = async () => {
           const events: Fields[] = [];
           let told = '';

@@ -1,4 +1,4 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf } from '~/base/fields';
 import { askHost, servantHost, type HostWords } from '~/base/servant-door';
 
 import { withEnd } from './ask-end';
@@ -28,8 +28,7 @@ export async function askHostModel(
         if (isPatient) goesOn();
         if (typeof delta.text === 'string') onText?.(delta.text);
       });
-      const answer = await askHost(`${kind}.chat`, { requestId, ...input }, words);
-      return typeof answer === 'string' ? answer : '';
+      return textOf(await askHost(`${kind}.chat`, { requestId, ...input }, words));
     });
   } finally {
     stopListening?.();

@@ -1,4 +1,4 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf, type Fields } from '~/base/fields';
 import { askHost, servantHost } from '~/base/servant-door';
 
 import { withEnd } from './ask-end';
@@ -36,19 +36,15 @@ export async function localModels(signal?: AbortSignal): Promise<LocalModels> {
   const models = Array.isArray(answer.models) ? answer.models.map(fieldsOf) : [];
   return {
     running: answer.running === true,
-    models: models.flatMap(({ id, parameters, size }) =>
-      typeof id === 'string' && id !== ''
-        ? [
-            {
-              id,
-              parameters: typeof parameters === 'string' ? parameters : '',
-              size: typeof size === 'number' ? size : 0,
-            },
-          ]
-        : [],
-    ),
+    models: models.map(readModel).filter(({ id }) => id !== ''),
   };
 }
+
+const readModel = ({ id, parameters, size }: Fields): LocalModel => ({
+  id: textOf(id),
+  parameters: textOf(parameters),
+  size: typeof size === 'number' ? size : 0,
+});
 
 /** Models that only measure texts can't answer. */
 export const canAnswer = (modelId: string): boolean => !/embed/i.test(modelId);

@@ -1,10 +1,6 @@
 export const clamp = (value: number, min: number, max: number): number =>
   Math.min(max, Math.max(min, value));
 
-/** A number from outside, or what stands for anything else. */
-export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
-
 /**
  * How much is left of what halves every `halfLife` ms since a time. No timer runs for such things: they are
  * kept with the time of their last change. All of it is left of what never changed, whose time is 0.

@@ -1,8 +1,8 @@
-import { fieldsOf, isRecord } from '~/base/fields';
+import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
 import { fnv1a } from '~/base/seeded-draws';
 import { daysBetween } from '~/grammar/days';
 
-import { clamp, numberOr, shareLeft } from './amounts';
+import { clamp, shareLeft } from './amounts';
 import type { FeelingVector } from './moods';
 import { isAchievement, isKindMessage, isOpeningUp, isRudeMessage } from './user-tone';
 
@@ -64,7 +64,7 @@ export function normalizeBond(saved: unknown): Bond {
     ),
     respect: share(numberOr(respect, 0)),
     stage,
-    day: typeof day === 'string' ? day : '',
+    day: textOf(day),
     talk: count(rest.talk),
     kind: count(rest.kind),
     rude: count(rest.rude),

@@ -45,7 +45,6 @@ export async function recordBondMessage(
   message: string,
   session: VaultSession,
 ): Promise<{ readonly from: number; readonly to: number } | null> {
-  if (!session.isOpen) return null;
   const now = Date.now();
   const seed = seedOf(servantId);
   const from = storedIn(bondFile.store.get(), servantId).stage;
@@ -54,7 +53,7 @@ export async function recordBondMessage(
       const before = bonds.get(servantId) ?? newBond;
       const after = bondAfterMessage(before, toDayKey(now), message, seed, now);
       return { version: 1, bonds: new Map(bonds).set(servantId, after) };
-    });
+    }, session);
   } catch {
     return null;
   }

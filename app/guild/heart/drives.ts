@@ -1,8 +1,8 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, numberOr } from '~/base/fields';
 
 import type { Traits } from '../people/servant-record';
 import { activation } from '../words/forgetting';
-import { clamp, numberOr } from './amounts';
+import { clamp } from './amounts';
 import { traitLevel } from './traits';
 
 /** What runs down in a servant and is filled up again by what happens. */

@@ -91,7 +91,7 @@ function wordsNow(feeling: Feeling, now: number) {
   return { strength: Math.min(1, Math.hypot(p, a, d)), words: feelingWords([p, a, d]) };
 }
 
-export interface NamedFeeling {
+interface NamedFeeling {
   readonly name: string;
   /** "" for a calm servant. */
   readonly degree: string;

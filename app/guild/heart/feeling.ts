@@ -1,7 +1,7 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, numberOr } from '~/base/fields';
 
 import { servantValues } from '../people/servant-values';
-import { clamp, numberOr, shareLeft } from './amounts';
+import { clamp, shareLeft } from './amounts';
 import { isMood, moodVector, moodVectors, type FeelingVector, type Mood } from './moods';
 
 /** How a servant feels for now: pleasure, arousal and dominance, fading since `at`. */
@@ -26,7 +26,7 @@ const events = {
 } as const satisfies Readonly<Record<string, { to: FeelingVector; weight: number }>>;
 
 /** Also the servant's own moods move it, a little. */
-export type FeelingEvent = keyof typeof events | Mood;
+type FeelingEvent = keyof typeof events | Mood;
 
 export function readFeeling(saved: unknown): Feeling {
   const { p, a, d, at } = fieldsOf(saved);

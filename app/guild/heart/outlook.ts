@@ -1,12 +1,12 @@
-import { fieldsOf, isRecord } from '~/base/fields';
+import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
 
 import { servantValues } from '../people/servant-values';
 import { readModelJson } from '../words/model-json';
-import { clamp, numberOr, shareLeft } from './amounts';
+import { clamp, shareLeft } from './amounts';
 import { shiftPleasure } from './feeling';
 
 /** How a servant sees its recent days, from 0 to 10; 5 is as usual. */
-export interface Outlook {
+interface Outlook {
   readonly meaning: number;
   readonly strain: number;
   /** The last change; 0 for none yet. */
@@ -14,7 +14,7 @@ export interface Outlook {
 }
 
 /** What an exchange did to the servant, each from -2 to 2. */
-export interface FeelingImpact {
+interface FeelingImpact {
   /** To its pleasure. */
   readonly s: number;
   readonly meaning: number;
@@ -94,7 +94,7 @@ export function applyImpact(servantId: string, impact: FeelingImpact): void {
 }
 
 /** What a servant thought to itself after an answer. */
-export interface InnerThought {
+interface InnerThought {
   readonly text: string;
   readonly weight: number;
   readonly impact: FeelingImpact | null;
@@ -105,8 +105,7 @@ export interface InnerThought {
 /** Null for a reply that holds no thought. */
 export function readInnerThought(reply: string): InnerThought | null {
   const json = readModelJson(reply);
-  const thought = json?.['생각'];
-  const text = typeof thought === 'string' ? thought.trim() : '';
+  const text = textOf(json?.['생각']).trim();
   if (!json || text === '') return null;
   return {
     text: text.slice(0, 160),

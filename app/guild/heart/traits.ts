@@ -1,5 +1,7 @@
+import { numberOr } from '~/base/fields';
+
 import { traitKeys, type TraitKey, type Traits } from '../people/servant-record';
-import { clamp, numberOr } from './amounts';
+import { clamp } from './amounts';
 import type { Feeling } from './feeling';
 
 interface Trait {
@@ -72,7 +74,7 @@ export const moodSensitivity = (traits: Traits | undefined): number =>
   1 + traitLevel(traits, 'n') / 4;
 
 /** What shifts a character for the moment. */
-export interface TraitMoment {
+interface TraitMoment {
   readonly feeling?: Pick<Feeling, 'p' | 'a' | 'd'>;
   /** Of the bond, 0 to 4. */
   readonly stage?: number;

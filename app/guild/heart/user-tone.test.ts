@@ -9,6 +9,7 @@ test.each([
   ['윗집이 너무 시끄러워', false],
   ['쓰레기 버렸어', false],
   ['넌 쓰레기야', true],
+  ['너는 쓰레기야', true],
   ['너 쓰레기 같이 버릴래?', false],
   ['너 진짜 한심해', true],
   ['내가 너무 한심해', false],
@@ -24,6 +25,7 @@ test.each([
   ['불합격했어', false],
   ['아직 못 끝냈어', false],
   ['합격 못 했어', false],
+  ['합격을 못 했어', false],
   ['드디어 이사했다', true],
   ['내일 할게', false],
 ])('%s tells of an achievement: %s', (message, isOne) => {

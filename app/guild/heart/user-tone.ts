@@ -9,7 +9,7 @@ const rude =
 /** Harsh words that mostly mean something else: who says them to the servant says nothing more, or names it. */
 const rudeToYou = [
   /^\s*(?:시끄러워|쓰레기)[\s.!?~…ㅋㅎ]*$/,
-  /(?:^|\s)(?:너|넌|네가)\s*쓰레기\s*(?:야|다|같(?!이))/,
+  /(?:^|\s)(?:너는?|넌|네가)\s*쓰레기\s*(?:야|다|같(?!이))/,
   // Not of people who say it of themselves.
   /(?<!(?:^|[\s,])(?:나|나는|난|내가)\s[^.!?\n]*)(?:멍청|한심(?:해|하다|한))/,
 ];
@@ -26,7 +26,7 @@ export const isOpeningUp = (message: string): boolean => opening.test(message);
 const achievements =
   '해냈|끝냈|마쳤|완성했|완료했|합격|붙었어|붙었다|통과했|성공했|해결했|이겼|우승|1등|해치웠|드디어\\s*[^\\s불못안][^\\s]*[했냈었]';
 const achieved = new RegExp(
-  `(?<!불|(?:^|\\s)[못안]\\s*)(?:${achievements})(?!\\s*[못안](?:\\s|했|됐|돼|하|되))`,
+  `(?<!불|(?:^|\\s)[못안]\\s*)(?:${achievements})(?![이을은도]?\\s*[못안](?:\\s|했|됐|돼|하|되))`,
 );
 
 /** Whether the user tells of something that they achieved. */

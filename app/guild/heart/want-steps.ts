@@ -1,13 +1,11 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, numberOr } from '~/base/fields';
 
 import { activation } from '../words/forgetting';
 import { bigramSimilarity, nearDuplicate } from '../words/likeness';
 import { foldSpaces } from '../words/memory-stems';
-import { readModelJson } from '../words/model-json';
-import { clamp, numberOr } from './amounts';
+import { readModelJson, shortText } from '../words/model-json';
 import {
   boostDrives,
-  decayDrives,
   driveNames,
   driveNeed,
   driveTable,
@@ -37,7 +35,7 @@ export interface Want {
   readonly closed?: number;
 }
 
-export interface WantState {
+interface WantState {
   readonly drives: Drives;
   readonly wants: readonly Want[];
   /** When a wish was last tried for; 0 for never. */
@@ -102,7 +100,7 @@ export function parseWant(
   held: readonly string[],
 ): Want | null {
   const { want, alone } = fieldsOf(readModelJson(reply));
-  const text = typeof want === 'string' ? foldSpaces(want) : '';
+  const text = shortText(want);
   if (text === '' || text.length > longest) return null;
   if (held.some((other) => nearDuplicate(text, other))) return null;
   return { id, drive, text, alone: alone === true, at: now, status: 'open' };
@@ -197,12 +195,11 @@ export const wantLines = (state: WantState, now: number): readonly string[] =>
 
 /** The open wish of which a text speaks, or the one that is needed most. */
 export function matchWant(state: WantState, text: string, now: number): Want | null {
-  const drives = decayDrives(state.drives, now);
   const ranked = openWants(state)
     .map((want) => ({
       want,
       likeness: bigramSimilarity(want.text, text),
-      need: 1 - clamp(drives.levels[want.drive], 0, 1),
+      need: driveNeed(state.drives, want.drive, now),
     }))
     .toSorted((a, b) => b.likeness - a.likeness || b.need - a.need);
   return ranked[0]?.want ?? null;

@@ -1,16 +1,14 @@
 import { containment, isSensitive, withoutUser } from '../words/memory-stems';
 import type { MemoryKind } from './memory-record';
+import type { ProposedMemory } from './new-memories';
 
 /** What a model proposes to remember. */
-export interface ProposedFact {
-  readonly text: string;
-  /** The user's words on which it says that it rests, or "". */
-  readonly quote: string;
+interface ProposedFact extends ProposedMemory {
   readonly kind: MemoryKind;
 }
 
 /** Why something is not remembered. */
-export type Refusal =
+type Refusal =
   | 'long'
   | 'secret'
   | 'unquoted'

@@ -3,8 +3,9 @@ import { dayName, weekdayLetters } from '~/grammar/days';
 
 import type { TalkLine } from '../talk/talk-lines';
 import { speakerOf } from '../talk/transcript';
-import { foldSpaces, sameFact } from '../words/memory-stems';
-import { readModelJson } from '../words/model-json';
+import { sameFact } from '../words/memory-stems';
+import { readModelJson, shortText } from '../words/model-json';
+import { joinSections, labelled } from '../words/prompt-parts';
 import { cueRules, cuesExample, readCues } from './memory-cues';
 import type { Extraction } from './memory-plan';
 import { memoryKinds, type Memory } from './memory-record';
@@ -19,9 +20,6 @@ const dayText = (now: number): string => {
   const day = new Date(now);
   return `${dayName(day)} ${weekdayLetters[day.getDay()]}요일`;
 };
-
-const section = (label: string, lines: readonly string[]): string =>
-  [`[${label}]`, ...lines].join('\n');
 
 const saidLines = (lines: readonly TalkLine[], servantName: string): readonly string[] =>
   lines.map((line) => `${speakerOf(line, servantName)}: ${line.text.trim()}`);
@@ -43,18 +41,14 @@ export function extractionPrompt(
   known: ReadonlyMap<string, Memory>,
 ): string {
   const told = Array.from(known, ([key, { text }]) => `${key}: ${text}`);
-  return [
+  return joinSections([
     `너는 사용자에 대해 기억할 것을 적는 기록자다. 대화에 끼어들지 않는다.\n이 대화는 ${dayText(now)}에 나눴다.`,
-    section('이미 아는 것', told.length > 0 ? told : ['(없음)']),
-    ...(before.length > 0
-      ? [section('앞 대화 — 참고만, 여기서는 뽑지 않는다', saidLines(before, servantName))]
-      : []),
-    section('이번 대화', saidLines(lines, servantName)),
-    section('적는 법', extractionRules),
-  ].join('\n\n');
+    labelled('이미 아는 것', told.length > 0 ? told : ['(없음)']),
+    labelled('앞 대화 — 참고만, 여기서는 뽑지 않는다', saidLines(before, servantName)),
+    labelled('이번 대화', saidLines(lines, servantName)),
+    labelled('적는 법', extractionRules),
+  ]);
 }
-
-const textIn = (value: unknown): string => (typeof value === 'string' ? foldSpaces(value) : '');
 
 const listIn = (value: unknown) => (Array.isArray(value) ? value.map(fieldsOf) : []);
 
@@ -64,14 +58,14 @@ export function parseExtraction(answer: string, keys: readonly string[]): Extrac
   if (!json) return null;
   const facts = listIn(json.facts).map((fact) => ({
     kind: memoryKinds.find((kind) => kind === fact.kind && kind !== 'episode') ?? 'fact',
-    text: textIn(fact.text),
-    quote: textIn(fact.quote),
-    when: textIn(fact.when),
+    text: shortText(fact.text),
+    quote: shortText(fact.quote),
+    when: shortText(fact.when),
   }));
   const changes = listIn(json.changes).map((change) => ({
-    key: textIn(change.key),
-    text: textIn(change.text),
-    quote: textIn(change.quote),
+    key: shortText(change.key),
+    text: shortText(change.text),
+    quote: shortText(change.quote),
   }));
   return {
     facts: facts.filter(({ text }) => text !== ''),
@@ -118,21 +112,21 @@ export function episodePrompt(
     '- cues: 새로 알게 된 기억마다, 사용자가 그것을 직접 말하지 않아도 떠올라야 할 사용자 말을 세 개씩 짓는다.',
     ...cueRules,
   ].join('\n');
-  return [
+  return joinSections([
     `아래는 ${dayText(now)}에 사용자와 ${servantName} 가 나눈 대화다.`,
-    ...(earlier ? [section('이 대화 앞부분을 적어 둔 것', [earlier.text])] : []),
-    section('대화', saidLines(lines, servantName)),
+    labelled('이 대화 앞부분을 적어 둔 것', [earlier?.text ?? '']),
+    labelled('대화', saidLines(lines, servantName)),
     ...(keys.length === 0
       ? [account, 'JSON 하나만 쓴다: {"episode":"사용자는 …"}']
       : [
           `${account}\n${cueTask}`,
-          section(
+          labelled(
             '새로 알게 된 기억',
             Array.from(texts, ([key, text]) => `${key}: ${text}`),
           ),
           `JSON 하나만 쓴다: {"episode":"사용자는 …","cues":${cuesExample(keys)}}`,
         ]),
-  ].join('\n\n');
+  ]);
 }
 
 /** Adds the account of the talk and the cues that a model thought of. */
@@ -149,6 +143,6 @@ export function withEpisode(extraction: Extraction, answer: string): Extraction 
     ...extraction,
     facts: extraction.facts.map(withCues),
     changes: extraction.changes.map(withCues),
-    episode: textIn(json?.episode),
+    episode: shortText(json?.episode),
   };
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import type { MemoryVault } from '~/vault/back-ends/memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { endSession } from '~/vault/session';
 
@@ -8,6 +9,7 @@ import { setAnswering } from '../talk/answering';
 import { appendLine, linesOf, talk } from '../talk/talk-lines';
 import { scheduleExtraction, startExtraction } from './extraction';
 import { getMemories } from './memories';
+import { fillMemoryCues } from './memory-cues';
 import { openVaultOf } from './vault-of-memories';
 
 const servant = 'servant_first';
@@ -135,4 +137,15 @@ test('what was said in one vault is not remembered in the next', async () => {
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(3));
   expect(first.vault.text(path)).toBe('{"memories":{}}');
   expect(vault.text(path) ?? '').not.toContain('고양이 나비');
+});
+
+test('cues that come after a vault was left are not written into the next', async () => {
+  const { session } = await openVaultOf({ old: { text: '사용자는 산에 다닌다', at: 1 } });
+  const vaults: MemoryVault[] = [];
+  const answer = async () => {
+    vaults.push((await openVaultOf({})).vault);
+    return '{"k1":["등산 갈까"]}';
+  };
+  await expect(fillMemoryCues(answer, servant, session)).rejects.toThrow();
+  expect(vaults.map((vault) => vault.text(path))).toEqual(['{"memories":{}}']);
 });

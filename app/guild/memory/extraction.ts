@@ -1,8 +1,8 @@
+import { numberOr } from '~/base/fields';
 import { toDayKey } from '~/grammar/days';
 import { vaultState, type VaultSession } from '~/vault/session';
 
 import { askBackground, GaveWay, whenQuiet } from '../brains/background-asks';
-import { numberOr } from '../heart/amounts';
 import { noteDriveEvent } from '../heart/wants';
 import { shownName } from '../people/servant-record';
 import { servantValues } from '../people/servant-values';
@@ -96,12 +96,13 @@ async function extractPending(
   const added = plan ? await applyMemoryPlan(plan, servantId, session) : [];
   if (!session.isOpen) return;
   markRead(servantId, last.at);
+  if (!plan) return;
   if (added.length > 0) {
     const line = lines.findLast(({ role }) => role === 'servant');
     if (line) patchLine(servantId, line.id, { remembered: [...(line.remembered ?? []), ...added] });
     noteDriveEvent(servantId, 'learned');
   }
-  await fillMemoryCues(ask, servantId).catch(() => 0);
+  await fillMemoryCues(ask, servantId, session).catch(() => undefined);
 }
 
 const isWorthReading = ({ role, text }: TalkLine): boolean =>

@@ -1,4 +1,4 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf } from '~/base/fields';
 import { vaultJsonStore } from '~/vault/files/json-file';
 
 import { lastResult } from '../last-result';
@@ -68,7 +68,7 @@ function readItem(value: unknown): FeedbackItem | null {
     servant,
     line,
     at,
-    said: typeof said === 'string' ? said : '',
+    said: textOf(said),
     reply,
     reaction,
     by: by === 'auto' ? 'auto' : 'user',

@@ -1,7 +1,6 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, numberOr } from '~/base/fields';
 import { createStore } from '~/base/store';
 
-import { numberOr } from '../heart/amounts';
 import { foldSpaces, inZUnits, overlapWith, robustStats, zScore } from '../words/memory-stems';
 import type { Feedback } from './feedback';
 

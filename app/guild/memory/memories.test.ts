@@ -92,7 +92,7 @@ test('a plan adds what is new and hears again what is known', async () => {
   expect(vault.text(path)).toContain('수박');
 
   endSession();
-  expect(await applyMemoryPlan(plan, 'ari', session)).toEqual([]);
+  await expect(applyMemoryPlan(plan, 'ari', session)).rejects.toThrow();
 });
 
 test('the user writes, changes and forgets memories by hand', async () => {

@@ -41,14 +41,18 @@ export const subscribeMemories = memoryFile.store.subscribe;
 export const memoriesOf = (servantId: string): readonly Memory[] =>
   getMemories().filter((memory) => isVisibleTo(memory, servantId));
 
-/** The one way to change memories: a copy of them. May run twice, so ids and times are made outside it. */
+/**
+ * The one way to change memories: a copy of them. May run twice, so ids and times are made outside it. With a
+ * session it fails once that was left.
+ */
 export const changeMemories = (
   change: (memories: Map<string, MemoryRecord>) => MemoryRecords | void,
+  session?: VaultSession,
 ) =>
   memoryFile.update((file) => {
     const memories = new Map(file.memories);
     return { version: 1, memories: change(memories) ?? memories };
-  });
+  }, session);
 
 const cleanText = (text: string) => foldSpaces(text).slice(0, 200);
 
@@ -89,16 +93,16 @@ export async function markMemoriesUsed(ids: readonly string[], now: number): Pro
 }
 
 /** By memory, the words that should bring it to mind. */
-export type MemoryCues = ReadonlyMap<string, readonly string[]>;
+type MemoryCues = ReadonlyMap<string, readonly string[]>;
 
-export async function setMemoryCues(found: MemoryCues): Promise<void> {
+export async function setMemoryCues(found: MemoryCues, session: VaultSession): Promise<void> {
   if (found.size === 0) return;
   await changeMemories((memories) => {
     for (const [id, cues] of found) {
       const record = memories.get(id);
       if (record && isLive(record) && cues.length > 0) memories.set(id, { ...record, cues });
     }
-  });
+  }, session);
 }
 
 /** What a conversation does to the memories. */
@@ -113,8 +117,8 @@ export interface MemoryPlan {
 }
 
 /**
- * Writes a plan into the vault in which the conversation was; nothing once that was left. Returns the texts that
- * are new, without episodes.
+ * Writes a plan into the vault in which the conversation was, and fails once that was left. Returns the texts
+ * that are new, without episodes.
  */
 export async function applyMemoryPlan(
   plan: MemoryPlan,
@@ -123,7 +127,7 @@ export async function applyMemoryPlan(
 ): Promise<readonly string[]> {
   const { add, patch, forget, seen, cues } = plan;
   const isEmpty = add.length + forget.length + seen.length + patch.size + cues.size === 0;
-  if (isEmpty || !session.isOpen) return [];
+  if (isEmpty) return [];
   const now = Date.now();
   const ids = add.map(() => timeId('mem'));
   let added: readonly string[] = [];
@@ -145,7 +149,7 @@ export async function applyMemoryPlan(
       return isEpisode(record) ? [] : [text];
     });
     return capMemories(memories, now);
-  });
+  }, session);
   return added;
 }
 

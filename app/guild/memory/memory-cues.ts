@@ -1,9 +1,10 @@
-import type { Fields } from '~/base/fields';
-import { textsOf } from '~/base/fields';
+import { textsOf, type Fields } from '~/base/fields';
+import type { VaultSession } from '~/vault/session';
 
 import { foldSpaces, isSensitive } from '../words/memory-stems';
 import { readModelJson } from '../words/model-json';
-import { getMemories, memoriesOf, setMemoryCues } from './memories';
+import { joinSections, labelled } from '../words/prompt-parts';
+import { memoriesOf, setMemoryCues } from './memories';
 import { isEpisode, isFeelingMemory, isLive } from './memory-record';
 
 /** Up to three cues out of what a model answered. */
@@ -39,30 +40,32 @@ export const cuesExample = (keys: readonly string[]): string => {
 const cuesSince = new Date(2026, 10, 23).getTime();
 const mostAtOnce = 12;
 
-/** Has a model think of cues for older memories that have none. Returns how many got some. */
+/** Has a model think of cues for a servant's older memories that have none. */
 export async function fillMemoryCues(
   ask: (prompt: string) => Promise<string>,
-  servantId?: string,
-): Promise<number> {
-  const usable = servantId === undefined ? getMemories() : memoriesOf(servantId);
-  const missing = usable
+  servantId: string,
+  session: VaultSession,
+): Promise<void> {
+  const missing = memoriesOf(servantId)
     .filter((memory) => isLive(memory) && !memory.cues && memory.at < cuesSince)
     .filter((memory) => !isEpisode(memory) && !isFeelingMemory(memory))
     .toReversed()
     .slice(0, mostAtOnce);
-  if (missing.length === 0) return 0;
+  if (missing.length === 0) return;
   const keys = missing.map((_, index) => `k${index + 1}`);
-  const prompt = [
+  const prompt = joinSections([
     '사용자에 대해 기억해 둔 것들이다. 저마다, 나중에 사용자가 이것을 직접 말하지 않아도 이것이 떠올라야 할 사용자 말을 세 개씩 지어라.',
     cueRules.join('\n'),
-    ['[기억]', ...missing.map(({ text }, index) => `${keys[index]}: ${text}`)].join('\n'),
+    labelled(
+      '기억',
+      missing.map(({ text }, index) => `${keys[index]}: ${text}`),
+    ),
     `JSON 하나만: ${cuesExample(keys)}`,
-  ].join('\n\n');
+  ]);
   const cues = readCues(readModelJson(await ask(prompt)), keys);
   const found = missing.flatMap(({ id }, index) => {
     const list = cues.get(keys[index] ?? '');
     return list ? [[id, list] as const] : [];
   });
-  await setMemoryCues(new Map(found));
-  return found.length;
+  await setMemoryCues(new Map(found), session);
 }

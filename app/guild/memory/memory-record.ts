@@ -1,7 +1,7 @@
-import { fieldsOf, textsOf } from '~/base/fields';
+import { fieldsOf, numberOr, textsOf } from '~/base/fields';
 import { toDayKey } from '~/grammar/days';
 
-import { clamp, numberOr } from '../heart/amounts';
+import { clamp } from '../heart/amounts';
 import type { FeelingVector } from '../heart/moods';
 
 export const memoryKinds = ['fact', 'like', 'person', 'plan', 'episode'] as const;

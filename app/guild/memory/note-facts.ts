@@ -6,7 +6,7 @@ import { recallBase, recallReach } from './recall-rank';
 import type { RecallItem, Scores } from './recall-sync';
 
 /** Something that the user wrote into a scroll as a fact, or as heard from somebody. */
-export interface NoteFact extends RecallItem {
+interface NoteFact extends RecallItem {
   readonly kind: 'fact' | 'heard';
 }
 

@@ -14,7 +14,7 @@ import { recurringThemes, themeLine, type Theme } from './recall-themes';
 type Memories = readonly Memory[];
 
 /** What a message brings to mind. */
-export interface Recalled {
+interface Recalled {
   /** For a prompt. */
   readonly lines: readonly string[];
   /** The user asked for something of which nothing is known. */

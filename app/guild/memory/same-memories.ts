@@ -2,7 +2,7 @@ import { foldSpaces, memoryStems, sameFact, sameQuote } from '../words/memory-st
 import type { Memory } from './memory-record';
 
 /** Two memories that tell the same: in like words, or taken from the same words of the user's. */
-export interface SameMemories {
+interface SameMemories {
   readonly one: Memory;
   readonly other: Memory;
   readonly why: 'same' | 'quote';

@@ -16,7 +16,7 @@ import {
   saveProfile,
   saveTrait,
 } from './servant-edits';
-import { getServants, servantById } from './servants-file';
+import { getServants, patchServant, servantById } from './servants-file';
 
 const poem = 'Archive/Servant/아리/Poem/밤.md';
 let vault: MemoryVault;
@@ -48,6 +48,8 @@ test('new servants get the next free name, and the brain of the one who was talk
   expect(names()).toEqual(['아리', 'Codex', '서번트3', '아리2', '아리3']);
   expect(copy).toMatchObject({ epithet: '동반자', aliases: [], avatar: undefined });
   await expect(duplicateServant('gone')).rejects.toThrow('없는 서번트예요.');
+  await patchServant('servant_codex', { name: '2호 기사' });
+  expect(servantById(await duplicateServant('servant_codex'))?.name).toBe('호기사2');
 });
 
 test('what a servant wrote goes along with its name, unless it would mix with another’s', async () => {
@@ -62,6 +64,21 @@ test('what a servant wrote goes along with its name, unless it would mix with an
   expect(names()).toEqual(['유나', 'Codex']);
   expect(vault.text(poem.replace('아리', '미나'))).toBe('달');
   expect(appLogStore.get().map(({ level }) => level)).toEqual(['info', 'warn']);
+});
+
+test('what servants wrote in another vault stays where it is', async () => {
+  const other = makeMemoryVault({ key: crypto.randomUUID(), files: { [poem]: '별' } });
+  const open = (next: MemoryVault) => {
+    endSession();
+    beginSession(next);
+    vaultState.set((state) => ({ ...state, phase: 'ready', files: [poem], listed: true }));
+  };
+  const before = async (operation: string) => {
+    if (operation === 'write') open(other);
+  };
+  open(makeMemoryVault({ key: crypto.randomUUID(), files: { [poem]: '달' }, before }));
+  await saveProfile('servant_first', { name: '미나' });
+  expect(other.paths()).toEqual([poem]);
 });
 
 test('a servant goes with its talk, but never the last one', async () => {

@@ -115,8 +115,8 @@ export function normalizeServants(file: unknown, now: number): readonly ServantR
 function readServant(fields: Fields, now: number): ServantRecord | null {
   const { id, name } = fields;
   if (typeof id !== 'string' || typeof name !== 'string' || name.trim() === '') return null;
-  const text = (key: string, otherwise = '') => textOf(fields[key]) ?? otherwise;
-  const time = (key: string) => numberOf(fields[key]) ?? now;
+  const text = (key: string, otherwise = '') => maybeText(fields[key]) ?? otherwise;
+  const time = (key: string) => maybeNumber(fields[key]) ?? now;
   return {
     id,
     name,
@@ -132,25 +132,25 @@ function readServant(fields: Fields, now: number): ServantRecord | null {
     voice: readVoice(fields.voice),
     createdAt: time('createdAt'),
     updatedAt: time('updatedAt'),
-    callMe: textOf(fields.callMe),
-    avatar: textOf(fields.avatar),
-    gist: switchOf(fields.gist),
-    rhythm: switchOf(fields.rhythm),
+    callMe: maybeText(fields.callMe),
+    avatar: maybeText(fields.avatar),
+    gist: maybeSwitch(fields.gist),
+    rhythm: maybeSwitch(fields.rhythm),
     wild: [0, 1, 2, 3, 4].find((level) => level === fields.wild),
     traits: isRecord(fields.traits) ? readTraits(fields.traits) : undefined,
-    seed: numberOf(fields.seed),
+    seed: maybeNumber(fields.seed),
   };
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
-const numberOf = (value: unknown) =>
+const maybeText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const maybeNumber = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined;
-const switchOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
+const maybeSwitch = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
 
 const readTraits = (traits: Fields): Traits =>
   Object.fromEntries(
     traitKeys.flatMap((key) => {
-      const level = numberOf(traits[key]);
+      const level = maybeNumber(traits[key]);
       return level === undefined ? [] : [[key, level]];
     }),
   );
@@ -163,13 +163,13 @@ function readVoice(value: unknown): VoiceSettings | null {
   if (!voice) return null;
   return {
     voice,
-    styleId: numberOf(fields.styleId) ?? null,
-    speed: numberOf(fields.speed) ?? 1,
+    styleId: maybeNumber(fields.styleId) ?? null,
+    speed: maybeNumber(fields.speed) ?? 1,
     autoSpeak: fields.autoSpeak === true,
-    intonation: numberOf(fields.intonation),
-    tempo: numberOf(fields.tempo),
-    pitch: numberOf(fields.pitch),
-    volume: numberOf(fields.volume),
+    intonation: maybeNumber(fields.intonation),
+    tempo: maybeNumber(fields.tempo),
+    pitch: maybeNumber(fields.pitch),
+    volume: maybeNumber(fields.volume),
   };
 }
 

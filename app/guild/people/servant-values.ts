@@ -4,7 +4,7 @@ import { createStore } from '~/base/store';
 type Values<Value> = Readonly<Record<string, Value>>;
 
 /** One value for each servant, kept on this device. Those of removed servants stay. */
-export interface ServantValues<Value> {
+interface ServantValues<Value> {
   get(servantId: string): Value;
   use(servantId: string): Value;
   change(servantId: string, change: (value: Value) => Value): void;

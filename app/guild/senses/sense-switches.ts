@@ -16,7 +16,7 @@ export const senseNames = [
 ] as const;
 
 export type SenseName = (typeof senseNames)[number];
-export type SenseSwitches = Readonly<Record<SenseName, boolean>>;
+type SenseSwitches = Readonly<Record<SenseName, boolean>>;
 
 const allOn: SenseSwitches = {
   work: true,

@@ -35,3 +35,12 @@ export const useAnswering = (servantId: string): boolean =>
 
 /** By servant, the line that can be asked for again: its last answer. */
 export const retryable = createStore<ReadonlyMap<string, string>>(new Map());
+
+/** Null when there is none. */
+export const offerAgain = (servantId: string, lineId: string | null): void =>
+  retryable.set((lines) => {
+    const next = new Map(lines);
+    if (lineId === null) next.delete(servantId);
+    else next.set(servantId, lineId);
+    return next;
+  });

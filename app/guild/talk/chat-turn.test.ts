@@ -102,6 +102,16 @@ test('a reply is shown as it arrives, and stopped when it gets too long', async 
   expect(shown).toContain('이건 1번째 문장이야.');
 });
 
+test('a reading that ends in Korean is none, however well it began', async () => {
+  script(async ({ onText }) => {
+    onText?.('안녕\n[읽기] こんにちは');
+    await vi.waitFor(() => expect(lastLine().speech).toBe('こんにちは'));
+    return '안녕\n[읽기] こんにちは 안녕';
+  });
+  await say(servant, '안녕');
+  expect(lastLine()).toMatchObject({ text: '안녕', speech: undefined });
+});
+
 const hanging = ({ signal }: AskOptions) =>
   new Promise<string>((_, reject) => {
     signal?.addEventListener('abort', () => reject(new Error('끊겼다')));
@@ -123,10 +133,11 @@ test('an answer that fails says why in its own line', async () => {
   hush(servant.id);
   await turn;
   expect(lastLine()).toMatchObject({ status: 'failed', error: '멈췄어요.' });
+  retryable.set(new Map([[servant.id, lastLine().id]]));
   endSession();
   await say(servant, '넷');
   expect(lastLine()).toMatchObject({ status: 'failed', error: '볼트가 열려 있지 않습니다' });
-  expect([isAnswering(servant.id), lines().length]).toEqual([false, 8]);
+  expect([isAnswering(servant.id), lines().length, retryable.get().size]).toEqual([false, 8, 0]);
 });
 
 test('a servant that wants to remember answers with what it was told, and asks only once', async () => {

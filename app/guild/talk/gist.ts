@@ -4,6 +4,7 @@ import { askBackground } from '../brains/background-asks';
 import { gistOn } from '../people/servant-edits';
 import { shownName } from '../people/servant-record';
 import { readModelJson } from '../words/model-json';
+import { joinSections, labelled } from '../words/prompt-parts';
 import { isSaid, type TalkLine } from './talk-lines';
 import { groupRelays, relayNote, speakerOf } from './transcript';
 import type { Gatherer } from './turn-context';
@@ -17,12 +18,12 @@ export function gistPrompt(name: string, history: readonly TalkLine[], message: 
       const speaker = speakerOf(line, name);
       return [...(relay ? [relayNote(speaker, relay)] : []), `${speaker}: ${line.text.trim()}`];
     });
-  return [
+  return joinSections([
     `아래는 사용자와 "${name}"의 대화다. "${name}"는 마지막 말에 답하기 전에 그 말을 속으로 짧게 정리한다.`,
-    ...(talk.length > 0 ? [['[대화]', ...talk].join('\n')] : []),
-    `[마지막 말]\n사용자: ${message.trim()}`,
+    labelled('대화', talk),
+    labelled('마지막 말', [`사용자: ${message.trim()}`]),
     'JSON 하나만: {"뜻":"사용자가 한 말이 무슨 뜻인지 — 누가 무엇을 했고 사용자는 어떤 마음인지 한 줄","핵심":"답에서 꼭 할 말 한 줄"}',
-  ].join('\n\n');
+  ]);
 }
 
 /** "" for an answer that isn't one. Without `point`, what the answer should say is left open. */

@@ -45,7 +45,7 @@ export function parseReply(raw: string): Reply {
 
 const hangul = /[\u1100-\u11ff\u3130-\u318f\ua960-\ua97f\uac00-\ud7af\ud7b0-\ud7ff]/;
 
-export const isJapaneseText = (text: string): boolean =>
+const isJapaneseText = (text: string): boolean =>
   !hangul.test(text) && /[\u3040-\u30ff\u3400-\u9fff]/.test(text);
 
 const spokenLength = (text: string): number => text.replace(/[\s*\-•·。、！？!?.,…~]/g, '').length;

@@ -124,6 +124,13 @@ function keepNewest(lines: Lines): Lines {
 export const isSaid = ({ text, status }: TalkLine): boolean =>
   text.trim() !== '' && status !== 'running' && status !== 'failed';
 
+/** The texts of the last `count` answers and messages of a servant. */
+export const lastReplies = (lines: Lines, count: number): readonly string[] =>
+  lines
+    .filter((line) => line.role === 'servant' && !line.aside && isSaid(line))
+    .slice(-count)
+    .map(({ text }) => text);
+
 export const newLineId = (): string => crypto.randomUUID();
 
 /** Adds lines that belong together at once, such as a message and the answer that is still to come. */

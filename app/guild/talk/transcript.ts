@@ -51,8 +51,8 @@ export function relayNote(name: string, { count, tasks }: NonNullable<Entry['rel
   const listed = tasks.slice(-5).map(shortTask).join(' · ');
   const what = listed === '' ? '' : ` 맡긴 일: ${listed}${others}`;
   return (
-    `(사용자가 Claude 에게 맡긴 일이 끝날 때마다 전한 소식이다 — 전한 이: ${name}${times}. ` +
-    `일은 Claude 가 했고, 전하기만 했다.${what})`
+    `(사용자가 Claude 에게 맡긴 일이 끝날 때마다 "${name}"가 그 소식을 전했다${times}. ` +
+    `일은 Claude 가 했고 "${name}"는 전하기만 했다.${what})`
   );
 }
 

@@ -20,9 +20,12 @@ const namedDays: readonly (readonly [words: RegExp, distance: number])[] = [
 const weekWord = /(지난|저번|이번|다다음|다음)\s*주/;
 const weekDistance = new Map(Object.entries({ 지난: -7, 저번: -7, 다음: 7, 다다음: 14 }));
 
+/** Not the beginnings of 뒤풀이, 후배, 전시, 전화 and 전주, which often follow a day. */
+const side = '(뒤|후|전)(?![풀배시화주])';
 const countedDays = new RegExp(
-  `((?<!\\d)\\d{1,5}|${[...counts.keys()].join('|')})\\s*일?\\s*(뒤|후|전)`,
+  `((?<!\\d)\\d{1,5}|${[...counts.keys()].join('|')})\\s*일?\\s*${side}`,
 );
+const dayNumber = new RegExp(`(?<!\\d)(\\d{1,2})\\s*일(?!\\s*(?:${side}|동안|간))`);
 
 /**
  * The day that a phrase such as "다음 주 금요일", "사흘 뒤" or "3일 전" means, as a day key; null for none. With
@@ -43,10 +46,10 @@ export function resolveDayPhrase(
   const named = namedDays.find(([words]) => words.test(text));
   if (named) return daysAway(named[1]);
 
-  const [, count = '', side] = countedDays.exec(text) ?? [];
-  if (side !== undefined) {
+  const [, count = '', way] = countedDays.exec(text) ?? [];
+  if (way !== undefined) {
     const days = counts.get(count) ?? Number(count);
-    return daysAway(side === '전' ? -days : days);
+    return daysAway(way === '전' ? -days : days);
   }
 
   const week = weekWord.exec(text)?.[1];
@@ -64,7 +67,7 @@ export function resolveDayPhrase(
     return daysAway(isPast && week === undefined && saturday > 0 ? saturday - 7 : saturday);
   }
 
-  const [, day] = /(?<!\d)(\d{1,2})\s*일(?!\s*(?:뒤|후|전|동안|간))/.exec(text) ?? [];
+  const [, day] = dayNumber.exec(text) ?? [];
   return day === undefined ? null : monthlyDay(Number(day), today, isPast);
 }
 

@@ -12,7 +12,3 @@ export function activation(times: readonly number[], now: number): number {
 
 export const isForgotten = (times: readonly number[], now: number): boolean =>
   activation(times, now) < 0.01;
-
-/** What is left of a value when something is as present as `presence` says. */
-export const fadeBy = (value: number, presence: number): number =>
-  value * (1 - Math.min(1, Math.max(0, presence)));

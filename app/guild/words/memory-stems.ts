@@ -75,7 +75,7 @@ export function differentFacts(a: string, b: string): boolean {
 export const sameFact = (a: string, b: string): boolean =>
   !differentFacts(a, b) && (bigramSimilarity(a, b) >= 0.6 || nearDuplicate(a, b));
 
-export interface QuotedText {
+interface QuotedText {
   readonly text: string;
   /** The words on which the text rests. */
   readonly quote?: string;

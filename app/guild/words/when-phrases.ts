@@ -24,6 +24,8 @@ const namedDays = new Map(Object.entries({ 오늘: 0, 내일: 1, 모레: 2, 글�
 const weekDistance = new Map(Object.entries({ 이번: 0, 다음: 7, 다다음: 14 }));
 const week = '(이번|다다음|다음)\\s*주';
 const dayPart = '(?:(오전|오후|아침|점심|저녁|밤|새벽)\\s*)?';
+/** Not the beginnings of 뒤풀이 and 후배. */
+const after = '(?:뒤|후)(?![풀배])';
 const latePart = /[후녁밤심]$/;
 
 type DayOrRange = { readonly date: Date } | { readonly from: Date; readonly to: Date };
@@ -39,7 +41,10 @@ const dayRules: readonly (readonly [phrase: RegExp, read: ReadDay])[] = [
     /오늘|내일|모레|글피|어제/g,
     ([word], today) => ({ date: addDays(today, namedDays.get(word) ?? 0) }),
   ],
-  [/(\d{1,2})\s*일\s*(?:뒤|후)/g, ([, count], today) => ({ date: addDays(today, Number(count)) })],
+  [
+    new RegExp(`(\\d{1,2})\\s*일\\s*${after}`, 'g'),
+    ([, count], today) => ({ date: addDays(today, Number(count)) }),
+  ],
   [
     new RegExp(`(?:${week}\\s*)?([일월화수목금토])요일`, 'g'),
     ([, weekWord, letter], today) => {
@@ -93,10 +98,7 @@ const placeOf = (found: RegExpExecArray): PhrasePlace => ({
 });
 
 /** The days and ranges of days that a message names, in the order of the text. */
-export function scanDatePhrases(
-  message: string,
-  now: number,
-): readonly (DayPhrase | RangePhrase)[] {
+function scanDatePhrases(message: string, now: number): readonly (DayPhrase | RangePhrase)[] {
   const today = addDays(new Date(now), 0);
   const phrases = dayRules.flatMap(([phrase, read]) =>
     [...message.matchAll(phrase)].flatMap((found) => {
@@ -124,13 +126,11 @@ export function scanTimePhrases(message: string): readonly TimePhrase[] {
 }
 
 function hourOfDay(hour: number, part: string | undefined): number {
-  if (part === undefined) return afternoonHour(hour);
+  // Who says "3시" and nothing else means the afternoon.
+  if (part === undefined) return hour >= 1 && hour <= 7 ? hour + 12 : hour;
   if (latePart.test(part)) return hour < 12 ? hour + 12 : hour;
   return hour === 12 ? 0 : hour;
 }
-
-/** Who says "3시" and nothing else means the afternoon. */
-const afternoonHour = (hour: number) => (hour >= 1 && hour <= 7 ? hour + 12 : hour);
 
 /** Of several phrases the one to which something is moved ("금요일로"), otherwise the last. */
 const pickMentioned = <Phrase extends PhrasePlace>(message: string, phrases: readonly Phrase[]) =>
@@ -152,28 +152,51 @@ export function readWhen(message: string, now: number = Date.now()): WhenReading
   };
 }
 
+const otherDay = new RegExp(
+  `(?<!\\d|월\\s*)\\d{1,2}\\s*일(?!\\s*(?:${after}|동안|간|짜리))|` +
+    `(?:하루|이틀|사흘|나흘|닷새|엿새|이레|열흘)\\s*${after}`,
+);
+const weeksAway = new RegExp(`[\\d일한두세네몇]\\s*(?:주일?|달|개월)\\s*${after}`);
+
+/** Whether a message names a day that isn't read: "25일", "사흘 뒤" or "2주 뒤 금요일". */
+export const namesOtherDay = (message: string, { date }: WhenReading): boolean =>
+  weeksAway.test(message) || (date === null && otherDay.test(message));
+
+/** An end of which only the hour is said is the next such time: "저녁 6시부터 8시", "아침 6시부터 7시". */
+function endAfter(start: string, end: string, spoken: number): string {
+  if (spoken > 12) return end;
+  const early = `${twoDigits(spoken % 12)}${end.slice(2)}`;
+  const late = `${(spoken % 12) + 12}${end.slice(2)}`;
+  return [early, late].find((time) => time > start) ?? early;
+}
+
+const hourSpan = `${dayPart}(?<!\\d)(\\d{1,2})\\s*[-~]\\s*(\\d{1,2})\\s*시(?!간)`;
+
 function readTimes(message: string): Pick<WhenReading, 'time' | 'endTime'> {
   const times = scanTimePhrases(message);
   for (const [index, { end, time }] of times.entries()) {
     const next = times[index + 1];
     const between = next && message.slice(end, next.index).trim();
-    if (next && /^(?:부터|에서|~|-)$/.test(between ?? '')) return { time, endTime: next.time };
+    if (!next || !/^(?:부터|에서|~|-)$/.test(between ?? '')) continue;
+    const [, spoken = 24] = /^(\d+)시(?!간)/.exec(message.slice(next.index)) ?? [];
+    return { time, endTime: endAfter(time, next.time, Number(spoken)) };
   }
-  const [, from, to] = /(?<!\d)(\d{1,2})\s*[-~]\s*(\d{1,2})\s*시/.exec(message) ?? [];
+  const [, part, from, to] = new RegExp(hourSpan).exec(message) ?? [];
   if (from !== undefined && Number(from) <= 24 && Number(to) <= 24) {
-    const clock = (hour: string | undefined) => `${twoDigits(afternoonHour(Number(hour)) % 24)}:00`;
-    return { time: clock(from), endTime: clock(to) };
+    const clock = (hour: number) => `${twoDigits(hour % 24)}:00`;
+    const time = clock(hourOfDay(Number(from), part));
+    return { time, endTime: endAfter(time, clock(Number(to)), Number(to)) };
   }
   return { time: pickMentioned(message, times)?.time ?? null, endTime: null };
 }
 
 const dayWords = new RegExp(
   `(?:${week}\\s*)?[일월화수목금토]요일|오늘|내일|모레|글피|` +
-    '(?:\\d{4}\\s*년\\s*)?\\d{1,2}\\s*월\\s*\\d{1,2}\\s*일|\\d{1,2}/\\d{1,2}|\\d+\\s*일\\s*(?:뒤|후)',
+    `(?:\\d{4}\\s*년\\s*)?\\d{1,2}\\s*월\\s*\\d{1,2}\\s*일|\\d{1,2}/\\d{1,2}|\\d+\\s*일\\s*${after}`,
   'g',
 );
 const timeWords = new RegExp(
-  `\\d{1,2}\\s*[-~]\\s*\\d{1,2}\\s*시|${dayPart}\\d{1,2}시(?:\\s*\\d{1,2}\\s*분|\\s*반)?|\\d{1,2}:\\d{2}`,
+  `${hourSpan}|${dayPart}\\d{1,2}시(?:\\s*\\d{1,2}\\s*분|\\s*반)?|\\d{1,2}:\\d{2}`,
   'g',
 );
 const looseParticles = /(^|\s)(?:에서|에|부터|까지|으로|로|~|-)(?=\s|$)/g;

@@ -128,9 +128,10 @@ function familiesIn(
   for (const [group, own] of grouped) {
     if (!group) continue;
     // A quest may stand in one group by itself and in another one as a part.
-    const rowOf = (quest: PlacedQuest, depth: number): QuestRow => ({
-      ...{ key: `${keys.get(group)}/${quest.key}`, group, quest, kids, depth, isApart: false },
-    });
+    const rowOf = (quest: PlacedQuest, depth: number): QuestRow => {
+      const key = `${keys.get(group)}/${quest.key}`;
+      return { key, group, quest, kids, depth, isApart: false };
+    };
     const toFamily = (quest: PlacedQuest): Family => ({
       rank: questRank(asWas(quest)),
       rows: familyRows(quest, kids, rowOf),

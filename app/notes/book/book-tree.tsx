@@ -64,7 +64,14 @@ export function QuestTree(props: QuestTreeProps) {
             const end = `${at === 0 ? ' is-first' : ''}${isLast ? ' is-last' : ''}`;
             return (
               <div className={`vk-bound${end}`} data-thread={part.thread} style={{ '--at': at }}>
-                <TreeRow {...props} {...{ row, scrolls, projects, tabIndex, follow }} />
+                <TreeRow
+                  {...props}
+                  row={row}
+                  scrolls={scrolls}
+                  projects={projects}
+                  tabIndex={tabIndex}
+                  follow={follow}
+                />
               </div>
             );
           }}

@@ -6,6 +6,7 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { isFocusHeld } from '~/ui/hold-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { editDoc, onDocReplaced, saveDoc, type DocView } from '~/vault/documents/documents';
+import type { VaultSession } from '~/vault/session';
 import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { answersLineJump, type LineJumpRequest, takeLineJump } from '~/workspace/line-jump';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
@@ -19,6 +20,15 @@ import { isOwnEdit, joinPanes, reloadBody, writtenText } from './shared-typing';
 /** So long after the last change nobody is writing, in ms. */
 const restAfter = 250;
 
+/** What an editor does that depends on where its scroll lies. */
+const atPlace = (doc: DocView, group: () => string): Extension => [
+  scrollExtensions(doc, group),
+  EditorView.contentAttributes.of({
+    'aria-label': scrollTitle(doc.path),
+    'aria-description': 'Tab은 들여쓰기예요. 편집기에서 나가려면 Esc를 누르고 Tab을 눌러요.',
+  }),
+];
+
 const access = (readOnly: boolean): Extension => [
   EditorState.readOnly.of(readOnly),
   EditorView.editable.of(!readOnly),
@@ -30,6 +40,8 @@ const isElsewhere = (): boolean =>
 
 export interface MountedEditor {
   readonly view: EditorView;
+  /** Whether it shows this scroll, which may have moved since it was opened. */
+  shows(path: string, session: VaultSession | null): boolean;
   /** Makes this scroll the one that the rest of the application means by "here". */
   tellActive(): void;
   /** Lets the next editor of the scroll begin where this one is. Only while this one is on the page. */
@@ -53,9 +65,10 @@ export function mountEditor(
   doc: DocView,
   { parent, group, onReplaced, onHistory }: EditorPlace,
 ): MountedEditor {
-  const { path, session } = doc;
-  let { path: currentPath, frontLines, readOnly } = doc;
+  const { session } = doc;
+  let { path, frontLines, readOnly, missing } = doc;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  const placeSlot = new Compartment();
   const accessSlot = new Compartment();
   const isFocusedPane = () => focusedGroup(currentLayout()).id === group();
 
@@ -73,12 +86,8 @@ export function mountEditor(
     ...place,
     extensions: [
       past,
-      scrollExtensions(doc, group),
+      placeSlot.of(atPlace(doc, group)),
       accessSlot.of(access(readOnly)),
-      EditorView.contentAttributes.of({
-        'aria-label': scrollTitle(path),
-        'aria-description': 'Tab은 들여쓰기예요. 편집기에서 나가려면 Esc를 누르고 Tab을 눌러요.',
-      }),
       EditorView.updateListener.of(({ view, docChanged, state, transactions }) => {
         if (!docChanged) return;
         tellHistory(state);
@@ -108,16 +117,24 @@ export function mountEditor(
   const waiting = answersLineJump(path, group()) ? takeLineJump(path) : null;
   const frame = requestAnimationFrame(() => waiting && jumpToLine(view, waiting, frontLines));
 
+  let leavePanes = joinPanes(view, session, path);
+  /** The user writes on while the scroll moves: its editor stays, with the cursor and all that can be undone. */
+  const follow = (next: DocView) => {
+    leavePanes();
+    leavePanes = joinPanes(view, session, next.path);
+    view.dispatch({ effects: placeSlot.reconfigure(atPlace(next, group)) });
+  };
   const stops = [
-    joinPanes(view, session, path),
+    () => leavePanes(),
     onDocReplaced(
       path,
       (body, next, isByUser) => {
         reloadBody(view, body, isByUser);
+        if (next.path !== path) follow(next);
         if (next.readOnly !== readOnly) {
           view.dispatch({ effects: accessSlot.reconfigure(access(next.readOnly)) });
         }
-        ({ path: currentPath, frontLines, readOnly } = next);
+        ({ path, frontLines, readOnly, missing } = next);
         onReplaced(next);
       },
       session,
@@ -129,8 +146,9 @@ export function mountEditor(
 
   return {
     view,
+    shows: (place, vault) => place === path && vault === session && !missing,
     tellActive,
-    rememberPlace: () => rememberPlace(view, session, currentPath),
+    rememberPlace: () => rememberPlace(view, session, path),
     close() {
       cancelAnimationFrame(frame);
       clearTimeout(timer);

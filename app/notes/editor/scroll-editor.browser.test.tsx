@@ -11,6 +11,7 @@ import { tellExternalChange } from '~/vault/changes';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { writeVaultText } from '~/vault/files/files';
+import { moveFile } from '~/vault/files/moves';
 import { beginSession, endSession } from '~/vault/session';
 import { openScrollAtLine } from '~/workspace/line-jump';
 import { registerModeEntry } from '~/workspace/mode-registry';
@@ -137,6 +138,21 @@ describe('a scroll', () => {
     await userEvent.keyboard('a');
     root.render(null);
     await expect.poll(() => vault.text(path)).toBe('a');
+  });
+
+  it('keeps its editor, the cursor and what can be undone when it moves', async () => {
+    const { vault, view } = await openAlone('하나\n둘\n셋');
+    writeAfter(view, '둘');
+    await userEvent.keyboard('!');
+    await moveFile('글.md', '새 글.md');
+    openScroll('새 글.md');
+    expect(await show()).toEqual([view]);
+    expect(view.hasFocus).toBe(true);
+    await userEvent.keyboard('!');
+    undo(view);
+    root.render(null);
+    await expect.poll(() => vault.text('새 글.md')).toBe('하나\n둘\n셋');
+    expect(vault.text('글.md')).toBeUndefined();
   });
 
   it('keeps the cursor where it is when another program changes a line above', async () => {

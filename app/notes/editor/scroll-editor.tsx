@@ -1,6 +1,6 @@
 import './scroll-editor.css';
 import './scroll-text.css';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { journalDate } from '~/grammar/places';
@@ -31,6 +31,8 @@ const noHistory = { canUndo: false, canRedo: false };
 export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   const session = vaultState.use(currentSession);
   const parent = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const mounted = useRef<MountedEditor>(null);
   const pane = useRef(group);
   const triedFiles = useRef<readonly string[]>([]);
   const [doc, setDoc] = useState<DocView | null>(null);
@@ -57,10 +59,23 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     return vaultState.subscribe(look);
   }, [isMissing, path]);
 
+  const close = useCallback(() => {
+    mounted.current?.close();
+    mounted.current = null;
+    frame.current?.scrollTo(0, 0);
+    setDoc(null);
+    setEditor(null);
+    setHistory(noHistory);
+    setFailure(null);
+  }, []);
+  useEffect(() => close, [close]);
+
   useEffect(() => {
-    if (!session) return;
+    // A scroll that moves takes its editor along.
+    if (mounted.current?.shows(path, session)) return undefined;
+    close();
+    if (!session) return undefined;
     triedFiles.current = vaultState.get().files;
-    let mounted: MountedEditor | null = null;
     let isShown = true;
     const show = (opened: DocView) => {
       if (!isShown || !parent.current) return;
@@ -70,23 +85,17 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
         onReplaced: setDoc,
         onHistory: (canUndo: boolean, canRedo: boolean) => setHistory({ canUndo, canRedo }),
       };
-      mounted = mountEditor(opened, place);
+      mounted.current = mountEditor(opened, place);
       setDoc(opened);
-      setEditor(mounted);
+      setEditor(mounted.current);
     };
     openDoc(path, { draft: journalDate(path) !== null }, session).then(show, (error: unknown) => {
       if (isShown) setFailure(errorText(error));
     });
     return () => {
       isShown = false;
-      mounted?.close();
-      setDoc(null);
-      setEditor(null);
-      setHistory(noHistory);
-      setFailure(null);
     };
-  }, [path, session, attempt]);
-
+  }, [path, session, attempt, close]);
   // Before the page changes: an editor that left it no longer knows where its text stood.
   useLayoutEffect(() => () => editor?.rememberPlace(), [editor, path, session]);
 
@@ -98,7 +107,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   return (
     <>
       {!doc?.readOnly && <FormatBar view={editor?.view ?? null} {...history} />}
-      <div className="vk-scroll-view">
+      <div ref={frame} className="vk-scroll-view">
         <div className="vk-scroll">
           {date && <JournalHeader date={date} group={group} />}
           {note && <p className="vk-scroll-note">{note}</p>}

@@ -12,7 +12,7 @@ import { TabGroupView } from './tab-strip';
 
 export interface GroupPaneProps {
   readonly group: TabGroup;
-  readonly views: TabAdapter;
+  readonly adapter: TabAdapter;
   /** Its share of the column, from 0 to 1. */
   readonly share: number;
   /** The group in which things open. Never one of the dock. */
@@ -25,7 +25,7 @@ export interface GroupPaneProps {
 /** One group of tabs: its strip, and what the active one shows. */
 export function GroupPane({
   group,
-  views,
+  adapter,
   share,
   focused = false,
   many = false,
@@ -44,13 +44,13 @@ export function GroupPane({
       onPointerDownCapture={dock ? undefined : () => focusGroup(id)}
       onKeyDownCapture={dock ? undefined : () => focusGroup(id)}
     >
-      <TabGroupView group={group} views={views} dock={dock} />
+      <TabGroupView group={group} adapter={adapter} dock={dock} />
       <div
         className={dock ? 'vk-dock-body' : 'vk-sheet'}
         role={active === null ? undefined : 'tabpanel'}
-        aria-label={active === null ? undefined : views.label(active)}
+        aria-label={active === null ? undefined : adapter.label(active)}
       >
-        <PaneBody active={active} group={id} focused={focused} views={views} dock={dock} />
+        <PaneBody active={active} group={id} focused={focused} adapter={adapter} dock={dock} />
         <SplitDropZone id={id} dock={dock} />
       </div>
     </section>
@@ -61,19 +61,19 @@ interface PaneBodyProps {
   readonly active: string | null;
   readonly group: string;
   readonly focused: boolean;
-  readonly views: TabAdapter;
+  readonly adapter: TabAdapter;
   readonly dock: boolean;
 }
 
-function PaneBody({ active, group, focused, views, dock }: PaneBodyProps) {
+function PaneBody({ active, group, focused, adapter, dock }: PaneBodyProps) {
   if (active === null) {
     if (!dock) return <ScrollHome />;
     return <p className="vk-empty vk-dock-empty">탭을 여기로 끌어 오거나 +&nbsp;로 꽂으세요.</p>;
   }
-  if (!isFileTab(active)) return views.body(active, dock);
+  if (!isFileTab(active)) return adapter.body(active, dock);
   return (
     <>
-      <h1 className="vk-unseen">{views.label(active)}</h1>
+      <h1 className="vk-unseen">{adapter.label(active)}</h1>
       <PaneEditor key={active} path={active} group={group} focused={focused} />
       <ScrollStatusLine path={active} group={group} focused={focused} />
     </>

@@ -35,7 +35,7 @@ export function TabColumns({ views }: ViewsProps) {
                 {row > 0 && <GroupHandle column={column} index={row} />}
                 <GroupPane
                   group={group}
-                  views={adapter}
+                  adapter={adapter}
                   share={shareOf(group, column.groups)}
                   focused={group === focused}
                   many={many}
@@ -57,7 +57,7 @@ export function DockView({ views }: ViewsProps) {
   return dock.groups.map((group, index) => (
     <Fragment key={group.id}>
       {index > 0 && <GroupHandle column={dock} index={index} />}
-      <GroupPane group={group} views={adapter} share={shareOf(group, dock.groups)} dock />
+      <GroupPane group={group} adapter={adapter} share={shareOf(group, dock.groups)} dock />
     </Fragment>
   ));
 }

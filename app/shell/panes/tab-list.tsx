@@ -14,13 +14,13 @@ import type { TabAdapter } from './tab-faces';
 
 interface TabListProps {
   readonly group: TabGroup;
-  readonly views: TabAdapter;
+  readonly adapter: TabAdapter;
   readonly dock: boolean;
   readonly onMenu: (tab: string, at: PointerPlace) => void;
 }
 
 /** The tabs of a group. What doesn't fit scrolls; the active tab stays in view. */
-export function TabList({ group, views, dock, onMenu }: TabListProps) {
+export function TabList({ group, adapter, dock, onMenu }: TabListProps) {
   const { id: groupId, open, active } = group;
   const list = useRef<HTMLDivElement>(null);
   const listId = useId();
@@ -77,7 +77,7 @@ export function TabList({ group, views, dock, onMenu }: TabListProps) {
           groupId={groupId}
           isActive={tab === active}
           dock={dock}
-          views={views}
+          adapter={adapter}
           onMenu={onMenu}
         />
       ))}
@@ -105,15 +105,15 @@ function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent): void {
 /** Where fingers are the pointer, dragging scrolls the strip. */
 const hasMouse = (): boolean => matchMedia('(pointer: fine)').matches;
 
-interface TabProps extends Pick<TabListProps, 'dock' | 'views' | 'onMenu'> {
+interface TabProps extends Pick<TabListProps, 'dock' | 'adapter' | 'onMenu'> {
   readonly elementId: string;
   readonly tab: string;
   readonly groupId: string;
   readonly isActive: boolean;
 }
 
-function Tab({ elementId, tab, groupId, isActive, dock, views, onMenu }: TabProps) {
-  const label = views.label(tab);
+function Tab({ elementId, tab, groupId, isActive, dock, adapter, onMenu }: TabProps) {
+  const label = adapter.label(tab);
   const close = () => closeTab(tab, groupId);
   return (
     <div
@@ -150,7 +150,7 @@ function Tab({ elementId, tab, groupId, isActive, dock, views, onMenu }: TabProp
         tabIndex={isActive ? 0 : -1}
         aria-selected={isActive}
       >
-        {views.icon(tab)}
+        {adapter.icon(tab)}
         <span>{label}</span>
       </div>
       <button

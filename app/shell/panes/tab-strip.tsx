@@ -16,7 +16,7 @@ import './tab-strip.css';
 
 interface TabGroupViewProps {
   readonly group: TabGroup;
-  readonly views: TabAdapter;
+  readonly adapter: TabAdapter;
   readonly dock: boolean;
 }
 
@@ -28,15 +28,15 @@ interface OpenMenu {
 }
 
 /** The strip over a pane: its tabs, and what makes new ones. */
-export function TabGroupView({ group, views, dock }: TabGroupViewProps) {
+export function TabGroupView({ group, adapter, dock }: TabGroupViewProps) {
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const { side, handlers } = useTabDrop(group.id, () => 'here');
   const number = allGroups(useTabLayout()).indexOf(group) + 1;
   const openTabMenu = (tab: string, at: PointerPlace) =>
-    setMenu({ label: views.label(tab), items: tabMenu(tab, group.id, views, dock), at });
+    setMenu({ label: adapter.label(tab), items: tabMenu(tab, group.id, adapter, dock), at });
   return (
     <div className={side ? 'vk-tabs is-drop' : 'vk-tabs'} data-number={number} {...handlers}>
-      <TabList group={group} views={views} dock={dock} onMenu={openTabMenu} />
+      <TabList group={group} adapter={adapter} dock={dock} onMenu={openTabMenu} />
       {dock ? (
         <button
           className="vk-button is-icon"
@@ -47,7 +47,7 @@ export function TabGroupView({ group, views, dock }: TabGroupViewProps) {
             const { left: x, bottom } = currentTarget.getBoundingClientRect();
             setMenu({
               label: '모듈 꽂기',
-              items: views.add(group.id),
+              items: adapter.add(group.id),
               at: { x, y: bottom + 4 },
               empty: '모든 모듈이 열려 있어요. 탭은 끌어서 메인과 사이드바를 오가요.',
             });
@@ -75,7 +75,7 @@ export function TabGroupView({ group, views, dock }: TabGroupViewProps) {
   );
 }
 
-function SplitButton({ group: { id, active }, dock }: Omit<TabGroupViewProps, 'views'>) {
+function SplitButton({ group: { id, active }, dock }: Omit<TabGroupViewProps, 'adapter'>) {
   const label = dock ? '아래로 나누기' : '오른쪽으로 나누기';
   const split = ({ altKey }: MouseEvent) => {
     if (active !== null) splitTab(active, id, dock || altKey ? 'down' : 'right');
@@ -96,7 +96,7 @@ function SplitButton({ group: { id, active }, dock }: Omit<TabGroupViewProps, 'v
 function tabMenu(
   tab: string,
   groupId: string,
-  views: TabAdapter,
+  adapter: TabAdapter,
   inDock: boolean,
 ): readonly MenuItem[] {
   const toRight: MenuItem = {
@@ -107,13 +107,13 @@ function tabMenu(
   const toWindow: MenuItem = {
     label: '새 창으로 열기',
     icon: 'newWindow',
-    run: () => openTabWindow(tab, groupId, views.label(tab)),
+    run: () => openTabWindow(tab, groupId, adapter.label(tab)),
   };
   return [
     ...(inDock ? [] : [toRight]),
     { label: '아래로 나누기', icon: 'panel', run: () => splitTab(tab, groupId, 'down') },
     ...(canOpenTabWindow() ? [toWindow] : []),
-    ...views.menu(tab, inDock),
+    ...adapter.menu(tab, inDock),
     { label: '닫기', icon: 'x', run: () => closeTab(tab, groupId) },
   ];
 }

@@ -5,7 +5,7 @@ import './pane-swipe.css';
 import { drawnPane, paneAfter, type Swipe } from './swipe-rules';
 
 /** A finger that goes nowhere for so long, in ms, wants something else. */
-const patience = 350;
+const longestRest = 350;
 /** Up to here, in px, it has no direction yet. */
 const slack = 10;
 
@@ -93,7 +93,7 @@ export function followSwipes(): () => void {
 }
 
 function directionOf(dx: number, dy: number, time: number): 'horizontal' | 'open' | 'other' {
-  if (time > patience) return 'other';
+  if (time > longestRest) return 'other';
   if (Math.abs(dx) < slack && Math.abs(dy) < slack) return 'open';
   return Math.abs(dx) > 1.2 * Math.abs(dy) ? 'horizontal' : 'other';
 }

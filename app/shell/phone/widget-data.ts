@@ -1,5 +1,6 @@
 import { addDays, minutesToClock, minutesToEndClock, toDayKey } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
+import { isPastEnd } from '~/grammar/quest-dates';
 import {
   dayOccurrences,
   isQuest,
@@ -56,7 +57,9 @@ function comingDays(
   mostItems: number,
 ): DayLists {
   const today = toDayKey(now);
-  const late = lines.filter(isQuest).filter((quest) => isLate(quest, today));
+  const late = lines
+    .filter(isQuest)
+    .filter((quest) => quest.status !== 'done' && isPastEnd(quest, today));
   const days = Array.from({ length: count }, (_day, ahead) => addDays(now, ahead));
   return Object.fromEntries(
     days.map((date, ahead) => {
@@ -67,17 +70,17 @@ function comingDays(
   );
 }
 
-const isLate = ({ repeat, status, date, end }: PlacedQuest, today: string): boolean =>
-  repeat === null &&
-  status !== 'done' &&
-  date !== null &&
-  date < today &&
-  (end === null || end < today);
-
 const shortTitle = (title: string): string => Array.from(title).slice(0, 80).join('');
 
 const lateItem = ({ title, path, line, raw, date }: PlacedQuest): WidgetItem => ({
-  ...{ s: null, e: null, t: shortTitle(title), q: 1, d: 0, p: path, l: line, w: raw },
+  s: null,
+  e: null,
+  t: shortTitle(title),
+  q: 1,
+  d: 0,
+  p: path,
+  l: line,
+  w: raw,
   ...(date !== null && { o: date.slice(5) }),
 });
 
