@@ -8,6 +8,7 @@ import {
   type ProviderPreset,
 } from '~/guild/brains/connections';
 import { Picker } from '~/ui/picker';
+import { ShownInput } from '~/ui/shown-text';
 import { takeOffStyleLayers } from '~/workspace/look/style-layers';
 
 import { SheetError, SheetRow } from './sheet-group';
@@ -89,24 +90,24 @@ export function ConnectionForm({ start, onCancel, onSaved }: ConnectionFormProps
         />
       </SheetRow>
       <SheetRow label="이름" hint="두뇌 고르개에 보일 이름">
-        <input
+        <ShownInput
           className="vk-input"
           aria-label="이름"
           autoFocus
           maxLength={40}
           autoComplete="off"
-          value={name}
+          text={name}
           onChange={({ currentTarget }) => setName(currentTarget.value)}
         />
       </SheetRow>
       <SheetRow label="주소" hint="…/v1 까지 — 다른 컴퓨터는 https 만">
-        <input
+        <ShownInput
           className="vk-input"
           aria-label="주소"
           spellCheck={false}
           autoComplete="off"
           inputMode="url"
-          value={baseUrl}
+          text={baseUrl}
           onChange={({ currentTarget: { value } }) => {
             setBaseUrl(value);
             setService(serviceAt(value));
@@ -114,14 +115,14 @@ export function ConnectionForm({ start, onCancel, onSaved }: ConnectionFormProps
         />
       </SheetRow>
       <SheetRow label="키" hint={keyNote(preset, keepsKey)}>
-        <input
+        <ShownInput
           className="vk-input"
           aria-label="키"
           type="password"
           placeholder={keepsKey ? '••••••••' : preset?.local ? '(없어도 돼요)' : 'sk-…'}
           spellCheck={false}
           autoComplete="off"
-          value={apiKey}
+          text={apiKey}
           onFocus={() => setIsAtKey(true)}
           onBlur={() => setIsAtKey(false)}
           onChange={({ currentTarget }) => setApiKey(currentTarget.value)}

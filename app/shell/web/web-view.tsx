@@ -2,6 +2,7 @@ import { useEffect, useState, type SubmitEvent } from 'react';
 
 import { senseSwitchStore, setSense } from '~/guild/senses/sense-switches';
 import { Icon, RailIcon, type UiIconId } from '~/ui/icon';
+import { ShownInput } from '~/ui/shown-text';
 import {
   goToPage,
   hasWebBridge,
@@ -70,7 +71,7 @@ function AddressBar() {
         <WebButton icon="refresh" label="새로 고침" run={webReload} />
       )}
       <form onSubmit={(event) => void submit(event)}>
-        <input
+        <ShownInput
           className="vk-input"
           aria-label="주소나 검색어"
           placeholder="주소나 검색어"
@@ -78,7 +79,7 @@ function AddressBar() {
           aria-invalid={error !== ''}
           autoComplete="off"
           spellCheck={false}
-          value={edit ?? (sent || url)}
+          text={edit ?? (sent || url)}
           onFocus={({ currentTarget }) => {
             setEdit(url);
             requestAnimationFrame(() => currentTarget.select());
