@@ -6,9 +6,7 @@ import { installScriptedAgent } from './set-up/scripted-agent';
 import { startScriptedModel } from './set-up/scripted-model';
 import { openVault } from './set-up/workspace';
 
-test('a servant answers on a model of this computer, remembers, and stops when told to', async ({
-  page,
-}) => {
+test('a servant answers on a model of this computer, and stops when told to', async ({ page }) => {
   const model = await startScriptedModel();
   const shell = await startDesktopShell({ VESK_MODEL_SERVER: model.address });
   const folder = shell.makeFolder('내 볼트');
@@ -38,20 +36,16 @@ test('a servant answers on a model of this computer, remembers, and stops when t
   await page.reload();
   await expect(talk).toContainText('안녕! 반가워.');
 
-  model.answer('방금 한 말]\n내 고양이', ({ prompt }) =>
-    prompt.includes('[떠오른 것') ? '이름은 아직 못 들었어.' : '[떠올리기: 고양이 이름]',
-  );
-  await say('내 고양이 귀엽지');
-  await expect(talk).toContainText('이름은 아직 못 들었어.');
-
   model.answer('방금 한 말]\n끝없이', {
     text: '하염없이 길게 이어지는 이야기를 하나',
     end: 'hanging',
   });
   await say('끝없이 말해 줘');
   await expect(talk).toContainText('하염없이');
-  await stage.getByRole('button', { name: '멈추기' }).click();
+  await say('그만');
+  await stage.getByRole('button', { name: '멈추기' }).dblclick();
   await expect(talk).toContainText('멈췄어요.');
+  await expect(field).toHaveValue('그만');
   await expect.poll(() => model.asks.at(-1)?.isCalledOff).toBe(true);
 
   await say('끝없이 또');

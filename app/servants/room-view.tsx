@@ -1,6 +1,6 @@
-import { useEffect, useRef } from 'react';
-
 import { ServantChatRoom } from './chat/chat-room';
+import { useKeptKeys } from './kept-keys';
+import { NobodyHere } from './nobody-here';
 import { openServantRoom, openServantSettings, servantRoom, useRoomServant } from './rooms';
 import { ServantSheet } from './sheet/servant-sheet';
 
@@ -8,8 +8,9 @@ import { ServantSheet } from './sheet/servant-sheet';
 export function ServantRoomView() {
   const { room, mode } = servantRoom.use();
   const servant = useRoomServant(room);
-  const place = useKeptKeys(mode);
-  if (!servant) return <p className="vk-empty">계약한 서번트가 없어요.</p>;
+  // The button that leads to the settings goes with the talk, and the other way round.
+  const place = useKeptKeys<HTMLDivElement>(mode, 'header > .vk-button:last-child');
+  if (!servant) return <NobodyHere />;
   const { id } = servant;
   return (
     <div ref={place} style={{ display: 'contents' }}>
@@ -20,18 +21,4 @@ export function ServantRoomView() {
       )}
     </div>
   );
-}
-
-/** The button that leads from the talk to the settings goes with the talk: the keys go to the one that leads back. */
-function useKeptKeys(mode: string) {
-  const place = useRef<HTMLDivElement>(null);
-  const before = useRef(mode);
-  useEffect(() => {
-    const hasChanged = before.current !== mode;
-    before.current = mode;
-    if (!hasChanged || document.activeElement !== document.body) return;
-    const back = 'header > .vk-button:last-child';
-    place.current?.querySelector<HTMLElement>(back)?.focus({ preventScroll: true });
-  }, [mode]);
-  return place;
 }

@@ -1,3 +1,4 @@
+import { isSecondaryWindow } from '~/base/desktop-door';
 import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import { ServantApi } from '~/guild/servant-api';
@@ -33,10 +34,14 @@ function restoreRooms(saved: unknown): ServantRooms {
 
 const roomOf = (servantId: string): string => `servant:${servantId}`;
 
-/** For screens: who lives in the room; for one that is no more, whoever was talked with last. */
+/**
+ * For screens: who lives in the room; for one that is no more, whoever was talked with last. Nobody lives in a
+ * window beside the main one: it would go on showing what was said when it opened.
+ */
 export function useRoomServant(room: string | null): ServantRecord | null {
   const servants = ServantApi.useServants();
   const picked = ServantApi.usePicked();
+  if (isSecondaryWindow()) return null;
   return servants.find(({ id }) => room === roomOf(id)) ?? picked;
 }
 

@@ -5,6 +5,7 @@ import { Picker } from '~/ui/picker';
 
 import { ServantChatRoom } from './chat/chat-room';
 import { ServantAvatar } from './face/avatar';
+import { NobodyHere } from './nobody-here';
 import { openSideRoom, servantRoom, useRoomServant } from './rooms';
 import { useBrains } from './use-brains';
 
@@ -13,7 +14,7 @@ import './side-chat.css';
 /** The talk with a servant beside the scrolls. */
 export function SideChat() {
   const servant = useRoomServant(servantRoom.use((rooms) => rooms.side));
-  if (!servant) return <p className="vk-empty">계약한 서번트가 없어요.</p>;
+  if (!servant) return <NobodyHere />;
   return (
     <div className="vk-side-chat">
       <div className="vk-room-pick">

@@ -27,14 +27,9 @@ export function SayField({ label, road }: SayFieldProps) {
     event.preventDefault();
     submit();
   };
+  const action = isAnswering ? '멈추기' : '보내기';
   return (
-    <form
-      className="vk-say"
-      onSubmit={(event) => {
-        event.preventDefault();
-        submit();
-      }}
-    >
+    <div className="vk-say">
       <textarea
         ref={field}
         rows={1}
@@ -45,31 +40,24 @@ export function SayField({ label, road }: SayFieldProps) {
         onChange={({ currentTarget }) => setDraft(currentTarget.value)}
         onKeyDown={onKeyDown}
       />
-      {/* Neither is ever disabled: who presses them with the keys stays there. */}
-      {isAnswering ? (
-        <button
-          type="button"
-          className="vk-button is-icon is-stop"
-          aria-label="멈추기"
-          title="멈추기"
-          aria-disabled={!stop}
-          onMouseDown={leaveFocus}
-          onClick={() => stop?.()}
-        >
-          <Icon id="stop" />
-        </button>
-      ) : (
-        <button
-          type="submit"
-          className="vk-button is-icon"
-          aria-label="보내기"
-          title="보내기"
-          aria-disabled={!send || draft.trim() === ''}
-          onMouseDown={leaveFocus}
-        >
-          <Icon id="send" />
-        </button>
-      )}
-    </form>
+      {/* Never disabled: who presses it with the keys stays there. In a form, a press that stops would go on to send
+          the draft. */}
+      <button
+        type="button"
+        className={isAnswering ? 'vk-button is-icon is-stop' : 'vk-button is-icon'}
+        aria-label={action}
+        title={action}
+        aria-disabled={isAnswering ? !stop : !send || draft.trim() === ''}
+        onMouseDown={leaveFocus}
+        onClick={({ detail: presses }) => {
+          // The second press of a double click would reach what the button has become.
+          if (presses > 1) return;
+          if (isAnswering) stop?.();
+          else submit();
+        }}
+      >
+        <Icon id={isAnswering ? 'stop' : 'send'} />
+      </button>
+    </div>
   );
 }

@@ -1,4 +1,3 @@
-import { isSecondaryWindow } from '~/base/desktop-door';
 import { engineHost } from '~/base/servant-door';
 import { brainLabelWithModel } from '~/guild/brains/brains';
 import { ServantApi } from '~/guild/servant-api';
@@ -48,8 +47,6 @@ function missingBrain(): { readonly placeholder: string; readonly hint: string }
   if (engineHost()) {
     return { placeholder: '두뇌를 불러오는 중이에요', hint: '두뇌를 불러오는 중이에요.' };
   }
-  const placeholder = isSecondaryWindow()
-    ? '서번트는 Vesk의 메인 창에서 답해요.'
-    : '서번트는 데스크톱 앱에서 답해요 — 컴퓨터에서 Vesk를 창으로 열어 주세요.';
+  const placeholder = '서번트는 데스크톱 앱에서 답해요 — 컴퓨터에서 Vesk를 창으로 열어 주세요.';
   return { placeholder, hint: '' };
 }

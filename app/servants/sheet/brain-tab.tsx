@@ -11,6 +11,7 @@ import { LineField } from '~/ui/line-field';
 import { Picker } from '~/ui/picker';
 import { SettingSwitch } from '~/ui/settings-rows';
 
+import { useKeptKeys } from '../kept-keys';
 import { useBrains } from '../use-brains';
 import { ConnectionList } from './connection-list';
 import { SheetError, SheetGroup, SheetRow } from './sheet-group';
@@ -61,6 +62,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   const { list } = ServantApi.brains.use();
   const isReady = useBrains(ServantApi.desktopTalk);
   const [isNaming, setIsNaming] = useState(false);
+  const modelChoice = useKeptKeys<HTMLSpanElement>(isNaming, '.vk-pick');
   const [isRefreshing, setIsRefreshing] = useState(false);
   const [error, setError] = useState('');
   useEffect(() => void ServantApi.loadBrains(), []);
@@ -116,7 +118,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
         />
       </SheetRow>
       <SheetRow label="모델">
-        <span className="vk-actions">
+        <span ref={modelChoice} className="vk-actions">
           <Picker
             label="모델"
             options={[

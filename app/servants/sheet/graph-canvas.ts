@@ -58,6 +58,8 @@ interface Listeners {
 
 const graphHeight = 280;
 const dotSize = 4;
+/** How far dots push each other away. */
+const reach = 40;
 
 /** What a dot is called: a memory without its usual beginning, cut short. */
 export function dotLabel(text: string): string {
@@ -98,6 +100,8 @@ export function makeGraphCanvas(place: HTMLElement, { onHover, onPress }: Listen
     .onNodeHover((dot) => onHover(dot?.id ?? null))
     .onNodeClick(({ id }) => onPress(id))
     .onBackgroundClick(() => onPress(null));
+  // Else those without links drive each other out of sight.
+  graph.d3Force('charge')?.distanceMax(reach);
   return {
     fit,
     resize: (width) => void graph.width(width),

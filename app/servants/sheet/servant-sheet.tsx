@@ -1,4 +1,4 @@
-import { Fragment, useId, useState } from 'react';
+import { Fragment, useId, useRef, useState } from 'react';
 
 import { readSaved } from '~/base/saved-value';
 import type { ServantRecord } from '~/guild/people/servant-record';
@@ -24,9 +24,15 @@ export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
   const [tab, setTab] = useState(() => readSaved(tabKey));
   const labelId = useId();
   const panelId = useId();
+  const sheet = useRef<HTMLDivElement>(null);
+  const tabs = useRef<HTMLDivElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
   const shown = sheetTabs.find(({ id }) => id === tab) ?? sheetTabs[0];
   const choose = (id: string) => {
     setTab(id);
+    // The tabs stay in sight while one reads on. What is chosen there shows from its beginning.
+    const [from, to] = [panel, tabs].map((part) => part.current?.getBoundingClientRect());
+    if (from && to) sheet.current?.scrollBy(0, Math.min(0, from.top - to.bottom));
     try {
       localStorage.setItem(tabKey, id);
     } catch {
@@ -35,10 +41,10 @@ export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
   };
   const firstApart = sheetTabs.find(({ apart }) => apart);
   return (
-    <div className="vk-person">
+    <div ref={sheet} className="vk-person">
       <div className="vk-person-column">
         <SheetHead servant={servant} onTalk={onTalk} />
-        <div className="vk-words vk-person-tabs" role="tablist" aria-label="서번트 설정">
+        <div ref={tabs} className="vk-words vk-person-tabs" role="tablist" aria-label="서번트 설정">
           {sheetTabs.map((row) => (
             <Fragment key={row.id}>
               {row === firstApart && <span />}
@@ -55,7 +61,7 @@ export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
             </Fragment>
           ))}
         </div>
-        <div id={panelId} role="tabpanel" aria-labelledby={labelId}>
+        <div ref={panel} id={panelId} role="tabpanel" aria-labelledby={labelId}>
           {shown && <shown.Panel servant={servant} />}
         </div>
       </div>
