@@ -41,7 +41,7 @@ test('what this device keeps for the first servant moves to its present id', () 
   localStorage.setItem('first', '"servant_first"');
   stops.push(moveServantIds());
   expect(localStorage.getItem('spot:servant_zero')).toBeNull();
-  expect({ ...localStorage }).toMatchObject({
+  expect(Object.fromEntries(Object.entries(localStorage))).toMatchObject({
     'spot:servant_iurgeg': '[1]',
     'taken:servant_iurgeg': 'new',
     talk: '{"servant_iurgeg":2,"pick":"servant_iurgeg"}',

@@ -2,7 +2,7 @@ import './line-numbers.css';
 
 import { syntaxTree } from '@codemirror/language';
 import type { EditorState, Extension, Line } from '@codemirror/state';
-import { EditorView, gutter, GutterMarker } from '@codemirror/view';
+import { gutter, GutterMarker } from '@codemirror/view';
 
 import { element } from './elements';
 import { readItem } from './list-items';
@@ -50,7 +50,6 @@ export const lineNumbers = (): Extension =>
             lineMarkerChange: ({ startState, state }) =>
               syntaxTree(startState) !== syntaxTree(state),
           }),
-          EditorView.editorAttributes.of({ class: 'vk-ln' }),
         ]
       : [],
   );

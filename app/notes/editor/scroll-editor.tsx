@@ -6,6 +6,7 @@ import { errorText } from '~/base/error-text';
 import { journalDate } from '~/grammar/places';
 import { openDoc, type DocView } from '~/vault/documents/documents';
 import { currentSession, vaultState } from '~/vault/session';
+import { editorPrefs } from '~/workspace/editor-prefs';
 
 import { FormatBar } from './format-bar';
 import { JournalHeader } from './journal-header';
@@ -30,6 +31,7 @@ const noHistory = { canUndo: false, canRedo: false };
 /** The editor of one scroll in one pane. */
 export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   const session = vaultState.use(currentSession);
+  const hasNumbers = editorPrefs.use((prefs) => prefs.lineNumbers);
   const parent = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLDivElement>(null);
   const mounted = useRef<MountedEditor>(null);
@@ -108,7 +110,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     <>
       {!doc?.readOnly && <FormatBar view={editor?.view ?? null} {...history} />}
       <div ref={frame} className="vk-scroll-view">
-        <div className="vk-scroll">
+        <div className={hasNumbers ? 'vk-scroll is-numbered' : 'vk-scroll'}>
           {date && <JournalHeader date={date} group={group} />}
           {note && <p className="vk-scroll-note">{note}</p>}
           {doc && doc.props.length > 0 && <Properties props={doc.props} />}

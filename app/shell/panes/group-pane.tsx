@@ -74,7 +74,7 @@ function PaneBody({ active, group, focused, adapter, dock }: PaneBodyProps) {
   return (
     <>
       <h1 className="vk-unseen">{adapter.label(active)}</h1>
-      <PaneEditor key={active} path={active} group={group} focused={focused} />
+      <PaneEditor path={active} group={group} focused={focused} />
       <ScrollStatusLine path={active} group={group} focused={focused} />
     </>
   );

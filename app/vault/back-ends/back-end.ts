@@ -76,6 +76,8 @@ export interface Vault {
   hashes?(paths: readonly string[]): Promise<ReadonlyMap<string, FileStamp>>;
   /** Tells of changes by others; null when anything may have changed. Resolves to the way to stop. */
   watch?(changed: (paths: readonly string[] | null) => void): Promise<() => void>;
+  /** Whether nothing stands any more at the place of another vault, which was opened here before. */
+  isGone?(key: string): Promise<boolean>;
   /** Shows the folder in the system's file manager. */
   reveal?(): Promise<void>;
   /** Moves a folder in one step; fails with FILE_CHANGED when the target is taken. */

@@ -102,6 +102,7 @@ export function makeBridgeVault(record: unknown): Vault {
       },
     }),
     ...(desktopShell() && {
+      isGone: async (other: string) => (await askShell('isGone', { key: other })) === true,
       async reveal() {
         await ask('reveal');
       },

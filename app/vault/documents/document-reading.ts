@@ -6,6 +6,7 @@ import { conflictCopyPath } from '~/grammar/vault-paths';
 
 import type { WrittenSaves } from '../back-ends/back-end';
 import { tellRenames } from '../changes';
+import { relistVault } from '../files/file-list';
 import { readVaultText, writeVaultText, type VaultText } from '../files/files';
 import { vaultState, type VaultSession } from '../session';
 import { commonText, type KnownTexts } from './common-text';
@@ -37,14 +38,23 @@ async function findFile(buffer: DocBuffer): Promise<VaultText | null> {
   const found = await readVaultText(buffer.path, session);
   const wasThere = (file ?? noFile).hash !== null || unanswered.length > 0;
   if (found || !wasThere) return found;
-  await new Promise((resolve) => setTimeout(resolve, goneAfter));
-  const again = await readVaultText(buffer.path, session);
-  if (again) return again;
-  const place = await findMovedFile(session, buffer.path, buffer);
-  if (place === null) return null;
-  tellRenames(new Map([[buffer.path, place]]));
-  return readVaultText(place, session);
+  searches++;
+  try {
+    await new Promise((resolve) => setTimeout(resolve, goneAfter));
+    const again = await readVaultText(buffer.path, session);
+    if (again) return again;
+    const place = await findMovedFile(session, buffer.path, buffer);
+    if (place !== null) tellRenames(new Map([[buffer.path, place]]));
+    return await readVaultText(buffer.path, session);
+  } finally {
+    searches--;
+    // With the new list, tabs close whose files are gone: not before all that moved were found.
+    if (searches === 0 && session.isOpen) relistVault(session).catch(() => undefined);
+  }
 }
+
+/** How many scrolls are being looked for. */
+let searches = 0;
 
 const contentOf = ({ text, hash, bom }: VaultText): FileContent => ({
   hash,

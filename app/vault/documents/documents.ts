@@ -1,10 +1,12 @@
 import { isFileChanged } from '~/base/error-text';
 import { onPageHide } from '~/base/page-life';
+import { endsInTime } from '~/base/patience';
 import { startWindowLife } from '~/base/window-life';
+import { isListedPath } from '~/grammar/vault-files';
 
 import { onAppChange, onExternalChange, onRename, onStaying } from '../changes';
 import { readVaultText, type VaultText } from '../files/files';
-import { currentSession, openSession, vaultState } from '../session';
+import { currentSession, openSession, vaultState, type VaultSession } from '../session';
 import { noFile, type DocBuffer, type TypedText } from './doc-buffer';
 import {
   bufferAt,
@@ -190,14 +192,34 @@ const rest = (buffer: DocBuffer, end: Promise<void>): Promise<void> =>
     }).catch(reject);
   });
 
+/** A file that can't be read now is tried again later. */
+const readBuffer = (buffer: DocBuffer): Promise<unknown> =>
+  inTurn(buffer, async () => buffer.file && reloadDoc(buffer)).catch(() => undefined);
+
 /** Reads open scrolls again whose files were changed; without paths, all of them. */
 function readAgain(paths: readonly string[] | null): void {
   const changed = paths && new Set(paths);
   for (const buffer of buffersOf(currentSession())) {
-    if (changed && !changed.has(buffer.path)) continue;
-    // A file that can't be read now is tried again later.
-    inTurn(buffer, async () => buffer.file && reloadDoc(buffer)).catch(() => undefined);
+    if (!changed || changed.has(buffer.path)) void readBuffer(buffer);
   }
+}
+
+/** How long a list of files may wait for scrolls that are being looked for, in ms. */
+const patience = 5_000;
+
+/**
+ * Lets open scrolls that a new list of files lacks go where their files went, before anybody sees the list.
+ * Resolves to whether there were any.
+ */
+export async function findMissingDocs(
+  session: VaultSession,
+  files: readonly string[],
+): Promise<boolean> {
+  const missing = buffersOf(session).filter(
+    ({ path, file }) => file && file.hash !== null && isListedPath(path) && !files.includes(path),
+  );
+  await endsInTime(Promise.all(missing.map(readBuffer)), patience);
+  return missing.length > 0;
 }
 
 /** Other parts of the application write scrolls too. What the buffers wrote needs no reading. */

@@ -1,4 +1,5 @@
 import { appLog } from '~/base/app-log';
+import { sha256Hex } from '~/base/bytes';
 import { errorText } from '~/base/error-text';
 import { mergeText } from '~/base/line-merge';
 import { endsInTime } from '~/base/patience';
@@ -11,9 +12,15 @@ import { noFile } from './doc-buffer';
 import { adopt, bufferFor, buffersOf } from './document-buffers';
 import { findCommonText, reloadDoc, writeCopy, writtenSaves } from './document-reading';
 import { inTurn, saveSoon } from './document-saving';
-import { findMovedFile } from './moved-file';
+import { findMovedFile, lastHashes } from './moved-file';
 import type { UnsavedRecord } from './record-forms';
-import { forgetLongFiles, isOwnRecord, storedRecords, takeOverRecord } from './unsaved-records';
+import {
+  forgetLongFiles,
+  isOwnRecord,
+  storedRecords,
+  takeOverRecord,
+  vaultsWithRecords,
+} from './unsaved-records';
 
 /** How long a shell may take to end what a window sent that is gone, and until that is tried again, in ms. */
 const patience = 5_000;
@@ -28,7 +35,10 @@ export function startLeftWords(): () => void {
     const session = currentSession();
     if (session === followed) return;
     followed = session;
-    if (session) void takeUpAll(session);
+    if (session)
+      void takeUpAll(session)
+        .then(() => takeUpMoved(session))
+        .catch(() => undefined);
   };
   const stops = [
     vaultState.subscribe(followVault),
@@ -64,6 +74,25 @@ const takeUpAll = (session: VaultSession, isFirstTry = true): Promise<void> =>
     const goOn = () => void (session.isOpen && takeUpAll(session, false));
     if (isBehind) setTimeout(goOn, patience);
   });
+
+/**
+ * A vault whose folder was renamed is another one to this device. What was typed there goes on here, if the same
+ * scroll has the text that it had then: any other vault has nothing to do with it.
+ */
+async function takeUpMoved(session: VaultSession): Promise<void> {
+  for (const key of await vaultsWithRecords()) {
+    if (!session.isOpen || key === session.key || !(await session.vault.isGone?.(key))) continue;
+    await whileAlone(`left:${key}`, async () => {
+      for (const [name, record] of await storedRecords({ key })) {
+        if (!session.isOpen) return;
+        if (!(await isLeft(session, name, record))) continue;
+        const found = await session.vault.read(record.path);
+        const isSame = found && (await lastHashes(record)).has(await sha256Hex(found));
+        if (isSame) await takeUp(session, name, record);
+      }
+    });
+  }
+}
 
 /** Whether nobody works on with a record: its window is gone, or has left that vault. */
 const isLeft = async (

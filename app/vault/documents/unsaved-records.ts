@@ -154,7 +154,7 @@ export async function storedRecords(vault: Key): Promise<ReadonlyMap<string, Uns
   await takeOverOlderRecords(vault).catch(() => undefined);
   const prefix = inDatabase(namesOf(vault));
   const stored = new Map(await localScan(prefix).catch(() => []));
-  const left = new Map(recordsInPage(vault));
+  const left = new Map(recordsInPage(namesOf(vault)));
   const records = new Map<string, UnsavedRecord>();
   for (const name of new Set([...left.keys(), ...[...stored.keys()].map(nameInDatabase)])) {
     const own = stored.get(inDatabase(name));
@@ -173,11 +173,19 @@ export async function storedRecords(vault: Key): Promise<ReadonlyMap<string, Uns
   return records;
 }
 
+/** The keys of all vaults that have records. */
+export async function vaultsWithRecords(): Promise<ReadonlySet<string>> {
+  const stored = (await localKeys(inDatabase(''))).map(nameInDatabase);
+  const names = [...stored, ...recordsInPage('').map(([name]) => name)];
+  return new Set(names.map((name) => name.replace(/\/[^/]*\/[^/]*$/, '')));
+}
+
 const nameInDatabase = (key: string): string => key.slice(inDatabase('').length);
 
-function recordsInPage(vault: Key): readonly (readonly [string, string])[] {
+/** The packed records whose names begin so. */
+function recordsInPage(start: string): readonly (readonly [name: string, packed: string])[] {
   try {
-    const prefix = inPage(namesOf(vault));
+    const prefix = inPage(start);
     return Array.from(localStorage, (_, index) => localStorage.key(index) ?? '')
       .filter((key) => key.startsWith(prefix))
       .map((key) => [key.slice(inPage('').length), localStorage.getItem(key) ?? '']);

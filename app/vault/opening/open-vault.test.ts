@@ -9,7 +9,7 @@ import { localPut } from '~/base/device-database';
 import type { Vault } from '../back-ends/back-end';
 import { makeMemoryVault, type MemoryVaultOptions } from '../back-ends/memory-vault';
 import { onAppChange, onExternalChange, onLeaving, onPreOpen, onRename } from '../changes';
-import { editDoc, openDoc, unsavedDocs } from '../documents/documents';
+import { editDoc, openDoc, saveDoc, startDocuments, unsavedDocs } from '../documents/documents';
 import { readVaultText } from '../files/files';
 import { vaultJsonStore } from '../files/json-file';
 import { currentSession, endSession, openSession, vaultState } from '../session';
@@ -272,4 +272,34 @@ test('an account’s vault can be renamed, a folder of the user’s can’t', as
     '{\n  "id": "vault_01",\n  "name": "둘",\n  "more": 1\n}',
   );
   expect(vaultState.get().name).toBe('둘');
+});
+
+test('an open scroll follows its file to the only new one with the same text, before its tab could close', async () => {
+  const vault = makeVault({ 'a.md': '글', '같은 글.md': '글', 'b.md': '둘', 'leer.md': '' });
+  stops.push(startDocuments());
+  await openVault(vault);
+  for (const path of ['a.md', 'b.md', 'leer.md']) await openDoc(path);
+  const events: unknown[] = [];
+  stops.push(
+    onRename((renames) => events.push([...renames].flat())),
+    vaultState.subscribe(() => void events.push(vaultState.get().files)),
+  );
+  editDoc('a.md', '글과 말');
+  vault.outside('a.md', null);
+  vault.outside('b.md', null);
+  vault.outside('leer.md', null);
+  vault.outside('새 a.md', '글');
+  vault.outside('또 leer.md', '');
+  await vi.waitFor(
+    () =>
+      expect(events).toEqual([
+        ['a.md', '새 a.md'],
+        ['같은 글.md', '또 leer.md', '새 a.md'],
+      ]),
+    3_000,
+  );
+  expect(await saveDoc('새 a.md')).toBe(true);
+  expect(vault.text('새 a.md')).toBe('글과 말');
+  expect(vault.text('같은 글.md')).toBe('글');
+  expect(vault.text('a.md')).toBeUndefined();
 });

@@ -1,5 +1,6 @@
 import { tellExternalChange } from '../changes';
-import { isListed, relistVault } from '../files/file-list';
+import { findMissingDocs } from '../documents/documents';
+import { isListed, readFileList, relistVault, showFileList } from '../files/file-list';
 import { forgetFileTimes, refreshKnownTimes, statFiles } from '../files/file-times';
 import type { VaultSession } from '../session';
 
@@ -35,12 +36,20 @@ export async function followOutsideChanges(
 async function follow(session: VaultSession, paths: Paths): Promise<void> {
   // Reading the whole list is slow in a large vault, and most changes leave it as it is.
   if (!paths || !(await areListedFiles(session, paths).catch(() => false))) {
-    await relistVault(session).catch(() => undefined);
+    await showNewList(session).catch(() => undefined);
   }
   if (!session.isOpen) return;
   if (paths) void refreshKnownTimes(paths);
   else forgetFileTimes();
   tellExternalChange(paths);
+}
+
+/** Open scrolls whose files moved are found first: with the new list, the tabs of those that are gone close. */
+async function showNewList(session: VaultSession): Promise<void> {
+  const files = await readFileList(session);
+  // Looking for them takes a moment, in which other files may have changed.
+  if (await findMissingDocs(session, files)) await relistVault(session);
+  else showFileList(session, files);
 }
 
 async function areListedFiles(session: VaultSession, paths: readonly string[]): Promise<boolean> {

@@ -167,6 +167,29 @@ test('words that can’t be saved and that the user let go don’t come back', a
   expect(shown(await open())).toBe('A\nB');
 });
 
+test('words of a vault whose folder was renamed go on in the same scroll, and in no other one', async () => {
+  const left = await open({ write: full });
+  type(left, 'A\nB\nx');
+  await pass(3_000);
+  await close(left);
+  const isGone = async (key: string) => key === vault.key;
+  const other = makeMemoryVault({ key: 'other', files: { [path]: 'A' } });
+  await open({ ...other, isGone });
+  await pass(5_000);
+  expect([...other.paths().filter((name) => !name.startsWith('.')), other.text(path)]).toEqual([
+    path,
+    'A',
+  ]);
+
+  const renamed = makeMemoryVault({ key: 'renamed', files: { [path]: 'A\nB' } });
+  await open({ ...renamed, isGone: async () => false });
+  await pass(5_000);
+  expect(renamed.text(path)).toBe('A\nB');
+  const window = await open({ ...renamed, isGone });
+  await pass(5_000);
+  expect([shown(window), renamed.text(path)]).toEqual(['A\nB\nx', 'A\nB\nx']);
+});
+
 test('what versions before this one left in the browser is taken up', async () => {
   const typed = { path, typed: 'A\nB\nx', hash: null, raw: 'A\nB', bom: false, unanswered: [] };
   localStorage.setItem(`vesk:unsaved:${vault.key}`, JSON.stringify([typed]));
