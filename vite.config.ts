@@ -24,6 +24,8 @@ export default defineConfig({
     shellScript(),
     compressedFiles(),
   ],
+  // Settings that the page knows, too. The whole name: others that begin like it are secret.
+  envPrefix: ['VITE_', 'VESK_GOOGLE_SITE'],
   resolve: {
     tsconfigPaths: true,
     // Plug-ins get the editor kit's own modules, which only work together when each exists once.

@@ -31,7 +31,7 @@ export default defineConfig<Place>({
   ],
   webServer: {
     command: `node "${build}/hosts/site.js"`,
-    env: { PORT: '0', CI: 'true' },
+    env: { PORT: '0', CI: 'true', VESK_DATA: `${build}/site-data` },
     // The address reaches the journeys as the variable VESK_JOURNEY_SITE.
     wait: { stdout: /(?<vesk_journey_site>http:\S+)\/workspace/ },
   },

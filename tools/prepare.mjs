@@ -89,7 +89,8 @@ export function buildApplication() {
 }
 
 function digestOfSources() {
-  const settings = [process.env.VESK_SITE, process.env.VESK_SITE_TOKEN];
+  const { VESK_SITE, VESK_SITE_TOKEN, VESK_GOOGLE_SITE } = process.env;
+  const settings = [VESK_SITE, VESK_SITE_TOKEN, VESK_GOOGLE_SITE];
   const hash = createHash('sha256').update(JSON.stringify(settings));
   const places = [
     'app',

@@ -74,6 +74,14 @@ const services: readonly Service[] = [
     start: async () => (await import('./phone/pane-rules')).startPhonePanes(),
   },
   {
+    when: isMainWindow,
+    start: async () => {
+      (await import('~/sync/account/mail-links')).handleAuthLinks();
+      await (await import('~/sync/account/start-account')).startAccount();
+      (await import('~/sync/wiring/sync-triggers')).startSyncTriggers();
+    },
+  },
+  {
     when: isDesktop,
     start: async () => (await import('./frame/title-bar')).startTitleBarWatcher(),
   },

@@ -1,9 +1,13 @@
 import { fileURLToPath } from 'node:url';
 
+import { errorText } from '~/base/error-text';
+
 import { listen, listenHere } from './loopback';
 import { openBrowser } from './open-browser';
 import { createSite } from './server';
-import { choosePort, giveUpPort } from './starting';
+import { openApi, type SiteApi } from './site-api';
+import { readSettings } from './site-settings';
+import { choosePort, giveUp, giveUpPort } from './starting';
 
 /** Storage in the browser belongs to the address, so it stays the same from start to start. */
 const port = choosePort(8375);
@@ -11,9 +15,35 @@ const port = choosePort(8375);
 const host = process.env.VESK_HOST || 'localhost';
 const isHere = host === 'localhost' || host === '127.0.0.1';
 
-const site = createSite(fileURLToPath(new URL('../page', import.meta.url)));
+let api: SiteApi | undefined;
+const site = createSite(fileURLToPath(new URL('../page', import.meta.url)), (request, response) => {
+  if (api) api.answer(request, response);
+  else response.writeHead(503).end();
+});
+site.on('upgrade', (request, socket, head) => {
+  if (api) api.upgrade(request, socket, head);
+  else socket.destroy();
+});
+// Large files take their time on slow lines.
+site.requestTimeout = 60 * 60_000;
 const listening = isHere ? listenHere(site, port) : listen(site, port, host);
 const bound = await listening.catch((error: Error) => giveUpPort(port, error));
+try {
+  api = await openApi(readSettings(process.env, bound));
+} catch (error) {
+  giveUp(errorText(error));
+}
 const address = `http://${isHere ? 'localhost' : host}:${bound}/workspace`;
 console.log(address);
 openBrowser(address);
+
+process.once('SIGINT', () => void stop());
+process.once('SIGTERM', () => void stop());
+
+/** Ends when what was asked for is stored. */
+async function stop(): Promise<void> {
+  site.close();
+  site.closeAllConnections();
+  await api?.close();
+  process.exit();
+}

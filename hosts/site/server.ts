@@ -1,6 +1,12 @@
 import { createHash } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import {
+  createServer,
+  type IncomingMessage,
+  type RequestListener,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
 import { extname, join, resolve, sep } from 'node:path';
 
 import { landingPage, missingPage } from './pages';
@@ -28,9 +34,16 @@ interface Answer {
   readonly body: string | Uint8Array;
 }
 
-/** The application's site: the built page from this folder, the landing pages, and honest 404s for the rest. */
-export function createSite(folder: string): Server {
+/**
+ * The application's site: the built page from this folder, the landing pages, and honest 404s for the rest.
+ * Accounts and sync, where there are any, are answered by `api`.
+ */
+export function createSite(folder: string, api?: RequestListener): Server {
   return createServer((request, response) => {
+    if (api && request.url?.startsWith('/api/')) {
+      api(request, response);
+      return;
+    }
     answer(resolve(folder), request)
       .catch((error: unknown) => {
         console.error(error);

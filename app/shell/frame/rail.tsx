@@ -1,3 +1,4 @@
+import { AccountButton } from '~/sync/panel/account-button';
 import { RailIcon, SlotIcon } from '~/ui/icon';
 import { leaveFocus } from '~/ui/leave-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
@@ -59,6 +60,7 @@ export function Rail() {
       <SoundTag />
       <SystemTag />
       <SettingsTag />
+      <AccountButton />
     </nav>
   );
 }

@@ -1,3 +1,5 @@
+import { desktopShell } from '~/base/desktop-door';
+import { AccountVaults } from '~/sync/panel/account-vaults';
 import { Icon, Mark } from '~/ui/icon';
 import { canPickFolder, openRecentVault, pickVaultFolder } from '~/vault/opening/choose-vault';
 import { forgetRecentVault } from '~/vault/opening/recent-vaults';
@@ -5,39 +7,49 @@ import { vaultState, type RecentVault } from '~/vault/session';
 
 import './vault-start.css';
 
-const noPicker =
-  '이 브라우저는 폴더 저장을 지원하지 않습니다. 데스크톱 Vesk 또는 Chrome·Edge를 사용해 주세요.';
-
-/** Shown while no vault is open: choose a folder, or one that was open before. */
+/** Shown while no vault is open: the account's vaults, those that were open here before, or another folder. */
 export function VaultStart() {
   const error = vaultState.use((vault) => vault.error);
   const recent = vaultState.use((vault) => vault.recent);
+  const isDesktop = desktopShell() !== undefined;
+  const hasRecent = recent.length > 0;
+  const hasPlainButton = !isDesktop && canPickFolder();
   return (
     <div className="vk-start">
       <Mark size={56} />
       <h1>볼트 열기</h1>
-      {canPickFolder() ? (
+      {isDesktop && (
         <button className="vk-button is-primary" onClick={() => void pickVaultFolder()}>
           폴더 열기
         </button>
-      ) : (
-        <p className="vk-empty">{noPicker}</p>
       )}
       {error && (
         <p className="vk-error" role="alert">
           {error.replace(/^PERMISSION: /, '')}
         </p>
       )}
-      {recent.length > 0 && (
-        <section aria-labelledby="recent-vaults">
-          <h2 id="recent-vaults">최근 볼트</h2>
-          <ul>
-            {recent.map((vault) => (
-              <RecentRow key={vault.key} vault={vault} />
-            ))}
-          </ul>
-        </section>
-      )}
+      <div className="vk-start-ways">
+        <AccountVaults quiet={isDesktop} />
+        {(hasRecent || hasPlainButton) && (
+          <section aria-labelledby={hasRecent ? 'recent-vaults' : undefined}>
+            {hasRecent && (
+              <>
+                <h2 id="recent-vaults">최근 볼트</h2>
+                <ul>
+                  {recent.map((vault) => (
+                    <RecentRow key={vault.key} vault={vault} />
+                  ))}
+                </ul>
+              </>
+            )}
+            {hasPlainButton && (
+              <button className="vk-button" onClick={() => void pickVaultFolder()}>
+                폴더 열기
+              </button>
+            )}
+          </section>
+        )}
+      </div>
     </div>
   );
 }

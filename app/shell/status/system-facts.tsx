@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { buildRecord } from '~/base/build-record';
 import { desktopShell } from '~/base/desktop-door';
 import { phoneShell } from '~/base/phone-door';
+import { SyncFacts } from '~/sync/panel/sync-facts';
 import { Radio, RadioGroup } from '~/ui/radio-group';
 import { vaultState } from '~/vault/session';
 import { shellStore, type Theme } from '~/workspace/shell-state';
@@ -21,6 +22,7 @@ export function SystemFacts({ isOnline }: { readonly isOnline: boolean }) {
   const choose = (next: Theme) => shellStore.set((shell) => ({ ...shell, theme: next }));
   return (
     <dl className="vk-facts">
+      <SyncFacts />
       <div>
         <dt>연결</dt>
         <dd className={isOnline ? undefined : 'is-bad'}>{isOnline ? '온라인' : '오프라인'}</dd>

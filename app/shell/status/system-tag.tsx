@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 
+import { syncStateStore, syncTone } from '~/sync/wiring/sync-state';
 import { lazyScreen } from '~/ui/lazy-screen';
 
 import { RailTag } from './rail-tag';
@@ -9,13 +10,15 @@ const SystemFacts = lazyScreen(() => import('./system-facts').then((file) => fil
 /** How the application itself is doing. */
 export function SystemTag() {
   const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine);
+  const tone = syncStateStore.use(syncTone);
+  const state = !isOnline || tone === 'bad' ? 'bad' : tone === 'ask' ? 'ask' : 'ok';
   return (
     <RailTag
       tag="SYS"
-      label={isOnline ? '시스템' : '시스템 — 확인할 것 있음'}
+      label={state === 'ok' ? '시스템' : '시스템 — 확인할 것 있음'}
       icon="desk"
       title="시스템"
-      className={isOnline ? 'is-ok' : 'is-bad'}
+      className={`is-${state}`}
     >
       <SystemFacts isOnline={isOnline} />
     </RailTag>

@@ -50,6 +50,8 @@ export async function openVault(vault: Vault): Promise<void> {
   if (!session.isOpen) return;
   void askPersistentStorage();
   await runPreOpenRepairs(session);
+  // First, since whoever follows the vault begins as soon as files show, and needs to know whose it is.
+  await endsInTime(showIdentity(session), patience);
   await showRememberedFiles(session);
   try {
     await showStoredFiles(session);
@@ -59,7 +61,6 @@ export async function openVault(vault: Vault): Promise<void> {
     if (vaultState.get().phase === 'opening') endWith(endSession);
     throw error;
   }
-  await showIdentity(session).catch(nothing);
   // The folder of an account's vault bears its id, which says nothing to the user.
   const { name } = vaultState.get();
   if (session.isOpen && name !== vault.name) await endsInTime(vault.remember(name), patience);

@@ -1,0 +1,78 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { appLogStore, clearAppLog } from '~/base/app-log';
+
+import {
+  accountAction,
+  accountStore,
+  type AccountUser,
+  refreshUser,
+  setSignedInUser,
+  setSignedOut,
+} from './account-store';
+
+const user = { id: 'user-1', email: 'a@vesk.example' };
+const signedOut = { ready: false, user: null, busy: false, error: null };
+
+beforeEach(() => {
+  accountStore.set(signedOut);
+  clearAppLog();
+});
+
+const logged = () => appLogStore.get().map(({ level, source, text }) => [level, source, text]);
+
+/** A question to the site that is answered when the test says so. */
+function heldQuestion() {
+  let answer: (user: AccountUser | null) => void = () => {};
+  const asked = refreshUser(() => new Promise((resolve) => (answer = resolve)));
+  return async (said: AccountUser | null) => {
+    answer(said);
+    await asked;
+  };
+}
+
+it('takes over who is signed in, and keeps the same user as it stands', async () => {
+  await refreshUser(async () => user);
+  const before = accountStore.get();
+  expect(before).toEqual({ ...signedOut, ready: true, user });
+  await refreshUser(async () => ({ ...user }));
+  expect(accountStore.get()).toBe(before);
+  await refreshUser(() => Promise.reject(new Error('꺼짐')));
+  expect(accountStore.get()).toEqual({ ...before, error: '꺼짐' });
+  await refreshUser(async () => null);
+  expect(accountStore.get().user).toBeNull();
+});
+
+it('drops answers that a sign-in, a sign-out or a later answer overtook', async () => {
+  const beforeSignIn = heldQuestion();
+  setSignedInUser(user);
+  await beforeSignIn(null);
+  expect(accountStore.get()).toMatchObject({ ready: true, user });
+
+  const beforeSignOut = heldQuestion();
+  setSignedOut('로그아웃했다');
+  await beforeSignOut(user);
+  expect(accountStore.get().user).toBeNull();
+
+  const older = heldQuestion();
+  const newer = heldQuestion();
+  await newer(user);
+  await older(null);
+  expect(accountStore.get().user).toEqual(user);
+  expect(logged()).toEqual([
+    ['info', '계정', '로그인했다 — a@vesk.example'],
+    ['info', '계정', '로그아웃했다'],
+  ]);
+});
+
+it('shows an action while it runs, and why it failed until the next one', async () => {
+  const failed = accountAction('가입', async () => {
+    expect(accountStore.get().busy).toBe(true);
+    throw new Error('안 돼요.');
+  });
+  await expect(failed).rejects.toThrow('안 돼요.');
+  expect(accountStore.get()).toMatchObject({ busy: false, error: '안 돼요.' });
+  expect(logged()).toEqual([['error', '계정', '가입 — 안 돼요.']]);
+  await accountAction('가입', async () => {});
+  expect(accountStore.get()).toMatchObject({ busy: false, error: null });
+});

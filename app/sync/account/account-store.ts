@@ -1,0 +1,84 @@
+import { appLog } from '~/base/app-log';
+import { isRecord } from '~/base/fields';
+import { createStore } from '~/base/store';
+
+export interface AccountUser {
+  readonly id: string;
+  readonly email: string | null;
+}
+
+export interface AccountState {
+  /** The site was asked once who is signed in, whether or not it answered. */
+  readonly ready: boolean;
+  readonly user: AccountUser | null;
+  /** An action that the user started is running. */
+  readonly busy: boolean;
+  /** Why the last one failed, until the next one starts. */
+  readonly error: string | null;
+}
+
+/** Who is signed in. Not remembered: the session is a cookie, so each start asks the site. */
+export const accountStore = createStore<AccountState>({
+  ready: false,
+  user: null,
+  busy: false,
+  error: null,
+});
+
+const change = (part: Partial<AccountState>): void =>
+  accountStore.set((state) => ({ ...state, ...part }));
+
+/** Questions and actions in the order in which they began … */
+let turns = 0;
+/** … and the newest whose outcome stands in the store: older answers are no news. */
+let newestTurn = 0;
+
+export function setSignedInUser(user: AccountUser, verb = '로그인했다'): void {
+  setUser(user);
+  appLog('info', '계정', `${verb} — ${user.email ?? ''}`);
+}
+
+/** After whatever ended the session; `text` tells the app log what it was. */
+export function setSignedOut(text: string): void {
+  setUser(null);
+  appLog('info', '계정', text);
+}
+
+function setUser(user: AccountUser | null): void {
+  newestTurn = ++turns;
+  change({ user });
+}
+
+/** Takes over what the site says of the session, unless somebody signed in or out in the meantime. */
+export async function refreshUser(ask: () => Promise<AccountUser | null>): Promise<void> {
+  const turn = ++turns;
+  try {
+    const user = await ask();
+    if (turn > newestTurn) {
+      newestTurn = turn;
+      if (user?.id !== accountStore.get().user?.id) change({ user });
+    }
+  } catch (error) {
+    if (turn > newestTurn) change({ error: accountErrorText(error) });
+  }
+  if (!accountStore.get().ready) change({ ready: true });
+}
+
+/** Runs what the user started, and shows in the store that it runs and why it failed. */
+export async function accountAction(label: string, work: () => Promise<void>): Promise<void> {
+  change({ busy: true, error: null });
+  try {
+    await work();
+  } catch (error) {
+    const text = accountErrorText(error);
+    change({ error: text });
+    appLog('error', '계정', `${label} — ${text}`);
+    throw error;
+  } finally {
+    change({ busy: false });
+  }
+}
+
+/** What a failure says to the user. */
+export const accountErrorText = (value: unknown): string =>
+  isRecord(value) && typeof value.message === 'string' ? value.message : String(value);

@@ -1,0 +1,128 @@
+import { useState } from 'react';
+
+import { ShownInput } from '~/ui/shown-text';
+
+import { signInWithEmail, signUpWithEmail } from './account-actions';
+import { accountStore } from './account-store';
+import { signInWithGoogle } from './google-sign-in';
+import { ResetMailForm } from './reset-mail-form';
+import { SecretInput } from './secret-input';
+
+import './sign-in-form.css';
+
+interface SignInFormProps {
+  /** The paragraph above the buttons; null for none. */
+  readonly lead?: string | null;
+}
+
+const usualLead =
+  '다른 기기와 이 볼트를 맞추려면 로그인하세요. 내용은 이 기기에서 암호화해서 올립니다.';
+
+/** The ways into an account. Whoever shows it puts something else in its place once somebody is signed in. */
+export function SignInForm({ lead = usualLead }: SignInFormProps) {
+  const busy = accountStore.use((account) => account.busy);
+  const error = accountStore.use((account) => account.error);
+  const [way, setWay] = useState<'google' | 'email'>();
+  const [email, setEmail] = useState('');
+  const [password, setPassword] = useState('');
+  const [isNew, setIsNew] = useState(false);
+  const [isForgotten, setIsForgotten] = useState(false);
+  const [mailedTo, setMailedTo] = useState('');
+
+  if (isForgotten) return <ResetMailForm initial={email} back={() => setIsForgotten(false)} />;
+
+  const submit = async () => {
+    setWay('email');
+    if (!isNew) await signInWithEmail(email, password);
+    else if ((await signUpWithEmail(email, password)) === 'confirm') {
+      setMailedTo(email.trim());
+      setIsNew(false);
+    }
+  };
+  return (
+    <div className="vk-sign-in">
+      {lead && <p>{lead}</p>}
+      <button
+        type="button"
+        className="vk-button is-primary"
+        disabled={busy}
+        aria-busy={busy && way === 'google'}
+        onClick={() => {
+          setWay('google');
+          signInWithGoogle().catch(shownInStore);
+        }}
+      >
+        구글로 계속하기
+      </button>
+      <form
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault();
+          submit().catch(shownInStore);
+        }}
+      >
+        <ShownInput
+          className="vk-input"
+          type="email"
+          aria-label="이메일"
+          placeholder="이메일"
+          autoComplete="username"
+          text={email}
+          onChange={({ currentTarget }) => setEmail(currentTarget.value)}
+        />
+        <SecretInput
+          aria-label="비밀번호"
+          placeholder={isNew ? '비밀번호 (8자 이상)' : '비밀번호'}
+          autoComplete={isNew ? 'new-password' : 'current-password'}
+          text={password}
+          onType={setPassword}
+        />
+        <button
+          type="submit"
+          className="vk-button"
+          disabled={busy || email === '' || password === ''}
+          aria-busy={busy && way === 'email'}
+        >
+          {isNew ? '이메일로 가입' : '이메일로 로그인'}
+        </button>
+      </form>
+      {mailedTo && (
+        <p className="vk-mailed" role="status">
+          <b>{mailedTo}</b> 로 확인 메일을 보냈어요. 메일의 링크를 누른 뒤 여기서 로그인하세요.
+        </p>
+      )}
+      {error && (
+        <p className="vk-error" role="alert">
+          {error}
+        </p>
+      )}
+      <nav>
+        <button
+          type="button"
+          className="vk-button is-quiet"
+          onClick={() => {
+            setIsNew(!isNew);
+            setMailedTo('');
+          }}
+        >
+          {isNew ? '이미 계정이 있어요 — 로그인' : '계정이 없나요? 이메일로 가입'}
+        </button>
+        {!isNew && (
+          <button
+            type="button"
+            className="vk-button is-quiet"
+            onClick={() => {
+              setIsForgotten(true);
+              setMailedTo('');
+            }}
+          >
+            비밀번호를 잊었어요
+          </button>
+        )}
+      </nav>
+    </div>
+  );
+}
+
+/** Why an action failed stands in the store already. */
+const shownInStore = () => undefined;

@@ -1,0 +1,18 @@
+import { loadAuthClient } from './account-actions';
+import { refreshUser } from './account-store';
+import { watchPhoneSignIn } from './google-sign-in';
+
+const lookAtSession = (): Promise<void> =>
+  refreshUser(async () => (await loadAuthClient()).accountSession());
+
+let isStarted = false;
+
+/** Finds out who is signed in, once for each window, and follows it. Completes with the site's first answer. */
+export async function startAccount(): Promise<void> {
+  if (isStarted) return;
+  isStarted = true;
+  await lookAtSession();
+  // Other tabs and devices sign in and out, too.
+  window.addEventListener('focus', () => void lookAtSession());
+  watchPhoneSignIn();
+}

@@ -1,0 +1,87 @@
+import { errorText } from '~/base/error-text';
+import { isVaultPath } from '~/grammar/vault-paths';
+
+import { decideSync } from './decide-sync';
+import { withDeadline } from './outages';
+import type { FileWork } from './reconcile';
+import type { SyncLedger } from './sync-ledger';
+import type { SyncBackend, SyncProblem, SyncVaultAdapter } from './sync-types';
+
+/** Compares device, site and ledger: which files have to move, and which ones can't. */
+export async function lookAround(
+  ledger: SyncLedger,
+  adapter: SyncVaultAdapter,
+  backend: SyncBackend,
+): Promise<{ readonly work: FileWork[]; readonly problems: SyncProblem[] }> {
+  const changes = () => backend.changes(ledger.cursor);
+  const news = await withDeadline('서버의 변경 목록 받기', 90_000, changes);
+  ledger.hear(news.heads, news.cursor);
+  const scan = () => scanVault(ledger, adapter);
+  const found = await withDeadline('이 기기 파일 훑기', 600_000, scan);
+  finishMerges(ledger, found);
+
+  const work: FileWork[] = [];
+  const problems: SyncProblem[] = [];
+  const { agreed, heads } = ledger;
+  for (const path of new Set([...found.keys(), ...heads.keys(), ...agreed.keys()])) {
+    const local = found.get(path) ?? null;
+    if (local instanceof Error) {
+      // It is there: what can't be read must not count as deleted.
+      problems.push({ path, text: errorText(local) });
+      continue;
+    }
+    const [known, head] = [agreed.get(path), heads.get(path)];
+    const decision = decideSync(local, known, head);
+    if (decision === 'same') {
+      const isNoted = known?.revision === head?.revision && known?.hash === local;
+      if (head && !isNoted) ledger.agree(path, head);
+    } else if (decision === 'missing-history') {
+      const text = `서버에 이 파일의 이력이 없습니다(로컬 파일은 그대로 둡니다): ${path}`;
+      problems.push({ path, text });
+    } else if (decision === 'older-history') {
+      problems.push({ path, text: `서버 파일 이력이 이전 판으로 돌아갔습니다: ${path}` });
+    } else if (decision !== 'none') {
+      work.push({ path, decision, local, agreed: known, head });
+    }
+  }
+  return { work, problems };
+}
+
+async function scanVault(
+  ledger: SyncLedger,
+  adapter: SyncVaultAdapter,
+): Promise<ReadonlyMap<string, string | null | Error>> {
+  const found = await adapter.hashes((await adapter.list()).filter(isVaultPath));
+  if (await wasEmptied(found, ledger, adapter)) {
+    adapter.log('warn', '볼트 폴더가 비어 있다 — 서버 파일을 지우지 않고 다시 받는다');
+    ledger.forgetAgreed();
+    // At once: with the first file back, the folder would no longer look emptied.
+    await ledger.save();
+  }
+  return found;
+}
+
+const isSettings = (path: string): boolean => path.startsWith('.vesk/');
+
+/** Whether all files vanished in another way than by being deleted in the application. */
+async function wasEmptied(
+  found: ReadonlyMap<string, unknown>,
+  { agreed }: SyncLedger,
+  adapter: SyncVaultAdapter,
+): Promise<boolean> {
+  for (const [path, hash] of found) if (hash !== null && !isSettings(path)) return false;
+  const known = [...agreed].filter(([path, { hash }]) => hash !== null && !isSettings(path));
+  if (known.length < 2) return false;
+  for (const [path, { hash }] of known) {
+    if (hash !== null && (await adapter.isTrashed(path, hash))) return false;
+  }
+  return true;
+}
+
+/** A page that ended between writing a merge and noting it would merge the same edits twice. */
+function finishMerges(ledger: SyncLedger, found: ReadonlyMap<string, unknown>): void {
+  for (const { path, hash, agreed } of ledger.merges) {
+    if (found.get(path) === hash) ledger.agree(path, agreed);
+  }
+  ledger.forgetMerges();
+}

@@ -1,0 +1,110 @@
+import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
+
+import type {
+  AgreedVersion,
+  PushItem,
+  SyncBackend,
+  SyncHead,
+  SyncVaultAdapter,
+} from './sync-types';
+
+/** A file that has to move, and what was known of it when that was decided. */
+export interface FileWork {
+  readonly path: string;
+  readonly decision: 'pull' | 'push' | 'conflict';
+  readonly local: string | null;
+  readonly agreed: AgreedVersion | undefined;
+  readonly head: SyncHead | undefined;
+}
+
+export interface FileOutcome {
+  /** The version that both sides have now. */
+  readonly agreed?: AgreedVersion;
+  /** Uploaded, to be committed at the end of the pass. */
+  readonly push?: PushItem;
+  /** Something is left for another pass. */
+  readonly again?: boolean;
+}
+
+export interface Sides {
+  readonly adapter: SyncVaultAdapter;
+  readonly backend: SyncBackend;
+  /** Remembers a merge before it is written. */
+  noteMerge(merge: { path: string; hash: string; agreed: AgreedVersion }): Promise<void>;
+}
+
+/** Brings one file in step. Once the signal is given, it changes nothing any more. */
+export async function reconcileFile(
+  work: FileWork,
+  sides: Sides,
+  signal: AbortSignal,
+): Promise<FileOutcome> {
+  const { path, decision, local, head } = work;
+  if (decision === 'push' || !head) return pushFile(work, sides, signal);
+  const { adapter, backend, noteMerge } = sides;
+  const agreed = { revision: head.revision, hash: head.hash };
+  const [mine, theirs] = await Promise.all([
+    decision === 'pull' || local === null ? null : adapter.read(path),
+    backend.download(head),
+  ]);
+  if (decision === 'conflict' && local !== null) {
+    // Edited since: what is kept beside the file must be what is replaced.
+    if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
+    const merged = theirs && (await tryMerge(work, mine, theirs, backend));
+    signal.throwIfAborted();
+    if (merged) {
+      const hash = await sha256Hex(merged);
+      await noteMerge({ path, hash, agreed });
+      signal.throwIfAborted();
+      await adapter.write(path, merged, local);
+      adapter.log('info', `두 기기에서 고친 것을 합쳤다 — ${path}`);
+      return { agreed, again: hash !== head.hash };
+    }
+    const copy = await adapter.conflictCopy(path, mine);
+    adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
+  }
+  signal.throwIfAborted();
+  await adapter.write(path, theirs, local);
+  // The copy beside it is still to be pushed.
+  return { agreed, again: decision === 'conflict' && local !== null };
+}
+
+async function pushFile(
+  { path, local, agreed }: FileWork,
+  { adapter, backend }: Sides,
+  signal: AbortSignal,
+): Promise<FileOutcome> {
+  const expected = agreed?.revision ?? 0;
+  const bytes = await adapter.read(path);
+  // What was found may be out of date, above all that there is no file.
+  if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
+  if (!bytes || local === null) return { push: { path, hash: null, bytes: 0, expected } };
+  signal.throwIfAborted();
+  await backend.upload(path, local, bytes);
+  return { push: { path, hash: local, bytes: bytes.length, expected } };
+}
+
+const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
+const isMergeableData = (path: string): boolean =>
+  /^\.vesk\/(?:modes|settings|data)\/.*\.json$/i.test(path);
+
+/** Both edits in one, or null where only one of them can have the file. */
+async function tryMerge(
+  { path, agreed }: FileWork,
+  mine: Uint8Array,
+  theirs: Uint8Array,
+  backend: SyncBackend,
+): Promise<Uint8Array | null> {
+  if (!agreed?.hash || !(isMarkdown(path) || isMergeableData(path))) return null;
+  const before = await backend.ancestor(path, agreed.hash);
+  if (!before) return null;
+  const [old, own, other] = [decodeUtf8(before), decodeUtf8(mine), decodeUtf8(theirs)];
+  // What isn't UTF-8 would come out of a merge destroyed.
+  if (old.damaged || own.damaged || other.damaged) return null;
+  const { mergeJson, mergeMarkdown } = await import('../merge-files');
+  const merge = isMarkdown(path) ? mergeMarkdown : mergeJson;
+  const merged = merge(old.text, own.text, other.text);
+  if (merged === null) return null;
+  const bom = own.bom === old.bom ? other.bom : own.bom;
+  return encodeUtf8(bom ? `\uFEFF${merged}` : merged);
+}

@@ -1,0 +1,336 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { pass, stopTime } from '~/vault/storm/storm-weather';
+
+// Loaded on first use, which takes real time.
+import '../merge-files';
+import { openLocks } from './storm/memory-device';
+import { MemorySite } from './storm/memory-site';
+import { siteFailure, TestDevice, type Disturbance, type Files } from './storm/test-device';
+
+let site: MemorySite;
+let cleanUp: readonly (() => void)[];
+beforeEach(() => {
+  site = new MemorySite();
+  cleanUp = [stopTime(), openLocks()];
+});
+afterEach(() => {
+  for (const undo of cleanUp) undo();
+});
+
+/** A device that had time to get in step. */
+async function startDevice(
+  name: string,
+  files?: Files,
+  disturbance?: Disturbance,
+): Promise<TestDevice> {
+  const device = new TestDevice(site, name, files, disturbance);
+  device.engine.start();
+  await pass(2_000);
+  return device;
+}
+
+const siteFiles = () =>
+  Object.fromEntries(
+    Array.from(site.files(), ([path, bytes]) => [path, new TextDecoder().decode(bytes)]),
+  );
+
+test('two devices have the same files, whoever writes, deletes or comes later', async () => {
+  const a = await startDevice('a', { '장보기.md': '우유\n', '그림.png': 'PNG' });
+  const b = await startDevice('b', { '장보기.md': '우유\n', '.vesk/appearance.json': '{}' });
+  expect(Object.keys(a.files())).toEqual(['.vesk/appearance.json', '그림.png', '장보기.md']);
+  expect(b.files()).toEqual(a.files());
+  expect(b.engine.status).toMatchObject({ phase: 'idle', pushed: 1, pulled: 1, pending: 0 });
+
+  a.edit('장보기.md', '우유\n빵\n');
+  a.edit('그림.png', null);
+  b.edit('새 글.md', '글');
+  await pass(3_000);
+  const files = { '장보기.md': '우유\n빵\n', '새 글.md': '글', '.vesk/appearance.json': '{}' };
+  expect([a.files(), b.files(), siteFiles()]).toEqual([files, files, files]);
+  expect(b.vault.text('.trash/그림.png')).toBe('PNG');
+});
+
+const euc = (...numbers: number[]) => new Uint8Array([0xb1, 0xdb, 0x0a, ...numbers]);
+const read = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
+
+test.each<{
+  what: string;
+  path: string;
+  versions: readonly [
+    before: string | Uint8Array,
+    a: string | Uint8Array | null,
+    b: string | Uint8Array | null,
+  ];
+  result: Readonly<Record<string, string>>;
+}>([
+  {
+    what: 'lines of a scroll with a byte-order mark are joined',
+    path: '글.md',
+    versions: ['\uFEFF하나\n둘\n셋\n', '\uFEFF하나!\n둘\n셋\n', '\uFEFF하나\n둘\n셋?\n'],
+    result: { '글.md': '하나!\n둘\n셋?\n' },
+  },
+  {
+    what: 'members of a data file are joined',
+    path: '.vesk/data/a.json',
+    versions: ['{"a":1}', '{"a":2}', '{"a":1,"b":1}'],
+    result: { '.vesk/data/a.json': '{\n  "a": 2,\n  "b": 1\n}\n' },
+  },
+  {
+    what: 'pictures stay both',
+    path: '그림.png',
+    versions: ['PNG', 'PNG a', 'PNG b'],
+    result: { '그림.png': 'PNG a', '그림 (충돌).png': 'PNG b' },
+  },
+  {
+    what: 'scrolls that are not UTF-8 stay both, byte by byte',
+    path: '글.md',
+    versions: [euc(), euc(0xb1), euc(0xb2)],
+    result: { '글.md': read(euc(0xb1)), '글 (충돌).md': read(euc(0xb2)) },
+  },
+  {
+    what: 'an edit outlives a deletion elsewhere',
+    path: '글.md',
+    versions: ['하나', '둘', null],
+    result: { '글.md': '둘' },
+  },
+  {
+    what: 'an edit is kept beside a file that was deleted',
+    path: '글.md',
+    versions: ['하나', null, '둘'],
+    result: { '글 (충돌).md': '둘' },
+  },
+])('changed on both devices: $what', async ({ path, versions: [before, mine, theirs], result }) => {
+  const a = await startDevice('a', { [path]: before });
+  const b = await startDevice('b');
+  b.isOffline = true;
+  b.edit(path, theirs);
+  a.edit(path, mine);
+  await pass(5_000);
+  b.isOffline = false;
+  b.engine.notifyRemote();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual([result, result]);
+  const kept = typeof theirs === 'object' && theirs;
+  const copy = b.vault.paths().find((name) => name.includes('충돌'));
+  if (kept && copy) expect(await a.vault.read(copy)).toEqual(kept);
+  const hasMark = (await b.vault.read(path))?.[0] === 0xef;
+  expect(hasMark).toBe(typeof before === 'string' && before.startsWith('\uFEFF'));
+});
+
+test('words that arrived are not doubled when the answer to their commit was lost', async () => {
+  let isLost = false;
+  const a = await startDevice(
+    'a',
+    { '글.md': '하나\n' },
+    {
+      backend: (own) => ({
+        commit: async (items) => {
+          const answer = await own.commit(items);
+          if (!isLost) return answer;
+          a.isOffline = true;
+          throw siteFailure(0);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b');
+  isLost = true;
+  a.edit('글.md', '하나\n둘\n');
+  await pass(5_000);
+  b.edit('글.md', `${b.vault.text('글.md')?.trimEnd()} 셋\n`);
+  await pass(5_000);
+  isLost = a.isOffline = false;
+  await pass(60_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': '하나\n둘 셋\n' }));
+});
+
+test('nothing is committed once sync was stopped, even if the site answers late', async () => {
+  const commits: unknown[] = [];
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  const a = new TestDevice(
+    site,
+    'a',
+    { '글.md': '글' },
+    {
+      backend: (own) => ({
+        changes: async (cursor) => {
+          await held;
+          return own.changes(cursor);
+        },
+        commit: async (items) => {
+          commits.push(...items);
+          return own.commit(items);
+        },
+      }),
+    },
+  );
+  a.engine.start();
+  await pass(100);
+  const stopped = a.engine.stop();
+  release();
+  await stopped;
+  await pass(200_000);
+  expect([commits, a.statuses.at(-1)?.phase, site.files().size]).toEqual([[], 'checking', 0]);
+});
+
+test('an emptied folder is filled again; what was deleted in the application stays deleted', async () => {
+  const files = { '하나.md': '1', '둘.md': '2', '.vesk/appearance.json': '{}' };
+  const a = await startDevice('a', files);
+  for (const path of a.vault.paths()) a.vault.outside(path, null);
+  // Left by an earlier deletion; and the application writes its settings anew.
+  a.vault.outside('.trash/하나.md', '옛것');
+  a.edit('.vesk/modes.json', '[]');
+  await pass(5_000);
+  expect(a.files()).toEqual({ ...files, '.vesk/modes.json': '[]' });
+
+  for (const [path, text] of Object.entries(files).slice(0, 2)) {
+    a.vault.outside(`.trash/${path.replace('.', ' 2.')}`, text);
+    a.edit(path, null);
+  }
+  await pass(5_000);
+  expect(Object.keys(siteFiles())).toEqual(['.vesk/appearance.json', '.vesk/modes.json']);
+});
+
+test('a bad file is named and keeps no other one waiting', async () => {
+  const tooLarge = new Error('파일이 너무 큽니다');
+  let uploads = 0;
+  const a = await startDevice(
+    'a',
+    { '큰.pdf': 'PDF', '나쁜.md': '글', '글.md': '글' },
+    {
+      adapter: (own) => ({
+        hashes: async (paths) => new Map([...(await own.hashes(paths)), ['큰.pdf', tooLarge]]),
+        // A folder that takes names for the same that differ only in letter case.
+        write: async (path, bytes, expected) => {
+          if (path === 'A.md') throw new Error('FILE_CHANGED: A.md');
+          await own.write(path, bytes, expected);
+        },
+      }),
+      backend: (own) => ({
+        upload: async (path, hash, bytes) => {
+          if (path === '나쁜.md' && ++uploads) throw siteFailure(413, '받지 않는 파일입니다');
+          await own.upload(path, hash, bytes);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b', { 'A.md': 'A', 'a.md': 'a' });
+  await pass(10_000);
+  expect(b.files()).toEqual({ 'A.md': 'A', 'a.md': 'a', '글.md': '글' });
+  expect(a.files()).toMatchObject({ 'a.md': 'a', '글.md': '글' });
+  expect(a.engine.status).toMatchObject({ phase: 'idle', error: null });
+  expect(a.engine.status.problems).toEqual([
+    { path: '큰.pdf', text: '파일이 너무 큽니다' },
+    { path: '나쁜.md', text: '받지 않는 파일입니다' },
+    { path: 'A.md', text: '이 기기의 파일과 동기화 기록이 계속 어긋난다: A.md' },
+  ]);
+  expect(uploads).toBe(1);
+  a.edit('나쁜.md', '다른 글');
+  await pass(2_000);
+  expect(uploads).toBe(2);
+});
+
+test('edits are merged once, even if the page ends before it noted that', async () => {
+  const a = await startDevice('a', { '글.md': '하나\n' });
+  const b = await startDevice('b');
+  await b.engine.stop();
+  a.edit('글.md', '하나\n둘\n');
+  await pass(2_000);
+  b.vault.outside('글.md', '하나\n셋\n');
+  let isOver = false;
+  const page = b.openTab({
+    adapter: (own) => ({
+      write: async (path, bytes, expected) => {
+        await own.write(path, bytes, expected);
+        isOver = true;
+      },
+      save: async (key, value) => {
+        if (!isOver) await own.save(key, value);
+      },
+    }),
+    backend: () => ({ commit: () => Promise.reject(siteFailure(0)) }),
+  });
+  page.start();
+  await pass(100);
+  await page.stop();
+  expect(b.files()).toEqual({ '글.md': '하나\n둘\n셋\n' });
+  b.openTab().start();
+  await pass(2_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': '하나\n둘\n셋\n' }));
+});
+
+test('a long first sync goes on where it was broken off', async () => {
+  const files = Array.from({ length: 500 }, (_, index) => [`${index}.md`, `${index}`]);
+  let uploads = 0;
+  const a = new TestDevice(site, 'a', Object.fromEntries(files), {
+    backend: (own) => ({
+      upload: async (path, hash, bytes) => {
+        if (++uploads === 350) void a.engine.stop();
+        await own.upload(path, hash, bytes);
+      },
+    }),
+  });
+  a.engine.start();
+  await pass(1_000);
+  expect(site.files().size).toBe(200);
+  a.openTab().start();
+  await pass(1_000);
+  expect(site.files().size).toBe(500);
+  // Another tab knows all that was agreed on: the file was deleted, it isn't missing.
+  a.vault.outside('7.md', null);
+  const other = a.openTab();
+  other.start();
+  await pass(1_000);
+  expect([site.files().size, other.status.pushed, other.status.pulled]).toEqual([499, 1, 0]);
+});
+
+test('passes wait for a pause in edits, and longer after each failure', async () => {
+  const passes: number[] = [];
+  let start = 0;
+  let isFailing = false;
+  const a = await startDevice(
+    'a',
+    {},
+    {
+      backend: (own) => ({
+        changes: async (cursor) => {
+          passes.push(Math.round((Date.now() - start) / 100) / 10);
+          if (isFailing) throw siteFailure(0);
+          return own.changes(cursor);
+        },
+      }),
+    },
+  );
+  const passesOf = async (edits: readonly number[], ms: number) => {
+    passes.length = 0;
+    start = Date.now();
+    for (const at of edits) {
+      await pass(start + at - Date.now());
+      a.engine.notifyLocal();
+    }
+    await pass(start + ms - Date.now());
+    return [...passes];
+  };
+  expect(await passesOf([0, 800, 1_600], 5_000)).toEqual([2.6]);
+  expect(await passesOf([0, 500, 1_000, 1_500, 2_000, 2_500], 5_000)).toEqual([3]);
+  // Without any notice, a pass looks after two minutes.
+  expect(await passesOf([], 130_000)).toEqual([118]);
+  isFailing = true;
+  expect(await passesOf([0], 190_000)).toEqual([1, 3, 7, 15, 31, 63, 123, 183]);
+});
+
+test('a plan tells what a first pass would do, and does nothing', async () => {
+  await startDevice('a', { '둘.md': 'a', '같은.md': '글', '하나.md': '1' });
+  const b = new TestDevice(site, 'b', { '둘.md': 'b', '같은.md': '글', '새.md': '1' });
+  const before = b.files();
+  expect(await b.engine.plan()).toEqual({
+    push: ['새.md'],
+    pull: ['하나.md'],
+    conflict: ['둘.md'],
+    remove: [],
+    problems: [],
+  });
+  expect([b.files(), site.files().size]).toEqual([before, 3]);
+});

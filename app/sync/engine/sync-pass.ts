@@ -1,0 +1,269 @@
+import { errorText, isFileChanged } from '~/base/error-text';
+import { isUnanswered } from '~/base/no-answer';
+import { runPool } from '~/base/pool';
+import { byCodeUnit } from '~/base/sorting';
+
+import { lookAround } from './look-around';
+import { isOutage, withDeadline } from './outages';
+import { reconcileFile, type FileOutcome, type FileWork } from './reconcile';
+import { mostMisses, type Setbacks } from './setbacks';
+import { SyncLedger } from './sync-ledger';
+import type {
+  PushItem,
+  SyncBackend,
+  SyncPlan,
+  SyncProblem,
+  SyncStatus,
+  SyncVaultAdapter,
+} from './sync-types';
+
+/** What an engine keeps from pass to pass. */
+export interface PassMemory {
+  readonly setbacks: Setbacks;
+  ledger?: SyncLedger;
+}
+
+export interface PassTools {
+  readonly adapter: SyncVaultAdapter;
+  readonly backend: SyncBackend;
+  readonly scope: string;
+  readonly memory: PassMemory;
+  /** Given when sync is stopped: no further file is taken then, and nothing is committed. */
+  readonly signal: AbortSignal;
+  readonly onProgress: (progress: Pick<SyncStatus, 'pending' | 'waiting'>) => void;
+}
+
+export interface PassResult {
+  readonly pushed: number;
+  readonly pulled: number;
+  /** Something is left for another pass, soon. */
+  readonly again: boolean;
+  readonly problems: readonly SyncProblem[];
+}
+
+const filesAtOnce = 8;
+const filesPerCommit = 200;
+/** Up to so many files left, each one is told. */
+const fewLeft = 30;
+
+/** Brings the vault and its copy at the site in step. No other pass of the same scope may run meanwhile. */
+export const runPass = (tools: PassTools): Promise<PassResult> => new Pass(tools).run();
+
+/** What a pass would do. It moves no file. */
+export async function planPass({
+  adapter,
+  backend,
+  scope,
+}: Pick<PassTools, 'adapter' | 'backend' | 'scope'>): Promise<SyncPlan> {
+  // Not the engine's: what a plan takes for agreed may be otherwise when it is approved.
+  const ledger = await openLedger(adapter, scope);
+  const { work, problems } = await lookAround(ledger, adapter, backend);
+  const pathsOf = (kind: keyof SyncPlan) =>
+    work
+      .filter((file) => planned(file) === kind)
+      .map(({ path }) => path)
+      .sort(byCodeUnit);
+  return {
+    push: pathsOf('push'),
+    pull: pathsOf('pull'),
+    conflict: pathsOf('conflict'),
+    remove: pathsOf('remove'),
+    problems: problems.map(({ path }) => path).sort(byCodeUnit),
+  };
+}
+
+function planned({ decision, local, head }: FileWork): keyof SyncPlan {
+  const deletes = decision === 'push' ? local === null : decision === 'pull' && head?.deleted;
+  return deletes ? 'remove' : decision;
+}
+
+const openLedger = (
+  adapter: SyncVaultAdapter,
+  scope: string,
+  before?: SyncLedger,
+): Promise<SyncLedger> =>
+  withDeadline('이 기기의 동기화 장부 읽기', 90_000, () => SyncLedger.open(adapter, scope, before));
+
+class Pass {
+  readonly #failures: unknown[] = [];
+  readonly #uploads: (readonly [file: FileWork, item: PushItem])[] = [];
+  #problems: SyncProblem[] = [];
+  #again = false;
+  #pushed = 0;
+  #pulled = 0;
+
+  constructor(readonly tools: PassTools) {}
+
+  async run(): Promise<PassResult> {
+    const { adapter, scope, memory } = this.tools;
+    const ledger = await openLedger(adapter, scope, memory.ledger);
+    memory.ledger = ledger;
+    // Whatever fails, what was achieved until then is committed and noted.
+    await this.#try(() => this.#moveFiles(ledger));
+    await this.#try(async () => adapter.flush?.());
+    await this.#settle(ledger);
+    if (this.#failures.length > 0) throw this.#failures[0];
+    const [pushed, pulled] = [this.#pushed, this.#pulled];
+    if (pushed + pulled > 0) adapter.log('info', `동기화 — 올림 ${pushed} · 받음 ${pulled}`);
+    return { pushed, pulled, again: this.#again, problems: this.#problems };
+  }
+
+  async #settle(ledger: SyncLedger): Promise<void> {
+    await this.#try(() => this.#commitUploads(ledger));
+    await this.#try(() => withDeadline('이 기기의 동기화 장부 저장', 90_000, () => ledger.save()));
+  }
+
+  async #try(step: () => Promise<void>): Promise<void> {
+    try {
+      await step();
+    } catch (error) {
+      this.#failures.push(error);
+    }
+  }
+
+  async #moveFiles(ledger: SyncLedger): Promise<void> {
+    const { adapter, backend, memory, signal, onProgress } = this.tools;
+    await this.#commitAgain(ledger);
+    const { work, problems } = await lookAround(ledger, adapter, backend);
+    this.#problems = problems;
+    const files = work.filter((file) => {
+      const text = memory.setbacks.reasonFor(file);
+      if (text !== undefined) problems.push({ path: file.path, text });
+      return text === undefined;
+    });
+    // What was moved arrives at its new place before the old one is cleared.
+    const turn = (file: FileWork) =>
+      planned(file) === 'remove' ? Number.MAX_VALUE : (adapter.priority?.(file.path) ?? 0);
+    files.sort((a, b) => turn(a) - turn(b) || byCodeUnit(a.path, b.path));
+
+    let left = files.length;
+    const moving = new Set<string>();
+    const tell = () =>
+      onProgress({ pending: left, ...(left <= fewLeft && { waiting: [...moving] }) });
+    if (left > fewLeft) tell();
+    const move = async (file: FileWork) => {
+      if (signal.aborted || this.#failures.length > 0) return;
+      moving.add(file.path);
+      if (left <= fewLeft) tell();
+      await this.#moveFile(file, ledger);
+      moving.delete(file.path);
+      left--;
+      if (left <= fewLeft || left % 25 === 0) tell();
+    };
+    for (let start = 0; start < files.length; start += filesPerCommit) {
+      // A page that ends during a long first sync must not begin from the start again.
+      if (start > 0) await this.#settle(ledger);
+      await runPool(files.slice(start, start + filesPerCommit), filesAtOnce, move);
+    }
+  }
+
+  async #moveFile(file: FileWork, ledger: SyncLedger): Promise<void> {
+    const { adapter, backend } = this.tools;
+    const sides = { adapter, backend, noteMerge: ledger.noteMerge.bind(ledger) };
+    try {
+      const outcome = await withDeadline(file.path, 180_000, (late) =>
+        reconcileFile(file, sides, late),
+      );
+      this.#takeOutcome(file, outcome, ledger);
+    } catch (error) {
+      this.#takeFailure(file, error);
+    }
+  }
+
+  #takeFailure(file: FileWork, error: unknown): void {
+    const { adapter, memory } = this.tools;
+    const { path } = file;
+    const isChanged = isFileChanged(error);
+    if (isOutage(error)) this.#failures.push(error);
+    else if (!isChanged && !isUnanswered(error)) this.#setAside(file, errorText(error));
+    else if (memory.setbacks.miss(path) < mostMisses) {
+      if (isChanged) adapter.log('info', `받는 사이 이 기기에서 바뀌었다 — 다시 본다: ${path}`);
+      this.#again = true;
+    } else {
+      const text = `이 기기의 파일과 동기화 기록이 계속 어긋난다: ${path}`;
+      this.#setAside(file, isChanged ? text : errorText(error));
+    }
+  }
+
+  #takeOutcome(file: FileWork, { agreed, push, again }: FileOutcome, ledger: SyncLedger): void {
+    if (push) this.#uploads.push([file, push]);
+    if (again) this.#again = true;
+    if (!agreed) return;
+    ledger.agree(file.path, agreed);
+    this.tools.memory.setbacks.clear(file.path);
+    this.#pulled++;
+  }
+
+  #setAside(file: FileWork, text: string): void {
+    this.tools.memory.setbacks.setAside(file, text);
+    this.#problems.push({ path: file.path, text });
+  }
+
+  /**
+   * Commits whose answer was lost may have been accepted. Taken for the work of somebody else, they would be
+   * merged with what was written here since, and double it.
+   */
+  async #commitAgain(ledger: SyncLedger): Promise<void> {
+    const items = ledger.commits;
+    const answers = await this.#commit(items);
+    for (const [index, item] of items.entries()) {
+      const answer = answers[index];
+      if (typeof answer === 'number') this.#accept(item, answer, ledger);
+    }
+    ledger.forgetCommits();
+  }
+
+  async #commitUploads(ledger: SyncLedger): Promise<void> {
+    const { memory, signal } = this.tools;
+    const { setbacks } = memory;
+    if (this.#uploads.length === 0 || signal.aborted) return;
+    const uploads = this.#uploads.splice(0);
+    const items = uploads.map(([, item]) => item);
+    await ledger.noteCommits(items);
+    const answers = await this.#commit(items);
+    for (const [index, [file, item]] of uploads.entries()) {
+      const answer = answers[index];
+      if (typeof answer === 'number') {
+        this.#accept(item, answer, ledger);
+        setbacks.clear(file.path);
+      } else if (answer instanceof Error) this.#setAside(file, errorText(answer));
+      else if (setbacks.miss(file.path) < mostMisses) this.#again = true;
+      else this.#setAside(file, `서버가 이 파일의 새 판을 받지 않습니다: ${file.path}`);
+    }
+    ledger.forgetCommits();
+  }
+
+  #accept(item: PushItem, revision: number, ledger: SyncLedger): void {
+    ledger.accept(item, revision);
+    this.#pushed++;
+  }
+
+  async #commit(items: readonly PushItem[]): Promise<readonly (number | null | Error)[]> {
+    const { backend, signal } = this.tools;
+    signal.throwIfAborted();
+    if (items.length === 0) return [];
+    return withDeadline('올린 판 확정', 180_000, (late) =>
+      commitEach(items, backend, AbortSignal.any([signal, late])),
+    );
+  }
+}
+
+/** Where the site refuses several items as a whole, finds out which one it means. */
+async function commitEach(
+  items: readonly PushItem[],
+  backend: SyncBackend,
+  signal: AbortSignal,
+): Promise<readonly (number | null | Error)[]> {
+  signal.throwIfAborted();
+  try {
+    return await backend.commit(items);
+  } catch (error) {
+    if (isOutage(error) || !(error instanceof Error)) throw error;
+    if (items.length === 1) return [error];
+  }
+  const half = Math.ceil(items.length / 2);
+  return [
+    ...(await commitEach(items.slice(0, half), backend, signal)),
+    ...(await commitEach(items.slice(half), backend, signal)),
+  ];
+}

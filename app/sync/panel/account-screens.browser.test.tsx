@@ -1,0 +1,151 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
+
+import { clearPage, drawPage } from '~/styles/test-page';
+import { LayerHost } from '~/ui/layer-host';
+import { vaultState } from '~/vault/session';
+
+import { accountStore } from '../account/account-store';
+import type { SyncPlan, SyncStatus } from '../engine/sync-types';
+import { syncStateStore, type SyncState } from '../wiring/sync-state';
+import { AccountButton } from './account-button';
+import { AccountVaults } from './account-vaults';
+import { VaultSection } from './open-vault-section';
+import { SyncPanel } from './sync-panel';
+
+const site = vi.spyOn(globalThis, 'fetch');
+const signedOut = accountStore.get();
+const noSync = syncStateStore.get();
+const noVault = vaultState.get();
+const signIn = (email: string | null = 'haru@deungdae.kr') =>
+  accountStore.set({ ...signedOut, ready: true, user: { id: 'u', email } });
+
+beforeEach(() => {
+  site.mockReset();
+});
+afterEach(() => {
+  clearPage();
+  accountStore.set(signedOut);
+  syncStateStore.set(noSync);
+  vaultState.set(noVault);
+  globalThis.veskMobile = undefined;
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const status: SyncStatus = {
+  phase: 'idle',
+  lastSync: null,
+  error: null,
+  pending: 0,
+  pushed: 1234,
+  pulled: 0,
+  problems: [],
+};
+const plan: SyncPlan = { push: [], pull: [], conflict: [], remove: [], problems: [] };
+
+it.each<[string, string | null, SyncState, string, string]>([
+  ['calm', ' haru@deungdae.kr', { phase: 'connecting' }, '계정 —  haru@deungdae.kr', 'H'],
+  ['ask', null, { phase: 'preview', plan }, '계정 —  · 동기화 확인 필요', '?'],
+  ['bad', 'a@b', { phase: 'failed', error: '' }, '계정 — a@b · 동기화 확인 필요', 'A'],
+])('the button when sync is %s', (tone, email, state, label, letter) => {
+  signIn(email);
+  syncStateStore.set(state);
+  drawPage(<AccountButton />);
+  const shown = page.getByRole('button').element();
+  expect(shown.getAttribute('aria-label')).toBe(label);
+  expect(shown.textContent).toBe(letter);
+  expect(shown.matches('.is-ask, .is-bad')).toBe(tone !== 'calm');
+});
+
+it('plans a first sync', async () => {
+  const pull = Array.from({ length: 1234 }, (_, index) => `Area/${index}.md`);
+  syncStateStore.set({ phase: 'preview', plan: { ...plan, pull, conflict: ['Area/집.md'] } });
+  drawPage(<SyncPanel />);
+  const open = () =>
+    [...document.querySelectorAll('[open] > summary')].map((row) => row.textContent);
+  expect(open()).toEqual(['충돌1']);
+  await page.getByText('1,234').click();
+  await expect.poll(open).toEqual(['받음1,234', '충돌1']);
+  const listed = document.querySelectorAll('[open] > ul')[0]?.children;
+  expect([listed?.length, listed?.[300]?.textContent]).toEqual([301, '… 외 934개']);
+  await expect.element(button('동기화 시작')).toBeVisible();
+});
+
+it.each<[Partial<SyncStatus>, boolean, string]>([
+  [{}, false, '대기 중'],
+  [{ lastSync: Date.now() }, false, '맞춤 · 방금'],
+  [{ phase: 'checking' }, false, '바뀐 것이 있는지 확인하는 중…'],
+  [{ phase: 'syncing', pending: 1400 }, false, '맞추는 중 · 1,400개 확인…'],
+  [{ phase: 'error', error: '막혔다' }, false, '맞추지 못했다 — 막혔다'],
+  [{ phase: 'error', error: '막혔다' }, true, '오프라인 — 연결되면 이어서 맞춥니다.'],
+])('a running sync with %j, offline: %s', (part, offline, says) => {
+  syncStateStore.set({ phase: 'on', status: { ...status, ...part }, offline });
+  drawPage(<SyncPanel />);
+  const line = page.getByRole('status').element();
+  expect(line.textContent).toBe(says);
+  expect(line.classList.contains('is-bad')).toBe(part.phase === 'error');
+});
+
+it('names the files that were left out', () => {
+  const problems = [{ path: '영상.mp4', text: '64MB보다 커서 올릴 수 없습니다.' }];
+  syncStateStore.set({ phase: 'on', status: { ...status, problems }, offline: false });
+  drawPage(<SyncPanel />);
+  expect(page.getByRole('listitem').element().textContent).toContain('영상.mp4 — 64MB보다');
+});
+
+it('lists the vaults of who is signed in, and of nobody else', async () => {
+  const answers: ((answer: Response) => void)[] = [];
+  site.mockImplementation(() => new Promise((answer) => answers.push(answer)));
+  const vaults = [{ id: 'v', name: '등대섬', created_at: '2025-03-05T03:00:00Z' }];
+  signIn();
+  drawPage(<AccountVaults />);
+  await expect.poll(() => answers.length).toBe(1);
+  accountStore.set(signedOut);
+  answers[0]?.(Response.json(vaults));
+  await expect.element(button('구글로 계속하기')).toBeVisible();
+
+  signIn();
+  await expect.poll(() => answers.length).toBe(2);
+  answers[1]?.(Response.json(vaults));
+  await expect.element(page.getByRole('listitem')).toHaveTextContent('등대섬2025년 3월 5일');
+});
+
+it('lets a phone keep its vault where other apps see it', async () => {
+  const storage = { supported: true, ready: false, base: '내 문서' };
+  const grant = vi.fn(() => Promise.reject(new Error('허용하지 않았어요.')));
+  globalThis.veskMobile = {
+    request: (action) => (action === 'storageStatus' ? Promise.resolve(storage) : grant()),
+  };
+  const onClose = vi.fn();
+  drawPage(<VaultSection onClose={onClose} />);
+  expect(document.querySelector('section')).toBeNull();
+  vaultState.set({ ...noVault, phase: 'ready', name: '등대섬', path: 'Vesk/등대섬' });
+  await expect.element(page.getByText('휴대폰 › Vesk/등대섬')).toBeVisible();
+  await button('내 문서 에 두기').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('허용하지 않았어요.');
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+it('deletes an account only when its address was typed', async () => {
+  signIn();
+  drawPage(
+    <>
+      <AccountButton />
+      <LayerHost />
+    </>,
+  );
+  await page.getByRole('button').click();
+  await button('계정 삭제').click();
+  const form = page.getByRole('dialog', { name: '계정 삭제' });
+  const submit = form.getByRole('button', { name: '계정 삭제' });
+  await expect.element(submit).toBeDisabled();
+  await form.getByPlaceholder('haru@deungdae.kr').fill(' HARU@deungdae.kr ');
+  site.mockResolvedValueOnce(Response.json({ code: 'SESSION_EXPIRED' }, { status: 403 }));
+  await submit.click();
+  await expect.element(form.getByRole('button', { name: '구글로 다시 로그인' })).toBeVisible();
+  site.mockResolvedValueOnce(Response.json({ success: true }));
+  await submit.click();
+  await expect.element(form).not.toBeInTheDocument();
+  expect(site.mock.calls.map(([, request]) => request?.body)).toEqual(['{}', '{}']);
+  expect(accountStore.get().user).toBeNull();
+});

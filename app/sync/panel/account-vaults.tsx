@@ -1,0 +1,81 @@
+import { useEffect, useId, useState } from 'react';
+
+import type { ListedVault } from '~/base/sync-protocol';
+import { Icon } from '~/ui/icon';
+import { openAccountVault } from '~/vault/opening/choose-vault';
+
+import { accountErrorText, accountStore } from '../account/account-store';
+import { SignInForm } from '../account/sign-in-form';
+import { CreateVaultForm } from './create-vault-form';
+
+import './account-vaults.css';
+
+interface AccountVaultsProps {
+  /** Shows nothing unless there are vaults to open. */
+  readonly quiet?: boolean;
+}
+
+/** For the start screen: the vaults of whoever is signed in, and otherwise the way in. */
+export function AccountVaults({ quiet = false }: AccountVaultsProps) {
+  const userId = accountStore.use(({ user }) => user?.id);
+  if (userId !== undefined) return <VaultList key={userId} owner={userId} quiet={quiet} />;
+  return quiet ? null : <SignInForm lead={null} />;
+}
+
+interface VaultListProps {
+  readonly owner: string;
+  readonly quiet: boolean;
+}
+
+function VaultList({ owner, quiet }: VaultListProps) {
+  const [vaults, setVaults] = useState<readonly ListedVault[]>();
+  const [error, setError] = useState('');
+  const titleId = useId();
+  useEffect(() => {
+    let isShown = true;
+    import('../cloud/cloud-vaults')
+      .then((client) => client.listVaults())
+      .then(
+        (listed) => isShown && setVaults(listed),
+        (failure: unknown) => isShown && setError(accountErrorText(failure)),
+      );
+    return () => {
+      isShown = false;
+    };
+  }, []);
+  if (quiet && !vaults?.length) return null;
+  return (
+    <section aria-labelledby={titleId}>
+      <h2 id={titleId}>계정 볼트</h2>
+      {error ? (
+        <p className="vk-error" role="alert">
+          {error}
+        </p>
+      ) : !vaults ? (
+        <p className="vk-wait">불러오는 중…</p>
+      ) : vaults.length === 0 ? (
+        <CreateVaultForm owner={owner} />
+      ) : (
+        <ul>
+          {vaults.map((vault) => (
+            <li key={vault.id}>
+              <button
+                type="button"
+                className="vk-start-vault"
+                onClick={() => void openAccountVault(owner, vault.id, vault.name)}
+              >
+                <Icon id="cloud" />
+                <b>{vault.name}</b>
+                {vault.created_at && <small>{vaultDate(vault.created_at)}</small>}
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}
+
+/** Such as "2025년 3월 5일". */
+const vaultDate = (time: string): string =>
+  new Date(time).toLocaleDateString('ko', { dateStyle: 'long' });

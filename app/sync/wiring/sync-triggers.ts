@@ -1,0 +1,68 @@
+import { onPageHide } from '~/base/page-life';
+import { isVaultPath } from '~/grammar/vault-paths';
+import { onAppChange, onExternalChange, onSilentWrite } from '~/vault/changes';
+import { flushAll } from '~/vault/documents/documents';
+import { vaultState } from '~/vault/session';
+
+import { accountStore } from '../account/account-store';
+import { connectSync, requestSyncNow, setOffline, syncEngine } from './connect-sync';
+import { isSyncEcho, markHashesStale } from './sync-echo';
+
+/** Lets sync follow vault, user, edits, attention and network. Returns the way to stop. */
+export function startSyncTriggers(): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  const lookAtSite = () => syncEngine()?.notifyRemote();
+  // Somebody who comes back may have changed files elsewhere, of which not every vault tells.
+  const lookAtAll = () => {
+    markHashesStale(null);
+    lookAtSite();
+  };
+  const onVisibility = () => document.visibilityState === 'visible' && lookAtSite();
+  window.addEventListener('focus', lookAtAll, { signal });
+  window.addEventListener('vesk:mobile-resume', lookAtAll, { signal });
+  document.addEventListener('visibilitychange', onVisibility, { signal });
+  window.addEventListener('online', () => (setOffline(false), lookAtSite()), { signal });
+  window.addEventListener('offline', () => setOffline(true), { signal });
+
+  const stops = [
+    followVaultAndUser(),
+    onAppChange(hearChange),
+    onExternalChange(hearChange),
+    onSilentWrite((path) => hearChange([path])),
+    onPageHide(() => void syncBeforeLeaving()),
+  ];
+  return () => {
+    ending.abort();
+    for (const stop of stops) stop();
+  };
+}
+
+/** Connects whenever another vault is open or somebody else is signed in. */
+function followVaultAndUser(): () => void {
+  let last = '';
+  const look = () => {
+    const { phase, key, id } = vaultState.get();
+    const { ready, user } = accountStore.get();
+    const now = JSON.stringify([phase, key, id, user?.id]);
+    if (!ready || now === last) return;
+    last = now;
+    void connectSync();
+  };
+  const stops = [vaultState.subscribe(look), accountStore.subscribe(look)];
+  look();
+  return () => stops.forEach((stop) => stop());
+}
+
+/** Null when anything may have changed. */
+function hearChange(paths: readonly string[] | null): void {
+  // The user may have edited what sync just wrote: no pass for it, but the next one must look.
+  markHashesStale(paths);
+  const isNews = paths?.some((path) => isVaultPath(path) && !isSyncEcho(path)) ?? true;
+  if (isNews) syncEngine()?.notifyLocal();
+}
+
+async function syncBeforeLeaving(): Promise<void> {
+  await flushAll().catch(() => undefined);
+  await requestSyncNow();
+}

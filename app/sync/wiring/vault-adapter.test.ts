@@ -1,0 +1,157 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { encodeUtf8 } from '~/base/bytes';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { onAppChange } from '~/vault/changes';
+import { trashFile } from '~/vault/files/trash';
+import { writeVaultText } from '~/vault/files/files';
+import { relistVault } from '~/vault/files/file-list';
+import { beginSession, endSession } from '~/vault/session';
+import { pass, stopTime } from '~/vault/storm/storm-weather';
+
+import { openLocks } from '../engine/storm/memory-device';
+import { MemorySite } from '../engine/storm/memory-site';
+import { TestDevice } from '../engine/storm/test-device';
+import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
+import { isSyncEcho, markHashesStale } from './sync-echo';
+import { syncPriority } from './sync-priority';
+import { createSyncVaultAdapter } from './vault-adapter';
+
+let cleanUp: (() => void)[];
+let asked: string[];
+beforeEach(() => {
+  cleanUp = [stopTime(), openLocks(), endSession];
+  asked = [];
+  markHashesStale(null);
+});
+afterEach(() => {
+  for (const undo of cleanUp) undo();
+});
+
+async function openVault(files: Readonly<Record<string, string>>): Promise<MemoryVault> {
+  const vault = makeMemoryVault({
+    name: `볼트 ${Math.random()}`,
+    files,
+    before: async (operation, path) => {
+      if (path.startsWith('큰')) throw new Error('파일이 너무 큽니다');
+      if (operation === 'read' || operation === 'list') asked.push(`${operation} ${path}`);
+    },
+  });
+  await relistVault(beginSession(vault));
+  return vault;
+}
+
+function startEngine(site: MemorySite): SyncEngine {
+  const engine = createSyncEngine(createSyncVaultAdapter(), site.backend, {
+    scope: `${Math.random()}`,
+    onStatus: () => {},
+  });
+  cleanUp.push(() => void engine.stop());
+  engine.start();
+  return engine;
+}
+
+test('the open vault and another device have the same files', async () => {
+  const vault = await openVault({ '하나.md': '1', '둘.md': '2', '큰.pdf': 'PDF' });
+  const site = new MemorySite();
+  const engine = startEngine(site);
+  const other = new TestDevice(site, 'other', { '셋.md': '3' });
+  other.engine.start();
+  // What the application writes is noticed; what sync writes is an echo.
+  const heard: string[] = [];
+  cleanUp.push(
+    onAppChange((paths) => {
+      markHashesStale(paths);
+      const own = paths.filter((path) => !isSyncEcho(path));
+      heard.push(...own);
+      if (own.length > 0) engine.notifyLocal();
+    }),
+  );
+  await pass(5_000);
+  expect(other.files()).toEqual({ '하나.md': '1', '둘.md': '2', '셋.md': '3' });
+  expect(engine.status.problems).toEqual([{ path: '큰.pdf', text: '파일이 너무 큽니다' }]);
+
+  await writeVaultText('넷.md', '4', null);
+  await trashFile('하나.md');
+  other.edit('둘.md', '둘');
+  await pass(5_000);
+  const files = { '둘.md': '둘', '셋.md': '3', '넷.md': '4' };
+  expect(other.files()).toEqual(files);
+  expect(vault.text('둘.md')).toBe('둘');
+  expect(heard).toEqual(['넷.md', '하나.md', '.trash/하나.md']);
+
+  // Another tab adds a file, of which this one hears nothing: it isn't taken for deleted.
+  vault.outside('다섯.md', '5');
+  other.edit('다섯.md', '5');
+  await pass(10_000);
+  expect(other.files()).toEqual({ ...files, '다섯.md': '5' });
+
+  for (const path of ['둘.md', '셋.md', '넷.md', '다섯.md']) await trashFile(path);
+  vault.outside('큰.pdf', null);
+  await pass(5_000);
+  expect(other.files()).toEqual({});
+});
+
+test('an edit costs a look at one file, until all are due', async () => {
+  const files = Array.from({ length: 50 }, (_, index) => [`${index}.md`, `${index}`]);
+  const vault = await openVault(Object.fromEntries(files));
+  await pass(3_000);
+  const adapter = createSyncVaultAdapter();
+  const look = async () => {
+    asked.length = 0;
+    const found = await adapter.hashes(await adapter.list());
+    return [found.size, ...asked];
+  };
+  expect((await look()).length).toBe(52);
+  vault.outside('7.md', '일곱');
+  markHashesStale(['7.md']);
+  expect(await look()).toEqual([50, 'read 7.md']);
+  vault.outside('8.md', null);
+  markHashesStale(['8.md']);
+  expect(await look()).toEqual([49, 'list ']);
+  await pass(130_000);
+  // It was read right after it changed, when its time didn't tell yet whether it would do so again.
+  expect(await look()).toEqual([49, 'list ', 'read 7.md']);
+  await pass(130_000);
+  expect(await look()).toEqual([49, 'list ']);
+});
+
+test('an adapter never reaches the vault that was opened after its own', async () => {
+  await openVault({ '하나.md': '1' });
+  const adapter = createSyncVaultAdapter();
+  await adapter.hashes(await adapter.list());
+  const next = await openVault({ '하나.md': '1' });
+  const closed = '볼트가 열려 있지 않습니다';
+  await expect(adapter.list()).rejects.toThrow(closed);
+  await expect(adapter.hashes(['하나.md'])).rejects.toThrow(closed);
+  await expect(adapter.read('하나.md')).rejects.toThrow(closed);
+  await expect(adapter.write('둘.md', encodeUtf8('2'), null)).rejects.toThrow(closed);
+  await expect(adapter.conflictCopy('하나.md', encodeUtf8('2'))).rejects.toThrow(closed);
+  expect(next.paths()).toEqual(['하나.md']);
+});
+
+test('copies keep the bytes of what isn’t UTF-8, and each has a name of its own', async () => {
+  vi.setSystemTime(new Date(2025, 2, 5, 14, 7));
+  const vault = await openVault({ 'Notes/Plan.md': '' });
+  const adapter = createSyncVaultAdapter();
+  const bytes = Uint8Array.of(0xc7, 0xd1);
+  vault.outside('Notes/Plan (충돌 2025-03-05 1407).md', '목록이 아직 모르는 글');
+  const copy = await adapter.conflictCopy('Notes/Plan.md', bytes);
+  expect(copy).toBe('Notes/Plan (충돌 2025-03-05 1407 2).md');
+  expect(await vault.read(copy)).toEqual(bytes);
+  expect(isSyncEcho(copy)).toBe(false);
+});
+
+test('settings and the newest days go first', () => {
+  vi.setSystemTime('2025-03-05');
+  const ordered = [
+    '.vesk/appearance.json',
+    'Archive/Journal/2025/03/2025-03-05.md',
+    'Archive/Journal/2024/03/2024-03-05.md',
+    'Project/집.md',
+    '글.md',
+    'Archive/글.md',
+  ];
+  expect([...ordered].reverse().sort((a, b) => syncPriority(a) - syncPriority(b))).toEqual(ordered);
+});

@@ -1,0 +1,50 @@
+import type { SiteDatabase } from '../store/site-database';
+import { hashSecret, makeSecret } from './site-sessions';
+
+const minute = 60_000;
+
+/** How long each kind works. */
+const lifetimes = {
+  verify: 24 * 60 * minute,
+  reset: 60 * minute,
+  'one-time': 3 * minute,
+};
+
+export type TokenKind = keyof typeof lifetimes;
+
+/** A token that works once. It remembers when its user signed in. */
+export async function makeToken(
+  db: SiteDatabase,
+  kind: TokenKind,
+  userId: string,
+  signedInAt = Date.now(),
+): Promise<string> {
+  const token = makeSecret();
+  await db
+    .insertInto('tokens')
+    .values({
+      hash: hashSecret(token),
+      kind,
+      user_id: userId,
+      signed_in_at: signedInAt,
+      expires_at: Date.now() + lifetimes[kind],
+    })
+    .execute();
+  return token;
+}
+
+/** Whose token it was. Of two who come with the same one, only the first gets an answer. */
+export async function spendToken(
+  db: SiteDatabase,
+  kind: TokenKind,
+  token: string,
+): Promise<{ readonly userId: string; readonly signedInAt: number } | undefined> {
+  const used = await db
+    .deleteFrom('tokens')
+    .where('hash', '=', hashSecret(token))
+    .where('kind', '=', kind)
+    .where('expires_at', '>', Date.now())
+    .returning(['user_id', 'signed_in_at'])
+    .executeTakeFirst();
+  return used && { userId: used.user_id, signedInAt: used.signed_in_at };
+}

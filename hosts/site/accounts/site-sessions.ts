@@ -1,0 +1,97 @@
+import { createHash, randomBytes } from 'node:crypto';
+
+import type { SiteDatabase } from '../store/site-database';
+
+const day = 24 * 60 * 60_000;
+const lifetime = 30 * day;
+const cookieName = 'vesk_session';
+
+export interface Session {
+  readonly hash: string;
+  readonly userId: string;
+  readonly email: string;
+  /** When the user last proved who they are. */
+  readonly signedInAt: number;
+  readonly expiresAt: number;
+}
+
+/** 32 random bytes as text, for an address or a cookie. */
+export const makeSecret = (): string => randomBytes(32).toString('base64url');
+
+/** Only this is stored: whoever reads the database can't sign in with it. */
+export const hashSecret = (secret: string): string =>
+  createHash('sha256').update(secret).digest('base64url');
+
+/** What the browser's cookie of that name says, if anything. */
+export function cookieSecret(header = '', wanted = cookieName): string | undefined {
+  for (const cookie of header.split(';')) {
+    const [name = '', value] = cookie.split('=');
+    if (name.trim() === wanted) return value?.trim();
+  }
+  return undefined;
+}
+
+/** The session of that secret, if it is a living one. */
+export async function sessionOf(
+  db: SiteDatabase,
+  secret: string | undefined,
+): Promise<Session | undefined> {
+  if (!secret) return undefined;
+  const row = await db
+    .selectFrom('sessions')
+    .innerJoin('users', 'users.id', 'sessions.user_id')
+    .select(['hash', 'user_id', 'email', 'signed_in_at', 'expires_at'])
+    .where('hash', '=', hashSecret(secret))
+    .where('expires_at', '>', Date.now())
+    .executeTakeFirst();
+  return (
+    row && {
+      hash: row.hash,
+      userId: row.user_id,
+      email: row.email,
+      signedInAt: row.signed_in_at,
+      expiresAt: row.expires_at,
+    }
+  );
+}
+
+/** Begins a session and resolves to its secret, for the cookie. */
+export async function startSession(
+  db: SiteDatabase,
+  userId: string,
+  signedInAt = Date.now(),
+): Promise<string> {
+  const secret = makeSecret();
+  await db
+    .insertInto('sessions')
+    .values({
+      hash: hashSecret(secret),
+      user_id: userId,
+      signed_in_at: signedInAt,
+      expires_at: Date.now() + lifetime,
+    })
+    .execute();
+  return secret;
+}
+
+/** Lets a session that is in use live on. True when the browser's cookie has to follow. */
+export async function prolongSession(db: SiteDatabase, session: Session): Promise<boolean> {
+  const now = Date.now();
+  if (session.expiresAt > now + lifetime - day) return false;
+  await db
+    .updateTable('sessions')
+    .set({ expires_at: now + lifetime })
+    .where('hash', '=', session.hash)
+    .execute();
+  return true;
+}
+
+export const endSession = (db: SiteDatabase, { hash }: Session): Promise<unknown> =>
+  db.deleteFrom('sessions').where('hash', '=', hash).execute();
+
+/** The header that gives the browser its session, or takes it away. */
+export function sessionCookie(origin: string, secret: string | null): string {
+  const age = secret === null ? 0 : lifetime / 1000;
+  const secure = origin.startsWith('https:') ? '; Secure' : '';
+  return `${cookieName}=${secret ?? ''}; Path=/api; Max-Age=${age}; HttpOnly; SameSite=Lax${secure}`;
+}

@@ -1,0 +1,37 @@
+import { sql } from 'kysely';
+
+import { Refusal } from '../site-call';
+import type { SiteDatabase } from '../store/site-database';
+
+const minute = 60_000;
+
+const limits = {
+  /** Wrong passwords for an address from one computer. */
+  password: { most: 10, period: minute },
+  /** Whatever somebody could guess, from one computer. */
+  computer: { most: 100, period: minute },
+  /** Mails to an address. */
+  mail: { most: 5, period: 60 * minute },
+};
+
+export type TryKind = keyof typeof limits;
+
+/**
+ * Counts a try before it is made, so that many at once don't slip through, and refuses one too many.
+ * `forgetTries` takes back those that turn out to be right.
+ */
+export async function mayTry(db: SiteDatabase, kind: TryKind, who: string): Promise<void> {
+  const now = Date.now();
+  const { most, period } = limits[kind];
+  const { rows } = await sql<{ count: number }>`
+    insert into tries (subject, count, until) values (${`${kind} ${who}`}, 1, ${now + period})
+    on conflict (subject) do update set
+      count = case when tries.until <= ${now} then 1 else tries.count + 1 end,
+      until = case when tries.until <= ${now} then excluded.until else tries.until end
+    returning count`.execute(db);
+  if ((rows[0]?.count ?? 0) <= most) return;
+  throw new Refusal(429, 'RATE_LIMITED', '요청이 너무 잦아요. 잠시 뒤에 다시 시도해 주세요.');
+}
+
+export const forgetTries = (db: SiteDatabase, kind: TryKind, who: string): Promise<unknown> =>
+  db.deleteFrom('tries').where('subject', '=', `${kind} ${who}`).execute();

@@ -1,0 +1,338 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+import { fieldsOf } from '~/base/fields';
+import { isSealedId, isVaultId } from '~/base/sync-protocol';
+
+import { googleAccounts, googleReturn } from './accounts/google-accounts';
+import { mailAccounts } from './accounts/mail-accounts';
+import {
+  cookieSecret,
+  endSession,
+  prolongSession,
+  sessionCookie,
+  sessionOf,
+} from './accounts/site-sessions';
+import { mayTry } from './accounts/try-limits';
+import { changes, commit } from './histories/commit-items';
+import { connect, list, rename } from './histories/vault-records';
+import {
+  Refusal,
+  type AccountCall,
+  type Answer,
+  type Call,
+  type SiteParts,
+  type VaultCall,
+} from './site-call';
+import { sendObject, storeObject } from './store/sealed-objects';
+
+interface Address {
+  readonly method: 'GET' | 'POST' | 'PUT' | 'SOCKET';
+  /** ":vault" stands for the id of a history, ":object" for that of a sealed content. */
+  readonly path: string;
+  /** Mails and other sites lead here. */
+  readonly isOpenToLinks?: true;
+  /** Somebody could try here what they don't know. */
+  readonly isGuessable?: true;
+  /** The longest body, where it isn't the usual one. "stream" leaves it to the handler. */
+  readonly body?: number | 'stream';
+}
+
+type Route = Address &
+  (
+    | { readonly needs: 'nothing'; readonly answer: (call: Call) => Promise<Answer> }
+    | { readonly needs: 'account'; readonly answer: (call: AccountCall) => Promise<Answer> }
+    | { readonly needs: 'own vault'; readonly answer: (call: VaultCall) => Promise<Answer> }
+  );
+
+const usualBody = 64 * 1024;
+const commitBody = 4 * 1024 * 1024;
+
+export const notFound = () => new Refusal(404, 'NOT_FOUND', '찾을 수 없습니다.');
+
+/** Everything that the site answers, and who may ask for it. No handler checks that for itself. */
+export const apiRoutes: readonly Route[] = [
+  {
+    method: 'GET',
+    path: '/api/auth/get-session',
+    needs: 'nothing',
+    answer: mailAccounts.getSession,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/sign-up/email',
+    needs: 'nothing',
+    isGuessable: true,
+    answer: mailAccounts.signUp,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/sign-in/email',
+    needs: 'nothing',
+    isGuessable: true,
+    answer: mailAccounts.signIn,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/sign-in/social',
+    needs: 'nothing',
+    answer: googleAccounts.begin,
+  },
+  {
+    method: 'GET',
+    path: googleReturn,
+    needs: 'nothing',
+    isOpenToLinks: true,
+    isGuessable: true,
+    answer: googleAccounts.finish,
+  },
+  { method: 'POST', path: '/api/auth/sign-out', needs: 'nothing', answer: mailAccounts.signOut },
+  {
+    method: 'GET',
+    path: '/api/auth/verify-email',
+    needs: 'nothing',
+    isOpenToLinks: true,
+    isGuessable: true,
+    answer: mailAccounts.verifyEmail,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/request-password-reset',
+    needs: 'nothing',
+    isGuessable: true,
+    answer: mailAccounts.requestReset,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/reset-password',
+    needs: 'nothing',
+    isGuessable: true,
+    answer: mailAccounts.resetPassword,
+  },
+  {
+    method: 'GET',
+    path: '/api/auth/one-time-token/generate',
+    needs: 'account',
+    answer: mailAccounts.makeOneTimeToken,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/one-time-token/verify',
+    needs: 'nothing',
+    isGuessable: true,
+    answer: mailAccounts.spendOneTimeToken,
+  },
+  {
+    method: 'POST',
+    path: '/api/auth/delete-user',
+    needs: 'account',
+    isGuessable: true,
+    answer: mailAccounts.deleteAccount,
+  },
+  { method: 'GET', path: '/api/sync/vaults', needs: 'account', answer: list },
+  { method: 'POST', path: '/api/sync/vaults/connect', needs: 'account', answer: connect },
+  { method: 'POST', path: '/api/sync/vaults/rename', needs: 'account', answer: rename },
+  { method: 'GET', path: '/api/sync/v/:vault/changes', needs: 'own vault', answer: changes },
+  {
+    method: 'POST',
+    path: '/api/sync/v/:vault/commit',
+    needs: 'own vault',
+    body: commitBody,
+    answer: commit,
+  },
+  {
+    method: 'GET',
+    path: '/api/sync/v/:vault/o/:object',
+    needs: 'own vault',
+    answer: async ({ site, syncId, objectId }) => {
+      const object = await sendObject(site.db, syncId, objectId);
+      if (!object) throw notFound();
+      return { object };
+    },
+  },
+  {
+    method: 'PUT',
+    path: '/api/sync/v/:vault/o/:object',
+    needs: 'own vault',
+    body: 'stream',
+    answer: async ({ site, syncId, objectId, request }) => {
+      await storeObject(site.db, syncId, objectId, request);
+      return { json: {} };
+    },
+  },
+  {
+    method: 'SOCKET',
+    path: '/api/sync/v/:vault/ws',
+    needs: 'own vault',
+    answer: async () => ({}),
+  },
+];
+
+interface Visit {
+  readonly route: Route;
+  readonly call: Omit<VaultCall, 'session'> & Pick<Call, 'session'>;
+}
+
+/** Finds what the request asks for and refuses whoever may not have it. Reads no body. */
+export async function letIn(
+  site: SiteParts,
+  request: IncomingMessage,
+  method: string,
+): Promise<Visit> {
+  const { headers, url = '' } = request;
+  if (headers.host?.toLowerCase() !== new URL(site.origin).host) {
+    throw new Refusal(421, 'WRONG_HOST', `이 사이트의 주소는 ${site.origin} 입니다.`);
+  }
+  // A page on another port of this computer sends the cookie, too.
+  if (method !== 'GET' && headers.origin !== site.origin) {
+    throw new Refusal(403, 'WRONG_ORIGIN', '다른 사이트에서는 쓸 수 없습니다.');
+  }
+  if (!URL.canParse(url, site.origin)) throw notFound();
+  const { pathname, searchParams: query } = new URL(url, site.origin);
+  const parts = pathname.split('/');
+  const route = apiRoutes.find(
+    (route) => route.method === method && isPathOf(route.path.split('/'), parts),
+  );
+  if (!route) throw notFound();
+  if (headers['sec-fetch-site'] === 'cross-site' && !route.isOpenToLinks) {
+    throw new Refusal(403, 'WRONG_ORIGIN', '다른 사이트에서는 쓸 수 없습니다.');
+  }
+  // A proxy puts the address that it saw last.
+  const told = site.hasProxy
+    ? headers['x-forwarded-for']?.toString().split(',').at(-1)?.trim()
+    : '';
+  const from = told || (request.socket.remoteAddress ?? '');
+  if (route.isGuessable) await mayTry(site.db, 'computer', from);
+
+  const { cookie: cookies = '' } = headers;
+  const session = await sessionOf(site.db, cookieSecret(cookies));
+  if (route.needs !== 'nothing' && !session) {
+    throw new Refusal(401, 'UNAUTHORIZED', '로그인해 주세요.');
+  }
+  const named = (name: string) => parts[route.path.split('/').indexOf(name)] ?? '';
+  const syncId = named(':vault');
+  if (route.needs === 'own vault' && session && !(await isOwn(site, syncId, session.userId))) {
+    throw notFound();
+  }
+  const objectId = named(':object');
+  const call = { site, session, from, cookies, query, fields: {}, request, syncId, objectId };
+  return { route, call };
+}
+
+const isPathOf = (pattern: readonly string[], parts: readonly string[]): boolean =>
+  pattern.length === parts.length &&
+  pattern.every((wanted, at) => {
+    if (wanted === ':vault') return isVaultId(parts[at]);
+    if (wanted === ':object') return isSealedId(parts[at]);
+    return wanted === parts[at];
+  });
+
+const isOwn = async ({ db }: SiteParts, syncId: string, userId: string) =>
+  (await db
+    .selectFrom('vaults')
+    .select('sync_id')
+    .where('sync_id', '=', syncId)
+    .where('user_id', '=', userId)
+    .executeTakeFirst()) !== undefined;
+
+/** Answers a request under "/api/". Fails when the answer can't be sent to its end. */
+export async function answerApi(
+  site: SiteParts,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  response.setHeader('cache-control', 'no-store');
+  response.setHeader('x-content-type-options', 'nosniff');
+  let answer: Answer;
+  try {
+    const { route, call } = await letIn(site, request, request.method ?? '');
+    const hasFields = request.method !== 'GET' && route.body !== 'stream';
+    const fields = hasFields ? await readFields(request, route.body ?? usualBody) : {};
+    answer = await answerCall(route, { ...call, fields });
+    const session = await followSession(site, call, answer);
+    const cookies = [session, answer.cookie].filter((cookie) => cookie !== undefined);
+    if (cookies.length > 0) response.setHeader('set-cookie', cookies);
+  } catch (error) {
+    const { status, code, message } = refusalOf(error);
+    // Accounts read `message`, sync reads `error`.
+    sendJson(response, status, { code, message, error: message });
+    return;
+  }
+  if (answer.location !== undefined) {
+    response.writeHead(302, { location: answer.location, 'referrer-policy': 'no-referrer' }).end();
+  } else if (answer.object) {
+    const { bytes, parts } = answer.object;
+    response.writeHead(200, {
+      'content-type': 'application/octet-stream',
+      'content-length': bytes,
+    });
+    await pipeline(Readable.from(parts, { objectMode: false }), response);
+  } else {
+    sendJson(response, 200, answer.json ?? null);
+  }
+}
+
+function answerCall(route: Route, call: Visit['call']): Promise<Answer> {
+  if (route.needs === 'nothing') return route.answer(call);
+  const { session } = call;
+  if (!session) throw notFound();
+  return route.answer({ ...call, session });
+}
+
+/** Ends the session that another one replaces, and lets the others live on. Resolves to the new cookie. */
+async function followSession(
+  site: SiteParts,
+  { session: old, cookies }: Pick<Call, 'session' | 'cookies'>,
+  { session }: Answer,
+): Promise<string | undefined> {
+  if (session !== undefined) {
+    if (old) {
+      await endSession(site.db, old);
+      await site.feed.lookAgain(old.userId);
+    }
+    return sessionCookie(site.origin, session);
+  }
+  if (!old || !(await prolongSession(site.db, old))) return undefined;
+  return sessionCookie(site.origin, cookieSecret(cookies) ?? null);
+}
+
+/** The database would cut a text at this character. */
+const hasNul = (json: string): boolean => /(?<!\\)(?:\\\\)*\\u0000/.test(json);
+
+async function readFields(request: IncomingMessage, most: number): Promise<Call['fields']> {
+  const pieces: Buffer[] = [];
+  let length = 0;
+  for await (const piece of request) {
+    length += piece.length;
+    if (length > most) throw new Refusal(413, 'TOO_LARGE', '요청이 너무 큽니다.');
+    pieces.push(piece);
+  }
+  const text = Buffer.concat(pieces).toString();
+  try {
+    if (!hasNul(text)) return fieldsOf(JSON.parse(text || '{}'));
+  } catch {
+    // The same answer as below.
+  }
+  throw new Refusal(400, 'INVALID_BODY', '요청을 읽을 수 없습니다.');
+}
+
+/** Whether the browser went away in the middle, which is no fault of the site. */
+export function hasLeft(error: unknown): boolean {
+  const { code }: NodeJS.ErrnoException = Object(error);
+  return code === 'ECONNRESET' || code === 'ERR_STREAM_PREMATURE_CLOSE';
+}
+
+/** What to tell the application of a failure. */
+export function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  if (!hasLeft(error)) console.error(error);
+  return new Refusal(500, 'SERVER_ERROR', '서버에 문제가 생겼어요. 잠시 뒤에 다시 시도해 주세요.');
+}
+
+function sendJson(response: ServerResponse, status: number, value: unknown): void {
+  const body = Buffer.from(JSON.stringify(value));
+  response
+    .writeHead(status, { 'content-type': 'application/json', 'content-length': body.length })
+    .end(body);
+}

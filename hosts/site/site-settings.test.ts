@@ -1,0 +1,26 @@
+import { resolve } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { readSettings } from './site-settings';
+
+test('settings that are left out, given, or unusable', () => {
+  expect(readSettings({ VESK_HOME: '/home/kim/vesk' }, 8375)).toEqual({
+    address: 'http://localhost:8375',
+    data: resolve('/home/kim/vesk/site'),
+    mail: undefined,
+    google: undefined,
+    hasProxy: false,
+  });
+  const given = { VESK_SITE: 'https://vesk.example', VESK_DATA: '/data', VESK_PROXY: '1' };
+  expect(readSettings({ ...given, VESK_GOOGLE: 'client:secret' }, 8375)).toMatchObject({
+    address: 'https://vesk.example',
+    data: resolve('/data'),
+    google: { site: 'https://accounts.google.com', clientId: 'client', secret: 'secret' },
+    hasProxy: true,
+  });
+  for (const VESK_SITE of ['vesk.example', 'ftp://vesk.example', 'https://vesk.example/here']) {
+    expect(() => readSettings({ VESK_SITE }, 8375)).toThrow('VESK_SITE must');
+  }
+  expect(() => readSettings({ VESK_GOOGLE: 'client' }, 8375)).toThrow('VESK_GOOGLE must');
+});
