@@ -4,7 +4,8 @@ import { defineConfig } from 'vitest/config';
 
 import { findBrowser } from './tools/find-browser.mjs';
 
-const storms = 'app/vault/storm/**/*.test.ts';
+/** They play whole browsers and shells, and would leave their ends to the tests that came after them. */
+const apart = ['app/vault/storm/**/*.test.ts', 'hosts/**/*.test.ts'];
 
 /** `thing.test.ts` runs in Node, `thing.browser.test.ts` in a page with the browser's real storage. */
 export default defineConfig({
@@ -21,15 +22,14 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{app,hosts,tools}/**/*.test.{ts,tsx}'],
-          exclude: ['**/*.browser.test.*', storms],
+          exclude: ['**/*.browser.test.*', ...apart],
           pool: 'threads',
           isolate: false,
         },
       },
       {
         extends: true,
-        // Plays whole browsers, and would leave their ends to the tests that came after it.
-        test: { name: 'storm', include: [storms], pool: 'threads', isolate: true },
+        test: { name: 'apart', include: apart, pool: 'threads', isolate: true },
       },
       {
         extends: true,

@@ -29,7 +29,7 @@ process.on('SIGINT', () => {
 await step('Format', 'oxfmt --check .');
 await step('Lint', 'oxlint --type-aware --deny-warnings .');
 await step('Types', 'tsc --noEmit');
-await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node --project storm');
+await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node --project apart');
 const isBuilt = await step('Build', 'vite build --logLevel warn --bypass-lock');
 if (isBuilt && hasBrowser) await step('Journeys', 'playwright test --config journeys');
 
