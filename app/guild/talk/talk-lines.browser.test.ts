@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 
+import { followOtherTalk } from './other-talk';
 import {
   appendLine,
   changeLines,
@@ -9,6 +10,7 @@ import {
   restoreTalk,
   takeOverOlderAsides,
   talk,
+  talkKey,
   type TalkLine,
 } from './talk-lines';
 
@@ -80,4 +82,14 @@ test('asides from before they were part of the talk are taken over once', () => 
   localStorage.setItem(key, '{');
   takeOverOlderAsides();
   expect(localStorage.getItem(key)).toBeNull();
+});
+
+test('what is said in another window joins the talk here', () => {
+  const stop = followOtherTalk();
+  appendLine('ari', line(1), line(3));
+  const saved = (...lines: readonly TalkLine[]) => JSON.stringify({ lines: { ari: lines } });
+  const change = { key: talkKey, oldValue: saved(line(1)), newValue: saved(line(1), line(2)) };
+  window.dispatchEvent(new StorageEvent('storage', change));
+  expect(linesOf('ari')).toEqual([line(1), line(2), line(3)]);
+  stop();
 });

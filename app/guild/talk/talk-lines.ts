@@ -59,17 +59,19 @@ interface TalkState {
  * Whether something that this device saved is a line. Marks were written by `changeLines` and are taken as they
  * are. Stands before the store, which asks at once.
  */
-const isLine = (value: unknown): value is TalkLine =>
+export const isLine = (value: unknown): value is TalkLine =>
   isRecord(value) &&
   (value.role === 'user' || value.role === 'servant') &&
   typeof value.id === 'string' &&
   typeof value.text === 'string' &&
   typeof value.at === 'number';
 
+export const talkKey = 'vesk-servant-talk-v1';
+
 /** The conversations on this device. */
 export const talk = createStore<TalkState>(
   { pick: null, lines: {} },
-  { key: 'vesk-servant-talk-v1', restore: restoreTalk },
+  { key: talkKey, restore: restoreTalk },
 );
 
 export function restoreTalk(saved: unknown): TalkState {
