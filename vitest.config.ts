@@ -5,7 +5,7 @@ import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/find-browser.mjs';
 
 /** They play whole browsers and shells, and would leave their ends to the tests that came after them. */
-const apart = ['app/vault/storm/**/*.test.ts', 'hosts/**/*.test.ts'];
+const apart = ['app/{vault,sync}/storm/**/*.test.ts', 'hosts/**/*.test.ts'];
 
 /** `thing.test.ts` runs in Node, `thing.browser.test.ts` in a page with the browser's real storage. */
 export default defineConfig({

@@ -12,14 +12,13 @@ import { windowKinds } from '~/shell/start-table';
 export async function startApp(): Promise<void> {
   if (globalThis.VeskNative) (await import('~/base/phone-bridge')).installPhoneBridge();
   const shell = desktopShell();
-  const window = windowKinds.find(({ when }) => when());
-  if (!window) {
-    // A newer shell may know windows that this page doesn't.
-    await shell?.close();
+  for (const { when, start } of windowKinds) {
+    if (!when() || (await start(findRoot())) === false) continue;
+    void shell?.ready();
     return;
   }
-  await window.start(findRoot());
-  void shell?.ready();
+  // A newer shell may know windows that this page doesn't.
+  await shell?.close();
 }
 
 function findRoot(): HTMLElement {
@@ -39,7 +38,8 @@ function bootError(error: unknown): BootError {
 startApp().then(
   () => {
     window.dispatchEvent(new Event('vesk:boot-ready'));
-    registerServiceWorker();
+    // Whoever only passes through the site's root on the way from signing in needs nothing without a network.
+    if (location.pathname !== '/') registerServiceWorker();
   },
   (error: unknown) => {
     console.error('[vesk] 앱 초기화 실패', error);

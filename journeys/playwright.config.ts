@@ -26,7 +26,7 @@ export default defineConfig<Place>({
     {
       name: 'desktop',
       use: { place: 'desktop' },
-      testIgnore: [...notJourneys, 'start.ts', 'offline.ts', 'phone-*.ts'],
+      testIgnore: [...notJourneys, '{start,offline,phone-*,accounts-*,sync-*}.ts'],
     },
   ],
   webServer: {

@@ -20,11 +20,8 @@ test('without the desktop’s window, the servants’ screens say what is missin
   await page.getByRole('button', { name: '서번트', exact: true }).click();
   const stage = page.getByRole('tabpanel', { name: '서번트' });
   const beside = page.getByRole('complementary', { name: '오른쪽 사이드바' });
-  const away = '서번트는 데스크톱 앱에서 답해요 — 컴퓨터에서 Vesk를 창으로 열어 주세요.';
   for (const room of [stage, beside]) {
-    const field = room.getByRole('textbox', { name: '아리에게 말하기' });
-    await expect(field).toBeDisabled();
-    await expect(field).toHaveAttribute('placeholder', away);
+    await expect(room).toContainText('로그인하면 PC 의 서번트와 이야기할 수 있어요.');
   }
 
   // Who the servant is can be written all the same.

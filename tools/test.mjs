@@ -6,6 +6,7 @@ import { join } from 'node:path';
 
 import { installPackages, root, toolEnvironment } from './prepare.mjs';
 import { prepareTestBrowser } from './test-browser.mjs';
+import { startTestDatabase } from './test-database.mjs';
 
 let passed = 0;
 let failed = 0;
@@ -16,6 +17,8 @@ let isInterrupted = false;
 installPackages();
 const hasBrowser = prepareTestBrowser();
 if (!hasBrowser) countFailures('Browser', 1);
+// Where it has to be installed, the first steps go on meanwhile.
+const starting = startTestDatabase();
 
 // A build of its own: whoever else starts or tests the application here meanwhile makes another one.
 mkdirSync(join(root, 'build'), { recursive: true });
@@ -30,6 +33,10 @@ await step('Format', 'oxfmt --check .');
 await step('Lint', 'oxlint --type-aware --deny-warnings .');
 await step('Types', 'tsc --noEmit');
 await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node --project apart');
+const VESK_TEST_DATABASE = await starting;
+if (VESK_TEST_DATABASE) {
+  await step('Site on PostgreSQL', 'vitest run --project apart hosts/site', { VESK_TEST_DATABASE });
+}
 const isBuilt = await step('Build', 'vite build --logLevel warn --bypass-lock');
 if (isBuilt && hasBrowser) await step('Journeys', 'playwright test --config journeys');
 
@@ -41,13 +48,14 @@ process.exitCode = failed > 0 ? 1 : 0;
  * Runs a command and counts what it tells in a last line "N passed, N failed", if it has one.
  * @param {string} name
  * @param {string} command
+ * @param {Record<string, string>} [settings]
  * @returns {Promise<boolean>} whether nothing failed
  */
-async function step(name, command) {
+async function step(name, command, settings) {
   console.log(`\n── ${name}`);
   const program = spawn(command, {
     cwd: root,
-    env: { ...toolEnvironment, CI: 'true', VESK_BUILD: build },
+    env: { ...toolEnvironment, CI: 'true', VESK_BUILD: build, ...settings },
     shell: true,
     stdio: ['ignore', 'pipe', 'inherit'],
   });

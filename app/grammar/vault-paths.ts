@@ -98,6 +98,9 @@ export function freePath(
   return tryFrom(1);
 }
 
+/** Alike for names that many disks take for one: they differ only in case, or in how Hangul is put together. */
+export const oneName = (path: string): string => path.normalize().toLowerCase();
+
 /** Where the version of a file goes that lost against another one, named after the minute. */
 export function conflictCopyPath(
   path: string,

@@ -2,6 +2,7 @@ import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
 import { phoneShell } from '~/base/phone-door';
 import { startQuestMoves } from '~/notes/quests/scroll-to-scroll';
 import { installSoundClickHook } from '~/sound/click-sounds';
+import { forgetDesktopAuth } from '~/sync/return/pending-return';
 import { startBackButton } from '~/ui/back-button';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
@@ -16,7 +17,7 @@ import { startServices, vaultHas, type Service } from './start-services';
 /** A kind of window: how it is recognised, and what it opens with. */
 interface WindowKind {
   readonly when: () => boolean;
-  /** Completes when the window may be shown. */
+  /** Completes when the window may be shown. False when it turns out to be one of the next kinds. */
   readonly start: (root: HTMLElement) => unknown;
 }
 
@@ -26,6 +27,15 @@ const isTabWindow = (): boolean => {
   const { kind, tab } = desktopShell()?.view ?? {};
   return kind === 'tab' && Boolean(tab);
 };
+/** Apps send a browser here to sign in with Google, and Google sends it back. */
+const isSignInReturn = (): boolean => {
+  if (desktopShell() || phoneShell() || location.pathname !== '/') return false;
+  const query = new URLSearchParams(location.search);
+  const isNamed = ['desktop_auth', 'code', 'error'].some((name) => query.has(name));
+  return isNamed || new URLSearchParams(location.hash.slice(1)).has('error');
+};
+/** The desktop's characters and captions stand in windows of their own. */
+const isView = (kind: string) => (): boolean => desktopShell()?.view?.kind === kind;
 const isDesktop = (): boolean => isMainWindow() && desktopShell() !== undefined;
 const isPhone = (): boolean => phoneShell() !== undefined;
 
@@ -41,6 +51,20 @@ export const windowKinds: readonly WindowKind[] = [
     },
   },
   {
+    when: isView('mascot'),
+    start: async (root) =>
+      (await import('~/servants/character/character-window')).mountMascot(root),
+  },
+  {
+    when: isView('caption'),
+    start: async (root) =>
+      (await import('~/servants/character/caption-window')).mountSubtitle(root),
+  },
+  {
+    when: isSignInReturn,
+    start: async () => (await import('~/sync/return/return-page')).handleDesktopAuthReturn(),
+  },
+  {
     when: isMainWindow,
     start: (root) => {
       startServices(services);
@@ -54,6 +78,7 @@ export const windowKinds: readonly WindowKind[] = [
 /** What works behind the screens. Each starts as soon as its `when` holds, those of one moment in this order. */
 const services: readonly Service[] = [
   { when: always, start: startEditorDownload },
+  { when: always, start: forgetDesktopAuth },
   { when: always, start: startVault },
   { when: always, start: startWorkspace },
   { when: always, start: startQuestMoves },
@@ -82,8 +107,30 @@ const services: readonly Service[] = [
     },
   },
   {
+    when: isMainWindow,
+    start: async () => {
+      const { accountStore } = await import('~/sync/account/account-store');
+      await (await import('~/guild/relay/start-relay')).startRelay(accountStore);
+    },
+  },
+  {
+    when: isDesktop,
+    start: async () => (await import('~/guild/chatter/chatter-loop')).startChatter(),
+  },
+  {
     when: isDesktop,
     start: async () => (await import('./frame/title-bar')).startTitleBarWatcher(),
+  },
+  {
+    when: isDesktop,
+    start: async () => (await import('~/servants/character/portraits')).startPortraitWatch(),
+  },
+  {
+    when: isDesktop,
+    start: async () => {
+      const { announce } = await import('~/servants/work/work-cards');
+      (await import('~/servants/work/work-link')).startWorkLink(announce);
+    },
   },
   { when: isPhone, start: startBackButton },
   { when: isPhone, start: async () => (await import('./phone/alarms')).startPhoneAlarms() },

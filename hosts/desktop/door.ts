@@ -8,10 +8,12 @@ import { WebSocketServer } from 'ws';
 import type { ViewRecord } from '~/base/desktop-door';
 import { maxFileBytes } from '~/grammar/vault-files';
 
+import { cookieSecret } from '../site/accounts/site-sessions';
 import { listenHere } from '../site/loopback';
 import { createSite, scriptPolicy } from '../site/server';
 import { isOtherUser } from './other-users';
 import { PageConnections, type PageConnectionsOptions } from './page-connections';
+import type { SiteRoad } from './site-road';
 import type { ShellWindow } from './window-tokens';
 
 export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
@@ -20,6 +22,10 @@ export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
   /** The script that brings the bridges into the page. It finds `shellFacts` there. */
   readonly script: string;
   readonly port: number;
+  /** Where the page's requests for accounts and sync go, if there are any. */
+  readonly road?: SiteRoad;
+  /** Answers for files that aren't the page's own. False for paths that it doesn't know. */
+  readonly sendFile?: (path: string, response: ServerResponse) => boolean;
 }
 
 export interface Door {
@@ -39,12 +45,17 @@ const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 
 /** Serves the page on this computer only, and connects it to the bridges. Fails when the port is taken. */
 export async function openDoor(options: DoorOptions): Promise<Door> {
-  const { folder, script, port, tokens } = options;
+  const { folder, script, port, tokens, road } = options;
   const tickets = new Map<string, ShellWindow>();
   const pages = new PageConnections({ ...options, run: randomUUID() });
   const site = createSite(folder);
   const sockets = new WebSocketServer({ noServer: true, maxPayload: maxFileBytes + 65_536 });
   let host = '';
+  // Other users of this computer reach the port, too, and would get at the account of this one.
+  const pageKey = randomBytes(32).toString('base64url');
+  const keyName = () => `vesk_page_${host.split(':')[1]}`;
+  const isOwnPage = ({ headers }: IncomingMessage) =>
+    cookieSecret(headers.cookie, keyName()) === pageKey;
 
   const server = createServer((request, response) => {
     const { pathname, searchParams } = addressOf(request);
@@ -61,29 +72,32 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
       tickets.delete(given);
       const location = `${pathname}?token=${tokens.make(ticket)}`;
       response.writeHead(302, { location, ...careful }).end();
-    } else if (!isPage && pathname !== '/shell.js') site.emit('request', request, response);
-    else {
+    } else if (road && pathname.startsWith('/api/')) {
+      if (isOwnPage(request)) road.answer(request, response);
+      else refuseStranger(response);
+    } else if (!isPage && pathname !== '/shell.js') {
+      if (!options.sendFile?.(pathname, response)) site.emit('request', request, response);
+    } else {
       const window = tokens.read(given);
       if (!window) refuse(response, outdated);
-      else if (isPage) void sendPage(response, folder, given);
+      else if (isPage) void sendPage(response, folder, given, window);
       else {
         const facts = JSON.stringify({ ...window, token: given, proofKey: tokens.proofKey });
-        response.writeHead(200, scriptHeaders);
+        const cookie = `${keyName()}=${pageKey}; Path=/api; HttpOnly; SameSite=Strict`;
+        response.writeHead(200, { ...scriptHeaders, 'set-cookie': cookie });
         response.end(`{const shellFacts=${facts};${script}}`);
       }
     }
   });
 
   server.on('upgrade', (request: IncomingMessage, socket, head) => {
-    const isWelcome =
-      isFromHere(request, host) &&
-      request.headers.origin !== undefined &&
-      addressOf(request).pathname === '/shell';
-    if (!isWelcome) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
-      return;
-    }
-    sockets.handleUpgrade(request, socket, head, (connection) => pages.welcome(connection, host));
+    const { pathname } = addressOf(request);
+    const isFromPage = isFromHere(request, host) && request.headers.origin !== undefined;
+    if (isFromPage && pathname === '/shell') {
+      sockets.handleUpgrade(request, socket, head, (connection) => pages.welcome(connection, host));
+    } else if (road && isFromPage && pathname.startsWith('/api/') && isOwnPage(request)) {
+      road.upgrade(request, socket, head);
+    } else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
   });
 
   host = `127.0.0.1:${await listenHere(server, port)}`;
@@ -99,6 +113,7 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
       // Nobody new comes in while the others are seen off.
       const closed = new Promise((resolve) => server.close(resolve));
       await pages.close();
+      await road?.close();
       for (const stranger of sockets.clients) stranger.terminate();
       server.closeAllConnections();
       await closed;
@@ -144,8 +159,20 @@ function refuse(response: ServerResponse, reason: string): void {
   response.writeHead(403, { 'content-type': 'text/plain; charset=utf-8', ...careful }).end(reason);
 }
 
+/** In the site's own way: a window whose shell was started anew is one for a moment, and shows it. */
+function refuseStranger(response: ServerResponse): void {
+  const message = '이 창은 아직 Vesk와 이어지지 않았습니다. 잠시 뒤에 다시 시도해 주세요.';
+  response.writeHead(401, { 'content-type': 'application/json', ...careful });
+  response.end(JSON.stringify({ message, error: message }));
+}
+
 /** The built page with the bridges in front of everything else that runs in it. */
-async function sendPage(response: ServerResponse, folder: string, token: string): Promise<void> {
+async function sendPage(
+  response: ServerResponse,
+  folder: string,
+  token: string,
+  { view }: ShellWindow,
+): Promise<void> {
   const built = await readFile(join(folder, 'index.html'), 'utf8').catch(() => null);
   if (built === null) {
     response.writeHead(500, { 'content-type': 'text/plain', ...careful });
@@ -154,10 +181,12 @@ async function sendPage(response: ServerResponse, folder: string, token: string)
   }
   const scripts = `<script src="/shell.js?token=${token}"></script>${await knownScripts(folder)}`;
   const html = built.replace(/<head[^>]*>/, `$&${scripts}`);
+  const policy = scriptPolicy(html);
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',
-    // No text of a scroll may reach the user's files.
-    'content-security-policy': scriptPolicy(html),
+    // No text of a scroll may reach the user's files. Characters bring a runtime that is compiled in the page.
+    'content-security-policy':
+      view?.kind === 'mascot' ? policy.replace("'self'", "$& 'wasm-unsafe-eval'") : policy,
     ...careful,
   });
   response.end(html);

@@ -1,4 +1,5 @@
 import { makePhoneRecords, recordingActions, type PhoneRecords } from './phone-records';
+import { makePhoneSignIn } from './phone-sign-in';
 import { makePhoneVault, unknownAction, type PhoneVaultOptions } from './phone-vault';
 
 export interface PhoneShellOptions extends Omit<PhoneVaultOptions, 'tellChange'> {
@@ -12,23 +13,27 @@ export interface PhoneShell {
   /** What the page posted over `VeskNative`, and what it gets back: both JSON. */
   answer(message: string): Promise<string>;
   readonly records: PhoneRecords;
+  /** Opens a link that belongs to the app. */
+  takeLink(address: string): void;
   close(): void;
 }
 
 /** The phone's own side of `VeskNative`, for a page that runs elsewhere. */
 export function makePhoneShell({ fire, unknown = [], ...options }: PhoneShellOptions): PhoneShell {
   const records = makePhoneRecords();
-  const recording = recordingActions(records);
+  const signIn = makePhoneSignIn((address) => records.visits.push(address));
+  const own = { ...recordingActions(records), ...signIn.actions };
   const vault = makePhoneVault({
     ...options,
     tellChange: (change) => fire('vesk:vault-change', change),
   });
   const actionOf = (name: string) => {
     if (unknown.includes(name)) return unknownAction;
-    return Object.hasOwn(recording, name) ? recording[name] : vault.actionOf(name);
+    return Object.hasOwn(own, name) ? own[name] : vault.actionOf(name);
   };
   return {
     records,
+    takeLink: signIn.takeLink,
     close: () => vault.close(),
     async answer(message) {
       const { id, action, input } = Object(JSON.parse(message));

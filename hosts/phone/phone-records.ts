@@ -1,11 +1,13 @@
 type Input = Readonly<Record<string, unknown>>;
 
-/** What the phone was asked to ring for, to draw in its widgets and to show on its lock screen. */
+/** What the phone was asked to ring for, to draw in its widgets, to show on its lock screen and to open. */
 export interface PhoneRecords {
   /** Each request of a kind, the newest last. */
   readonly alarms: Input[];
   readonly widgets: Input[];
   readonly media: Input[];
+  /** The addresses that the phone's browser was sent to. */
+  readonly visits: string[];
   /** A tap on a widget that the page hasn't asked for yet. */
   widgetTap: { readonly day: string; readonly compose: boolean } | null;
 }
@@ -14,6 +16,7 @@ export const makePhoneRecords = (): PhoneRecords => ({
   alarms: [],
   widgets: [],
   media: [],
+  visits: [],
   widgetTap: null,
 });
 

@@ -15,6 +15,8 @@ const port = choosePort(8375);
 const host = process.env.VESK_HOST || 'localhost';
 const isHere = host === 'localhost' || host === '127.0.0.1';
 
+// What the site keeps is nobody else's on this computer.
+process.umask(0o077);
 let api: SiteApi | undefined;
 const site = createSite(fileURLToPath(new URL('../page', import.meta.url)), (request, response) => {
   if (api) api.answer(request, response);
@@ -26,6 +28,8 @@ site.on('upgrade', (request, socket, head) => {
 });
 // Large files take their time on slow lines.
 site.requestTimeout = 60 * 60_000;
+// A balancer keeps connections for a minute: it must be the one that closes them.
+site.keepAliveTimeout = 75_000;
 const listening = isHere ? listenHere(site, port) : listen(site, port, host);
 const bound = await listening.catch((error: Error) => giveUpPort(port, error));
 try {

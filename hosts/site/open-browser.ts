@@ -12,6 +12,6 @@ export function openBrowser(address: string): boolean {
 
 function openerFor(platform: NodeJS.Platform): readonly string[] {
   if (platform === 'darwin') return ['open'];
-  if (platform === 'win32') return ['cmd', '/c', 'start', ''];
+  if (platform === 'win32') return ['rundll32', 'url.dll,FileProtocolHandler'];
   return process.env.DISPLAY || process.env.WAYLAND_DISPLAY ? ['xdg-open'] : [];
 }

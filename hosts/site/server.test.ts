@@ -80,10 +80,6 @@ test('pages, files and what is missing', async () => {
   expect(await ask('/offline.js')).toMatchObject({ status: 200, cache: 'no-store' });
   expect(await ask('/assets/main-2b.js')).toMatchObject({ status: 404 });
   expect(await ask('/assets')).toMatchObject({ status: 404 });
-  expect(await ask('/api/auth/sign-out', 'POST')).toMatchObject({
-    status: 404,
-    type: 'application/json',
-  });
 });
 
 test.each(['/workspace', '/index.html'])('%s lets only its own scripts run', async (path) => {

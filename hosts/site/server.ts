@@ -28,12 +28,6 @@ const contentTypes = new Map([
   ['.wav', 'audio/wav'],
 ]);
 
-/** What the page hears where nobody keeps accounts. */
-const noAccounts = {
-  code: 'NOT_FOUND',
-  message: '이 창에서는 아직 로그인할 수 없어요 — Vesk를 브라우저로 열어 주세요.',
-};
-
 interface Answer {
   readonly status: number;
   readonly headers: Readonly<Record<string, string>>;
@@ -63,9 +57,6 @@ export function createSite(folder: string, api?: RequestListener): Server {
 async function answer(folder: string, request: IncomingMessage): Promise<Answer> {
   const path = pathOf(request.url ?? '/');
   if (path === undefined) return text(400, 'This address is not readable.');
-  if (path === '/api' || path.startsWith('/api/')) {
-    return { status: 404, headers: json, body: JSON.stringify(noAccounts) };
-  }
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     const refusal = text(405, 'Only reading is possible here.');
     return { ...refusal, headers: { ...refusal.headers, allow: 'GET, HEAD' } };
@@ -158,8 +149,6 @@ function cacheRule(path: string): string {
   if (path.startsWith('/assets/')) return 'public, max-age=31536000, immutable';
   return path.endsWith('.js') ? 'no-store' : 'no-cache';
 }
-
-const json = { 'content-type': 'application/json', 'cache-control': 'no-store' };
 
 const pageHeaders = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' };
 

@@ -9,11 +9,11 @@ import { feedProtocol } from '~/base/sync-protocol';
 
 import { makeGoogleSite } from './accounts/google-site';
 import { makeSendMail } from './accounts/site-mails';
-import { newestSeq } from './histories/commit-items';
 import { openKeyFile } from './histories/key-file';
 import { VaultFeed } from './histories/vault-feed';
+import { ServantPost } from './relay/servant-post';
 import type { SiteParts } from './site-call';
-import { answerApi, hasLeft, letIn, notFound, refusalOf } from './site-door';
+import { answerApi, answerCall, hasLeft, letIn, notFound, refusalOf } from './site-door';
 import type { SiteSettings } from './site-settings';
 import { startDeletingOldRows } from './store/old-rows';
 import { openDatabase } from './store/site-database';
@@ -31,7 +31,7 @@ export interface SiteApi {
 export async function openApi(settings: SiteSettings): Promise<SiteApi> {
   const { origin } = new URL(settings.address);
   await mkdir(settings.data, { recursive: true, mode: 0o700 });
-  const db = await openDatabase(join(settings.data, 'site.db'));
+  const db = await openDatabase(settings.database ?? join(settings.data, 'site.db'));
   const keys = await openKeyFile(join(settings.data, 'site.key'), db).catch(async (error) => {
     await db.destroy();
     throw error;
@@ -41,6 +41,7 @@ export async function openApi(settings: SiteSettings): Promise<SiteApi> {
     db,
     keys,
     feed: new VaultFeed(db),
+    servants: new ServantPost(),
     hasProxy: settings.hasProxy,
     google: settings.google && makeGoogleSite(settings.google),
     sendMail: settings.mail ? makeSendMail(settings.mail, origin) : undefined,
@@ -49,8 +50,8 @@ export async function openApi(settings: SiteSettings): Promise<SiteApi> {
   const running = new Set<Promise<void>>();
   const sockets = new WebSocketServer({
     noServer: true,
-    // Devices send nothing.
-    maxPayload: 1024,
+    // A desktop sends the end of a talk. Other devices send nothing.
+    maxPayload: 2 * 1024 * 1024,
     // Browsers refuse a socket that doesn't name the protocol they asked for.
     handleProtocols: (asked) => asked.has(feedProtocol) && feedProtocol,
   });
@@ -68,17 +69,11 @@ export async function openApi(settings: SiteSettings): Promise<SiteApi> {
     upgrade(request, socket, head) {
       socket.on('error', () => socket.destroy());
       letIn(site, request, 'SOCKET')
-        .then(({ call }) => {
-          const { session, syncId } = call;
-          if (!session) throw notFound();
+        .then(({ route, call }) => answerCall(route, call))
+        .then(({ socket: welcome }) => {
+          if (!welcome) throw notFound();
           sockets.handleUpgrade(request, socket, head, (opened) => {
-            site.feed.welcome(opened, syncId, session);
-            // The session may have ended before the feed knew this socket.
-            site.feed
-              .lookAgain(session.userId)
-              .then(() => newestSeq(db, syncId))
-              .then((seq) => opened.send(JSON.stringify({ rows: [], seq, before: seq })))
-              .catch(() => opened.terminate());
+            welcome(opened).catch(() => opened.terminate());
           });
         })
         .catch((error: unknown) => {

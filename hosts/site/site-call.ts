@@ -1,13 +1,16 @@
 import type { IncomingMessage } from 'node:http';
 
+import type { WebSocket } from 'ws';
+
 import type { Fields } from '~/base/fields';
 
 import type { GoogleSite } from './accounts/google-site';
-import type { Session } from './accounts/site-sessions';
+import type { NewSession, Session } from './accounts/site-sessions';
 import type { SendMail } from './accounts/site-mails';
 import type { KeyFile } from './histories/key-file';
 import type { VaultFeed } from './histories/vault-feed';
-import type { SiteDatabase } from './store/site-database';
+import type { ServantPost } from './relay/servant-post';
+import type { SiteStore } from './store/site-database';
 
 /** What the handlers work with. */
 export interface SiteParts {
@@ -15,9 +18,10 @@ export interface SiteParts {
   readonly origin: string;
   /** Whether a proxy of our own says where requests come from. */
   readonly hasProxy: boolean;
-  readonly db: SiteDatabase;
+  readonly db: SiteStore;
   readonly keys: KeyFile;
   readonly feed: VaultFeed;
+  readonly servants: ServantPost;
   /** Missing where the site sends no mails. */
   readonly sendMail: SendMail | undefined;
   /** Missing where nobody signs in with Google. */
@@ -28,7 +32,7 @@ export interface SiteParts {
 export interface Call {
   readonly site: SiteParts;
   readonly session: Session | undefined;
-  /** The address of the caller's computer. */
+  /** Tells the caller's computer from others. */
   readonly from: string;
   readonly cookies: string;
   readonly query: URLSearchParams;
@@ -49,11 +53,15 @@ export interface VaultCall extends AccountCall {
 
 export interface Answer {
   readonly json?: unknown;
+  /** JSON that may take minutes. */
+  readonly slowJson?: Promise<unknown>;
+  /** Takes over the socket that was asked for. One that it fails for is closed. */
+  readonly socket?: (opened: WebSocket) => Promise<void>;
   readonly object?: { readonly bytes: number; readonly parts: AsyncIterable<Uint8Array> };
   /** Sends the browser on. */
   readonly location?: string;
   /** A new session for this browser; null ends the one that it has. */
-  readonly session?: string | null;
+  readonly session?: NewSession | null;
   /** Another cookie, as its whole header. */
   readonly cookie?: string;
 }

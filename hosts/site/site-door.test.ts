@@ -1,5 +1,3 @@
-import { join } from 'node:path';
-
 import { sql } from 'kysely';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -7,7 +5,6 @@ import { textOf } from '~/base/fields';
 
 import { apiRoutes } from './site-door';
 import { openTestSite, type Visitor } from './site-visitor';
-import { openDatabase } from './store/site-database';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 let owner: Visitor;
@@ -33,7 +30,7 @@ afterAll(() => site.close());
 
 /** All rows that belong to the owner's vault and account. */
 async function ownersRows(): Promise<unknown> {
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   const user = sql`(select id from users where email = 'owner@example.org')`;
   const vault = sql`(select sync_id from vaults where user_id = ${user})`;
   const rows = await Promise.all([
@@ -43,6 +40,8 @@ async function ownersRows(): Promise<unknown> {
     sql`select * from vaults where user_id = ${user}`.execute(db),
     sql`select * from files where sync_id = ${vault}`.execute(db),
     sql`select * from objects where sync_id = ${vault}`.execute(db),
+    sql`select parts.* from parts join objects on objects.upload = parts.upload
+      where sync_id = ${vault}`.execute(db),
   ]);
   await db.destroy();
   return rows.map((found) => found.rows);
@@ -61,6 +60,8 @@ const bodies: Readonly<Record<string, (vault: string, token: string) => unknown>
   '/api/sync/vaults/rename': (vault) => ({ id: vault, name: '내 것' }),
   '/api/sync/v/:vault/commit': () => ({ items }),
   '/api/sync/v/:vault/o/:object': () => Buffer.alloc(40, 2),
+  '/api/servant/lines': (vault) => ({ servant: `servant of ${vault}` }),
+  '/api/servant/ask': (vault) => ({ servant: `servant of ${vault}`, text: '안녕' }),
 };
 
 /** Whoever answers them must know somebody's password or token; an address alone tells only that it is taken. */
@@ -69,6 +70,8 @@ const aboutOneself = new Set(['/api/auth/sign-out']);
 test('another account learns nothing from the ids of a vault and changes nothing', async () => {
   const { fields } = await owner.ask('GET', '/api/auth/one-time-token/generate');
   const before = await ownersRows();
+  const desktop = owner.listen('/api/servant/host');
+  expect(await desktop.outcome).toBe('open');
   const invented = { history: history.replace(/[^/]+$/, 'no-such-vault'), object: 'b'.repeat(64) };
   for (const { method, path, needs } of apiRoutes) {
     if (aboutOneself.has(path)) continue;
@@ -77,8 +80,9 @@ test('another account learns nothing from the ids of a vault and changes nothing
     const theirs = fill(history, object);
     const nobodys = fill(invented.history, invented.object);
     if (method === 'SOCKET') {
-      expect(await other.listen(theirs).outcome, path).toBe(404);
-      expect(await other.listen(nobodys).outcome, path).toBe(404);
+      const outcome = needs === 'own vault' ? 404 : 'open';
+      expect(await other.listen(theirs).outcome, path).toBe(outcome);
+      expect(await other.listen(nobodys).outcome, path).toBe(outcome);
       expect(await site.visitor().listen(theirs).outcome, path).toBe(401);
       continue;
     }
@@ -104,6 +108,7 @@ test('another account learns nothing from the ids of a vault and changes nothing
     if (needs === 'own vault') expect(real.status, path).toBe(404);
   }
   expect(await ownersRows()).toEqual(before);
+  expect(desktop.heard).toEqual([]);
 });
 
 test('pages of other sites and ports are kept out', async () => {

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf } from '~/base/fields';
 import { isSealedId, isVaultId } from '~/base/sync-protocol';
 
 import { googleAccounts, googleReturn } from './accounts/google-accounts';
@@ -11,11 +11,11 @@ import {
   cookieSecret,
   endSession,
   prolongSession,
-  sessionCookie,
+  sessionCookies,
   sessionOf,
 } from './accounts/site-sessions';
-import { mayTry } from './accounts/try-limits';
-import { changes, commit } from './histories/commit-items';
+import { computerOf, mayTry } from './accounts/try-limits';
+import { changes, commit, newestSeq } from './histories/commit-items';
 import { connect, list, rename } from './histories/vault-records';
 import {
   Refusal,
@@ -165,7 +165,48 @@ export const apiRoutes: readonly Route[] = [
     method: 'SOCKET',
     path: '/api/sync/v/:vault/ws',
     needs: 'own vault',
-    answer: async () => ({}),
+    answer: async ({ site, syncId, session }) => ({
+      async socket(opened) {
+        await site.feed.welcome(opened, syncId, session);
+        // A device that comes back looks at once.
+        const seq = await newestSeq(site.db, syncId);
+        opened.send(JSON.stringify({ rows: [], seq, before: seq }));
+      },
+    }),
+  },
+  {
+    method: 'POST',
+    path: '/api/servant/lines',
+    needs: 'account',
+    answer: async ({ site, session, fields }) => ({
+      slowJson: site.servants.ask(session.userId, {
+        type: 'lines',
+        servant: textOf(fields.servant),
+      }),
+    }),
+  },
+  {
+    method: 'POST',
+    path: '/api/servant/ask',
+    needs: 'account',
+    answer: async ({ site, session, fields }) => ({
+      slowJson: site.servants.ask(session.userId, {
+        type: 'ask',
+        servant: textOf(fields.servant),
+        text: textOf(fields.text),
+      }),
+    }),
+  },
+  {
+    method: 'SOCKET',
+    path: '/api/servant/host',
+    needs: 'account',
+    answer: async ({ site, session }) => ({
+      async socket(opened) {
+        site.servants.welcome(opened, session.userId);
+        await site.feed.followSession(opened, session);
+      },
+    }),
   },
 ];
 
@@ -202,7 +243,7 @@ export async function letIn(
   const told = site.hasProxy
     ? headers['x-forwarded-for']?.toString().split(',').at(-1)?.trim()
     : '';
-  const from = told || (request.socket.remoteAddress ?? '');
+  const from = computerOf(told || (request.socket.remoteAddress ?? ''));
   if (route.isGuessable) await mayTry(site.db, 'computer', from);
 
   const { cookie: cookies = '' } = headers;
@@ -250,8 +291,8 @@ export async function answerApi(
     const hasFields = request.method !== 'GET' && route.body !== 'stream';
     const fields = hasFields ? await readFields(request, route.body ?? usualBody) : {};
     answer = await answerCall(route, { ...call, fields });
-    const session = await followSession(site, call, answer);
-    const cookies = [session, answer.cookie].filter((cookie) => cookie !== undefined);
+    const cookies = [...(await followSession(site, call, answer))];
+    if (answer.cookie !== undefined) cookies.push(answer.cookie);
     if (cookies.length > 0) response.setHeader('set-cookie', cookies);
   } catch (error) {
     const { status, code, message } = refusalOf(error);
@@ -268,33 +309,37 @@ export async function answerApi(
       'content-length': bytes,
     });
     await pipeline(Readable.from(parts, { objectMode: false }), response);
+  } else if (answer.slowJson) {
+    await sendSlowJson(response, answer.slowJson);
   } else {
     sendJson(response, 200, answer.json ?? null);
   }
 }
 
-function answerCall(route: Route, call: Visit['call']): Promise<Answer> {
+/** Has the route answer a call that `letIn` let in. */
+export function answerCall(route: Route, call: Visit['call']): Promise<Answer> {
   if (route.needs === 'nothing') return route.answer(call);
   const { session } = call;
   if (!session) throw notFound();
   return route.answer({ ...call, session });
 }
 
-/** Ends the session that another one replaces, and lets the others live on. Resolves to the new cookie. */
+/** Ends the session that another one replaces, and lets the others live on. Resolves to the new cookies. */
 async function followSession(
   site: SiteParts,
   { session: old, cookies }: Pick<Call, 'session' | 'cookies'>,
   { session }: Answer,
-): Promise<string | undefined> {
+): Promise<readonly string[]> {
   if (session !== undefined) {
     if (old) {
       await endSession(site.db, old);
       await site.feed.lookAgain(old.userId);
     }
-    return sessionCookie(site.origin, session);
+    return sessionCookies(site.origin, session);
   }
-  if (!old || !(await prolongSession(site.db, old))) return undefined;
-  return sessionCookie(site.origin, cookieSecret(cookies) ?? null);
+  const secret = cookieSecret(cookies);
+  if (!old || !secret || !(await prolongSession(site.db, old))) return [];
+  return sessionCookies(site.origin, { secret, userId: old.userId });
 }
 
 /** The database would cut a text at this character. */
@@ -328,6 +373,18 @@ export function refusalOf(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
   if (!hasLeft(error)) console.error(error);
   return new Refusal(500, 'SERVER_ERROR', '서버에 문제가 생겼어요. 잠시 뒤에 다시 시도해 주세요.');
+}
+
+/** Proxies cut answers that are silent for a minute, and JSON may begin with blanks. */
+async function sendSlowJson(response: ServerResponse, json: Promise<unknown>): Promise<void> {
+  // The second header has nginx pass on each blank as it comes.
+  response.writeHead(200, { 'content-type': 'application/json', 'x-accel-buffering': 'no' });
+  const timer = setInterval(() => response.write(' '), 20_000);
+  try {
+    response.end(JSON.stringify(await json));
+  } finally {
+    clearInterval(timer);
+  }
 }
 
 function sendJson(response: ServerResponse, status: number, value: unknown): void {

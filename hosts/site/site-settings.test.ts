@@ -22,5 +22,7 @@ test('settings that are left out, given, or unusable', () => {
   for (const VESK_SITE of ['vesk.example', 'ftp://vesk.example', 'https://vesk.example/here']) {
     expect(() => readSettings({ VESK_SITE }, 8375)).toThrow('VESK_SITE must');
   }
+  expect(readSettings({ VESK_DATABASE: 'postgres://kim@db/vesk' }, 0).database).toContain('db');
+  expect(() => readSettings({ VESK_DATABASE: '/site.db' }, 0)).toThrow('VESK_DATABASE must');
   expect(() => readSettings({ VESK_GOOGLE: 'client' }, 8375)).toThrow('VESK_GOOGLE must');
 });

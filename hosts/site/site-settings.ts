@@ -1,5 +1,6 @@
-import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+
+import { siteAddress, userFolder } from './shared-settings';
 
 export interface GoogleSettings {
   /** Its OpenID address. */
@@ -11,8 +12,10 @@ export interface GoogleSettings {
 export interface SiteSettings {
   /** The public address, such as "https://vesk.example". */
   readonly address: string;
-  /** The folder of the database and its key file. */
+  /** The folder of the key file and, without a server for it, the database. */
   readonly data: string;
+  /** The address of a database server. */
+  readonly database?: string | undefined;
   /** A mail server's address or a folder for mails; without it the site sends none. */
   readonly mail?: string | undefined;
   readonly google?: GoogleSettings | undefined;
@@ -25,18 +28,22 @@ export function readSettings(
   env: Readonly<Record<string, string | undefined>>,
   port: number,
 ): SiteSettings {
-  const address = env.VESK_SITE || `http://localhost:${port}`;
-  const url = URL.canParse(address) ? new URL(address) : undefined;
-  if (!url || !/^https?:$/.test(url.protocol) || url.pathname !== '/') {
-    throw new Error('VESK_SITE must be an address without a path, such as https://vesk.example.');
-  }
   return {
-    address,
+    address: siteAddress(env, port),
     data: resolve(env.VESK_DATA || join(userFolder(env), 'site')),
+    database: readDatabase(env),
     mail: env.VESK_MAIL || undefined,
     google: readGoogle(env),
     hasProxy: env.VESK_PROXY === '1',
   };
+}
+
+function readDatabase(env: Readonly<Record<string, string | undefined>>): string | undefined {
+  const { VESK_DATABASE: address } = env;
+  if (!address || /^postgres(ql)?:\/\//.test(address)) return address || undefined;
+  throw new Error(
+    'VESK_DATABASE must be an address such as postgres://name:password@host/database.',
+  );
 }
 
 function readGoogle(env: Readonly<Record<string, string | undefined>>): GoogleSettings | undefined {
@@ -46,11 +53,4 @@ function readGoogle(env: Readonly<Record<string, string | undefined>>): GoogleSe
     throw new Error('VESK_GOOGLE must be the client id and its secret with a colon between them.');
   }
   return { site: env.VESK_GOOGLE_SITE || 'https://accounts.google.com', clientId, secret };
-}
-
-function userFolder(env: Readonly<Record<string, string | undefined>>): string {
-  if (env.VESK_HOME) return env.VESK_HOME;
-  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Vesk');
-  if (process.platform === 'win32' && env.APPDATA) return join(env.APPDATA, 'Vesk');
-  return join(env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'vesk');
 }

@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, request, type ClientRequest, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import pg from 'pg';
 import { WebSocket } from 'ws';
 
 import { fieldsOf, textOf, type Fields } from '~/base/fields';
@@ -11,6 +13,19 @@ import { feedProtocol } from '~/base/sync-protocol';
 import { listen } from './loopback';
 import { openApi } from './site-api';
 import type { GoogleSettings } from './site-settings';
+import { openDatabase } from './store/site-database';
+
+/** An empty part of the database server that the tests run on, if any. */
+export async function emptyDatabase(): Promise<string | undefined> {
+  const server = process.env.VESK_TEST_DATABASE;
+  if (!server) return undefined;
+  const name = `test_${randomUUID().replaceAll('-', '')}`;
+  const client = new pg.Client(server);
+  await client.connect();
+  await client.query(`create schema ${name}`);
+  await client.end();
+  return `${server}?options=-csearch_path%3D${name}`;
+}
 
 /** For tests: a site of its own on a free port, and people who visit it. */
 export async function openTestSite(
@@ -22,10 +37,12 @@ export async function openTestSite(
   const server = createServer();
   const port = await listen(server, 0, '127.0.0.1');
   const origin = `http://localhost:${port}`;
+  const database = await emptyDatabase();
   const mail = options.hasMail ? mails : undefined;
   const api = await openApi({
     address: origin,
     data,
+    database,
     mail,
     google: options.google,
     hasProxy: true,
@@ -34,6 +51,7 @@ export async function openTestSite(
   return {
     data,
     mails,
+    openDatabase: () => openDatabase(database ?? join(data, 'site.db')),
     visitor: () => new Visitor(origin),
     async close() {
       server.closeAllConnections();

@@ -17,9 +17,9 @@ declare global {
 }
 
 /** A page on a phone's narrow screen. */
-async function openPhonePage(browser: Browser): Promise<Page> {
+async function openPhonePage(browser: Browser, address: string): Promise<Page> {
   const context = await browser.newContext({
-    baseURL: site(),
+    baseURL: address,
     locale: 'ko-KR',
     viewport: { width: 390, height: 844 },
     hasTouch: true,
@@ -77,10 +77,10 @@ export const test = base.extend<{ readonly phone: PhoneApp }>({
   },
 });
 
-async function startPhoneApp(browser: Browser): Promise<PhoneApp> {
+export async function startPhoneApp(browser: Browser, address = site()): Promise<PhoneApp> {
   const home = await mkdtemp(join(tmpdir(), 'vesk-phone-'));
   const choice = join(home, 'choice');
-  const page = await openPhonePage(browser);
+  const page = await openPhonePage(browser, address);
   const fire = (event: string, detail?: unknown) =>
     page.evaluate(
       ([name, content]) => void window.dispatchEvent(new CustomEvent(name, { detail: content })),

@@ -1,5 +1,9 @@
+import { useEffect } from 'react';
+
 import { engineHost } from '~/base/servant-door';
 import { brainLabelWithModel } from '~/guild/brains/brains';
+import { servantGameSituation } from '~/guild/games/room-game';
+import { askRemote, desktopAwayText, pullRemote, remote } from '~/guild/relay/phone-asks';
 import { ServantApi } from '~/guild/servant-api';
 import { answering } from '~/guild/talk/answering';
 import type { ServantRecord } from '~/guild/people/servant-record';
@@ -12,8 +16,11 @@ export interface TalkRoad {
   readonly send: ((text: string) => boolean) | null;
   /** Null as long as there is nothing that could be stopped. */
   readonly stop: (() => void) | null;
+  readonly stopTitle: string;
   /** The servant is preparing or writing an answer. */
   readonly isAnswering: boolean;
+  /** Somebody is there to hear, as far as is known. */
+  readonly isAwake: boolean;
   readonly placeholder: string;
   /** What an empty room says. */
   readonly hint: string;
@@ -22,31 +29,45 @@ export interface TalkRoad {
 export function useTalkRoad(servant: ServantRecord): TalkRoad {
   const { id, name } = servant;
   const answer = answering.use((servants) => servants.get(id));
-  const isReady = useBrains(ServantApi.desktopTalk);
+  const isHere = useBrains(ServantApi.desktopTalk);
   const brain = useBrains(() => brainLabelWithModel(servant));
-  const isAnswering = answer !== undefined;
-  if (!isReady) {
-    const { placeholder, hint } = missingBrain();
-    return { send: null, stop: null, isAnswering, placeholder, hint };
-  }
-  return {
-    send(text) {
-      if (text.trim() === '' || ServantApi.isAnswering(id)) return false;
-      void ServantApi.say(servant, text);
-      return true;
-    },
-    stop: answer instanceof AbortController ? () => ServantApi.hush(id) : null,
-    isAnswering,
-    placeholder: `${name}에게 말 걸기`,
-    hint: `말을 걸어 보세요 — 두뇌는 ${brain}.`,
-  };
-}
+  // A window that will have brains of its own waits for them.
+  const isAfar = !isHere && !engineHost();
+  const { online, error } = remote.use();
+  useEffect(() => {
+    if (isAfar) void pullRemote(id);
+  }, [id, isAfar]);
 
-/** Why nobody in this window can answer. */
-function missingBrain(): { readonly placeholder: string; readonly hint: string } {
-  if (engineHost()) {
-    return { placeholder: '두뇌를 불러오는 중이에요', hint: '두뇌를 불러오는 중이에요.' };
+  const sendBy = (say: (text: string) => Promise<void>) => (text: string) => {
+    if (text.trim() === '' || ServantApi.isAnswering(id)) return false;
+    void say(text);
+    return true;
+  };
+  const road = {
+    stop: answer instanceof AbortController ? () => ServantApi.hush(id) : null,
+    stopTitle: '멈추기',
+    isAnswering: answer !== undefined,
+  };
+  if (isHere) {
+    return {
+      ...road,
+      send: sendBy((text) => ServantApi.say(servant, text, { game: servantGameSituation(id) })),
+      isAwake: true,
+      placeholder: `${name}에게 말 걸기`,
+      hint: `말을 걸어 보세요 — 두뇌는 ${brain}.`,
+    };
   }
-  const placeholder = '서번트는 데스크톱 앱에서 답해요 — 컴퓨터에서 Vesk를 창으로 열어 주세요.';
-  return { placeholder, hint: '' };
+  if (isAfar) {
+    return {
+      ...road,
+      send: sendBy((text) => askRemote(id, text)),
+      stopTitle: '기다리지 않기',
+      isAwake: online === true,
+      placeholder: `${name}에게 말 걸기 — PC 가 답해요`,
+      hint:
+        error || (online === false ? desktopAwayText : `말을 걸면 PC 에 있는 ${name}에게 닿아요.`),
+    };
+  }
+  const hint = '두뇌를 불러오는 중이에요';
+  return { ...road, send: null, isAwake: false, placeholder: hint, hint: `${hint}.` };
 }

@@ -39,6 +39,8 @@ it('takes over who is signed in, and keeps the same user as it stands', async ()
   expect(accountStore.get()).toBe(before);
   await refreshUser(() => Promise.reject(new Error('꺼짐')));
   expect(accountStore.get()).toEqual({ ...before, error: '꺼짐' });
+  await refreshUser(async () => user);
+  expect(accountStore.get()).toEqual(before);
   await refreshUser(async () => null);
   expect(accountStore.get().user).toBeNull();
 });

@@ -49,6 +49,9 @@ function setUser(user: AccountUser | null): void {
   change({ user });
 }
 
+/** Why the site couldn't be asked last time. */
+let unasked: string | null = null;
+
 /** Takes over what the site says of the session, unless somebody signed in or out in the meantime. */
 export async function refreshUser(ask: () => Promise<AccountUser | null>): Promise<void> {
   const turn = ++turns;
@@ -56,10 +59,16 @@ export async function refreshUser(ask: () => Promise<AccountUser | null>): Promi
     const user = await ask();
     if (turn > newestTurn) {
       newestTurn = turn;
-      if (user?.id !== accountStore.get().user?.id) change({ user });
+      const { user: known, error } = accountStore.get();
+      if (user?.id !== known?.id) change({ user });
+      // It answers now: nobody should go on looking for what is wrong with their network.
+      if (error !== null && error === unasked) change({ error: null });
     }
   } catch (error) {
-    if (turn > newestTurn) change({ error: accountErrorText(error) });
+    if (turn > newestTurn) {
+      unasked = accountErrorText(error);
+      change({ error: unasked });
+    }
   }
   if (!accountStore.get().ready) change({ ready: true });
 }

@@ -1,15 +1,10 @@
-import { desktopShell, type VeskDesktop } from '~/base/desktop-door';
+import { desktopShell } from '~/base/desktop-door';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textOf } from '~/base/fields';
 import { phoneShell } from '~/base/phone-door';
 
 import { loadAuthClient } from './account-actions';
 import { accountAction, accountErrorText, accountStore, setSignedInUser } from './account-store';
-
-/** Desktop shells that sign in through the system's browser: resolves to a one-time code. */
-interface SigningShell extends VeskDesktop {
-  signIn?(authorize: string): Promise<unknown>;
-}
 
 const tooOldShell =
   '이 앱 판은 새 로그인의 구글 로그인을 몰라요 — 앱을 업데이트하거나 이메일로 로그인해 주세요.';
@@ -21,7 +16,7 @@ const tooOldShell =
 export const signInWithGoogle = (): Promise<void> =>
   accountAction('구글 로그인', async () => {
     const { accountGoogle, veskGoogleMark } = await loadAuthClient();
-    const desktop: SigningShell | undefined = desktopShell();
+    const desktop = desktopShell();
     const phone = phoneShell();
     if (desktop?.signIn) {
       const code = await desktop.signIn(veskGoogleMark()).catch((error: unknown) => {

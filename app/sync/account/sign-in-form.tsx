@@ -26,7 +26,8 @@ export function SignInForm({ lead = usualLead }: SignInFormProps) {
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
   const [isNew, setIsNew] = useState(false);
-  const [isForgotten, setIsForgotten] = useState(false);
+  /** False once the user came back from asking for a new password. */
+  const [isForgotten, setIsForgotten] = useState<boolean>();
   const [mailedTo, setMailedTo] = useState('');
 
   if (isForgotten) return <ResetMailForm initial={email} back={() => setIsForgotten(false)} />;
@@ -67,6 +68,7 @@ export function SignInForm({ lead = usualLead }: SignInFormProps) {
           aria-label="이메일"
           placeholder="이메일"
           autoComplete="username"
+          autoFocus={isForgotten === false}
           text={email}
           onChange={({ currentTarget }) => setEmail(currentTarget.value)}
         />

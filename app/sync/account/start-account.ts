@@ -14,5 +14,7 @@ export async function startAccount(): Promise<void> {
   await lookAtSession();
   // Other tabs and devices sign in and out, too.
   window.addEventListener('focus', () => void lookAtSession());
+  // Without a network nobody could tell.
+  window.addEventListener('online', () => void lookAtSession());
   watchPhoneSignIn();
 }

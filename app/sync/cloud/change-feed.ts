@@ -19,17 +19,21 @@ export interface FeedRows {
   after(cursor: number): readonly ChangeRow[] | null;
   /** Drops the rows up to the cursor. */
   forget(cursor: number): void;
+  /** The newest place that the site named last was before the cursor: an old notice, or an old history. */
+  isBehind(cursor: number): boolean;
 }
 
 export function createFeedRows(): FeedRows {
   const rows = new Map<number, ChangeRow>();
   let newest = 0;
+  let told = Infinity;
   return {
     hear(message) {
       const { rows: sent, seq, before } = fieldsOf(parsed(message));
       if (!Array.isArray(sent) || !isPlace(seq) || !isPlace(before)) return;
       for (const row of sent) if (isChangeRow(row)) rows.set(row.change_seq, row);
       newest = Math.max(newest, seq);
+      told = seq;
       if (rows.size <= mostRows) return;
       rows.clear();
       newest = 0;
@@ -47,6 +51,7 @@ export function createFeedRows(): FeedRows {
     forget(cursor) {
       for (const place of rows.keys()) if (place <= cursor) rows.delete(place);
     },
+    isBehind: (cursor) => told < cursor,
   };
 }
 

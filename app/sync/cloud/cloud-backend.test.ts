@@ -135,6 +135,16 @@ describe('the history', () => {
     stop();
   });
 
+  it('end where the site has an older history than the device', async () => {
+    await push(one, 'a.md', 'a');
+    const heard = vi.fn();
+    const stop = two.subscribe(heard);
+    await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+    expect(await two.changes(1)).toEqual({ heads: [], cursor: 1 });
+    await expect(two.changes(2)).rejects.toThrow('서버의 기록이 옛 판으로 돌아갔습니다.');
+    stop();
+  });
+
   it('must rise', async () => {
     road.others.set('changes', json([{ change_seq: 0 }]));
     await expect(two.changes(0)).rejects.toThrow('동기화 변경 순서가 올바르지 않습니다.');

@@ -12,6 +12,7 @@ import {
   sealOverhead,
 } from '~/base/sync-protocol';
 
+import { isOutage } from '../engine/outages';
 import type { PushItem, SyncBackend, SyncHead } from '../engine/sync-types';
 import { headOfRow, openContent, sealContent, sealRow } from '../seal/sealed-rows';
 import { objectIdOf, type VaultKeys } from '../seal/vault-keys';
@@ -60,13 +61,14 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
     return { heads, cursor: last };
   }
 
-  async function readPages(start: number): Promise<Changes> {
+  async function readPages(start: number, signal?: AbortSignal): Promise<Changes> {
     const heads: SyncHead[] = [];
     let cursor = start;
     for (;;) {
       const page = await askSite(
         site,
         `${history}/changes?after=${cursor}&limit=${changesPerPage}`,
+        { signal },
       );
       const opened = await openRows(Array.isArray(page) ? page : [page], cursor);
       heads.push(...opened.heads);
@@ -75,16 +77,36 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
     }
   }
 
-  async function fetchObject(path: string, hash: string): Promise<Uint8Array> {
-    const sealed = await askSite(site, `${history}/o/${await objectIdOf(keys, path, hash)}`);
+  /**
+   * Fails when the site no longer has what this device has read: with an older copy of its data it would take
+   * newer texts for old ones.
+   */
+  async function checkHistory(cursor: number, signal?: AbortSignal): Promise<void> {
+    const path = `${history}/changes?after=${cursor - 1}&limit=1`;
+    const rows = await askSite(site, path, { signal });
+    if (!Array.isArray(rows) || rows.length > 0) return;
+    throw new Error('서버의 기록이 옛 판으로 돌아갔습니다. 글을 잃지 않도록 동기화를 멈췄어요.');
+  }
+
+  async function fetchObject(
+    path: string,
+    hash: string,
+    signal?: AbortSignal,
+  ): Promise<Uint8Array> {
+    const address = `${history}/o/${await objectIdOf(keys, path, hash)}`;
+    const sealed = await askSite(site, address, { signal });
     if (sealed instanceof Uint8Array && sealed.length <= mostSealedBytes) return sealed;
     throw new Error(wrongSize);
   }
 
   /** What became of the items: the new revision of each, or null where the site knows a newer version. */
-  async function commitBatch(items: readonly CommitItem[]): Promise<(number | null)[]> {
+  async function commitBatch(
+    items: readonly CommitItem[],
+    signal?: AbortSignal,
+  ): Promise<(number | null)[]> {
+    signal?.throwIfAborted();
     const body = JSON.stringify({ items });
-    const answers = await askSite(site, `${history}/commit`, { method: 'POST', body });
+    const answers = await askSite(site, `${history}/commit`, { method: 'POST', body, signal });
     if (!Array.isArray(answers) || answers.length !== items.length) {
       throw new Error('동기화 서버의 확정 응답이 올바르지 않습니다.');
     }
@@ -95,13 +117,14 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
   }
 
   return {
-    async changes(cursor) {
+    async changes(cursor, signal) {
+      if (feed.isBehind(cursor)) await checkHistory(cursor, signal);
       const sent = feed.after(cursor);
-      const changes = await (sent ? openRows(sent, cursor) : readPages(cursor));
+      const changes = await (sent ? openRows(sent, cursor) : readPages(cursor, signal));
       feed.forget(changes.cursor);
       return changes;
     },
-    async download({ path, hash, deleted, bytes }) {
+    async download({ path, hash, deleted, bytes }, signal) {
       if (deleted) return null;
       if (!isSealedId(hash)) throw new Error('동기화 파일 해시가 올바르지 않습니다.');
       const inline = arrived.get(path);
@@ -110,32 +133,34 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
         const sealed = fromBase64(inline.content);
         if (sealed.length === bytes + sealOverhead) return openContent(keys, path, hash, sealed);
       }
-      const sealed = await fetchObject(path, hash);
+      const sealed = await fetchObject(path, hash, signal);
       if (sealed.length !== bytes + sealOverhead) throw new Error(wrongSize);
       return openContent(keys, path, hash, sealed);
     },
-    async ancestor(path, hash) {
+    async ancestor(path, hash, signal) {
       try {
-        return await openContent(keys, path, hash, await fetchObject(path, hash));
-      } catch {
+        return await openContent(keys, path, hash, await fetchObject(path, hash, signal));
+      } catch (error) {
+        // On a bad line it may be had later: without it, there would be a copy instead of a merge.
+        if (isOutage(error)) throw error;
         return null;
       }
     },
-    async upload(path, hash, bytes) {
+    async upload(path, hash, bytes, signal) {
       const sealed = await sealContent(keys, path, hash, bytes);
       const objectId = await objectIdOf(keys, path, hash);
-      await askSite(site, `${history}/o/${objectId}`, { method: 'PUT', body: sealed });
+      await askSite(site, `${history}/o/${objectId}`, { method: 'PUT', body: sealed, signal });
       // A first sync must not hold the whole vault in memory.
       if (sealed.length <= mostInlineBytes && uploaded.size < mostCommitItems) {
         uploaded.set(objectId, sealed);
       }
     },
-    async commit(items) {
+    async commit(items, signal) {
       const outcomes: (number | null)[] = [];
       let batch: CommitItem[] = [];
       let contentLength = 0;
       const send = async () => {
-        if (batch.length > 0) outcomes.push(...(await commitBatch(batch)));
+        if (batch.length > 0) outcomes.push(...(await commitBatch(batch, signal)));
         batch = [];
         contentLength = 0;
       };

@@ -30,11 +30,18 @@ export class SiteError extends Error {
   }
 }
 
+interface SiteRequest {
+  /** Without one, something is asked for. */
+  readonly method?: 'POST' | 'PUT';
+  readonly body?: string | Uint8Array<ArrayBuffer>;
+  readonly signal?: AbortSignal;
+}
+
 /** Asks the site's sync server. Resolves to what a JSON answer says, and to the bytes of any other. */
 export async function askSite(
   site: SiteRoad,
   path: string,
-  request?: { readonly method: 'POST' | 'PUT'; readonly body: string | Uint8Array<ArrayBuffer> },
+  request?: SiteRequest,
 ): Promise<unknown> {
   const headers: HeadersInit =
     typeof request?.body === 'string' ? { 'Content-Type': 'application/json' } : {};

@@ -2,6 +2,7 @@ import { errorText } from '~/base/error-text';
 import { isVaultPath } from '~/grammar/vault-paths';
 
 import { decideSync } from './decide-sync';
+import { keepAgreedNames } from './agreed-names';
 import { withDeadline } from './outages';
 import type { FileWork } from './reconcile';
 import type { SyncLedger } from './sync-ledger';
@@ -12,13 +13,14 @@ export async function lookAround(
   ledger: SyncLedger,
   adapter: SyncVaultAdapter,
   backend: SyncBackend,
+  life: AbortSignal,
 ): Promise<{ readonly work: FileWork[]; readonly problems: SyncProblem[] }> {
-  const changes = () => backend.changes(ledger.cursor);
-  const news = await withDeadline('서버의 변경 목록 받기', 90_000, changes);
+  const changes = (signal: AbortSignal) => backend.changes(ledger.cursor, signal);
+  const news = await withDeadline('서버의 변경 목록 받기', 90_000, changes, life);
   ledger.hear(news.heads, news.cursor);
   const scan = () => scanVault(ledger, adapter);
-  const found = await withDeadline('이 기기 파일 훑기', 600_000, scan);
-  finishMerges(ledger, found);
+  const found = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
+  ledger.finishWrites(found);
 
   const work: FileWork[] = [];
   const problems: SyncProblem[] = [];
@@ -51,7 +53,8 @@ async function scanVault(
   ledger: SyncLedger,
   adapter: SyncVaultAdapter,
 ): Promise<ReadonlyMap<string, string | null | Error>> {
-  const found = await adapter.hashes((await adapter.list()).filter(isVaultPath));
+  const listed = await adapter.hashes((await adapter.list()).filter(isVaultPath));
+  const found = await keepAgreedNames(listed, ledger.agreed, adapter);
   if (await wasEmptied(found, ledger, adapter)) {
     adapter.log('warn', '볼트 폴더가 비어 있다 — 서버 파일을 지우지 않고 다시 받는다');
     ledger.forgetAgreed();
@@ -76,12 +79,4 @@ async function wasEmptied(
     if (hash !== null && (await adapter.isTrashed(path, hash))) return false;
   }
   return true;
-}
-
-/** A page that ended between writing a merge and noting it would merge the same edits twice. */
-function finishMerges(ledger: SyncLedger, found: ReadonlyMap<string, unknown>): void {
-  for (const { path, hash, agreed } of ledger.merges) {
-    if (found.get(path) === hash) ledger.agree(path, agreed);
-  }
-  ledger.forgetMerges();
 }

@@ -3,28 +3,44 @@ import { fieldsOf } from '~/base/fields';
 const lateName = 'LateStepError';
 
 /**
- * Fails when the step takes longer. It can't be ended, but its signal tells it that nobody waits any more: it
- * must not change anything then.
+ * Fails when the step takes longer than `ms`, and as soon as `life` ends. Its signal tells the step then that
+ * nobody waits any more: it must not change anything. `extend` gives it more time.
  */
 export async function withDeadline<Result>(
   label: string,
   ms: number,
-  step: (signal: AbortSignal) => Promise<Result>,
+  step: (signal: AbortSignal, extend: (more: number) => void) => Promise<Result>,
+  life?: AbortSignal,
 ): Promise<Result> {
+  life?.throwIfAborted();
   const control = new AbortController();
+  const { signal } = control;
+  const stop = () => control.abort(life?.reason);
+  life?.addEventListener('abort', stop);
+
+  const start = performance.now();
+  let allowed = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => {
-      const text = `${ms / 1_000}초 동안 대답이 없다 — ${label}`;
-      const error = Object.assign(new Error(text), { name: lateName });
-      control.abort(error);
-      reject(error);
-    }, ms);
+  const extend = (more: number) => {
+    allowed += more;
+    clearTimeout(timer);
+    timer = setTimeout(
+      () => {
+        const text = `${Math.round(allowed / 1_000)}초 동안 대답이 없다 — ${label}`;
+        control.abort(Object.assign(new Error(text), { name: lateName }));
+      },
+      start + allowed - performance.now(),
+    );
+  };
+  extend(ms);
+  const ended = new Promise<never>((_resolve, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason));
   });
   try {
-    return await Promise.race([step(control.signal), late]);
+    return await Promise.race([step(signal, extend), ended]);
   } finally {
     clearTimeout(timer);
+    life?.removeEventListener('abort', stop);
   }
 }
 

@@ -1,5 +1,6 @@
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 
+import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
   PushItem,
@@ -29,8 +30,10 @@ export interface FileOutcome {
 export interface Sides {
   readonly adapter: SyncVaultAdapter;
   readonly backend: SyncBackend;
-  /** Remembers a merge before it is written. */
-  noteMerge(merge: { path: string; hash: string; agreed: AgreedVersion }): Promise<void>;
+  /** Remembers what is about to be written, unless it is just what the site has. */
+  noteWrites(writes: readonly NotedWrite[]): Promise<void>;
+  /** So much is on its way, which may take its time. */
+  expectBytes(bytes: number): void;
 }
 
 /** Brings one file in step. Once the signal is given, it changes nothing any more. */
@@ -41,20 +44,19 @@ export async function reconcileFile(
 ): Promise<FileOutcome> {
   const { path, decision, local, head } = work;
   if (decision === 'push' || !head) return pushFile(work, sides, signal);
-  const { adapter, backend, noteMerge } = sides;
+  const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
-  const [mine, theirs] = await Promise.all([
-    decision === 'pull' || local === null ? null : adapter.read(path),
-    backend.download(head),
-  ]);
+  expectBytes(head.bytes);
+  const theirs = await backend.download(head, signal);
   if (decision === 'conflict' && local !== null) {
+    const mine = await adapter.read(path);
     // Edited since: what is kept beside the file must be what is replaced.
     if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
-    const merged = theirs && (await tryMerge(work, mine, theirs, backend));
+    const merged = theirs && (await tryMerge(work, mine, theirs, backend, signal));
     signal.throwIfAborted();
     if (merged) {
       const hash = await sha256Hex(merged);
-      await noteMerge({ path, hash, agreed });
+      await noteWrites([{ path, hash, agreed }]);
       signal.throwIfAborted();
       await adapter.write(path, merged, local);
       adapter.log('info', `두 기기에서 고친 것을 합쳤다 — ${path}`);
@@ -62,16 +64,19 @@ export async function reconcileFile(
     }
     const copy = await adapter.conflictCopy(path, mine);
     adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
+    // At once, whoever waits: otherwise the next pass would make another copy.
+    await adapter.write(path, theirs, local);
+    // The copy is still to be pushed.
+    return { agreed, again: true };
   }
   signal.throwIfAborted();
   await adapter.write(path, theirs, local);
-  // The copy beside it is still to be pushed.
-  return { agreed, again: decision === 'conflict' && local !== null };
+  return { agreed };
 }
 
 async function pushFile(
   { path, local, agreed }: FileWork,
-  { adapter, backend }: Sides,
+  { adapter, backend, expectBytes }: Sides,
   signal: AbortSignal,
 ): Promise<FileOutcome> {
   const expected = agreed?.revision ?? 0;
@@ -79,8 +84,9 @@ async function pushFile(
   // What was found may be out of date, above all that there is no file.
   if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
   if (!bytes || local === null) return { push: { path, hash: null, bytes: 0, expected } };
+  expectBytes(bytes.length);
   signal.throwIfAborted();
-  await backend.upload(path, local, bytes);
+  await backend.upload(path, local, bytes, signal);
   return { push: { path, hash: local, bytes: bytes.length, expected } };
 }
 
@@ -94,9 +100,10 @@ async function tryMerge(
   mine: Uint8Array,
   theirs: Uint8Array,
   backend: SyncBackend,
+  signal: AbortSignal,
 ): Promise<Uint8Array | null> {
   if (!agreed?.hash || !(isMarkdown(path) || isMergeableData(path))) return null;
-  const before = await backend.ancestor(path, agreed.hash);
+  const before = await backend.ancestor(path, agreed.hash, signal);
   if (!before) return null;
   const [old, own, other] = [decodeUtf8(before), decodeUtf8(mine), decodeUtf8(theirs)];
   // What isn't UTF-8 would come out of a merge destroyed.

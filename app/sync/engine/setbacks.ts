@@ -8,6 +8,7 @@ const patience = 120_000;
 interface SetAside {
   readonly text: string;
   readonly versions: string;
+  /** By `performance.now()`, as the clock may be set meanwhile. */
   readonly until: number;
 }
 
@@ -27,14 +28,14 @@ export class Setbacks {
 
   /** Leaves the file alone for a while, or until it changes on either side. */
   setAside(file: FileWork, text: string): void {
-    const until = Date.now() + patience;
+    const until = performance.now() + patience;
     this.#aside.set(file.path, { text, versions: versionsOf(file), until });
   }
 
   /** Why the file is left alone now, if it is. */
   reasonFor(file: FileWork): string | undefined {
     const found = this.#aside.get(file.path);
-    const holds = found && found.until > Date.now() && found.versions === versionsOf(file);
+    const holds = found && found.until > performance.now() && found.versions === versionsOf(file);
     return holds ? found.text : undefined;
   }
 

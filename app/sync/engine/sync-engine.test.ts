@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import { pass, stopTime } from '~/vault/storm/storm-weather';
+import { withoutCase } from '~/vault/back-ends/without-case';
+import { pass, stopTime, wait } from '~/vault/storm/storm-weather';
 
 // Loaded on first use, which takes real time.
 import '../merge-files';
@@ -145,7 +146,7 @@ test('words that arrived are not doubled when the answer to their commit was los
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': '하나\n둘 셋\n' }));
 });
 
-test('nothing is committed once sync was stopped, even if the site answers late', async () => {
+test('nothing is committed once sync was stopped, which waits for no answer', async () => {
   const commits: unknown[] = [];
   let release = () => {};
   const held = new Promise<void>((resolve) => (release = resolve));
@@ -168,9 +169,8 @@ test('nothing is committed once sync was stopped, even if the site answers late'
   );
   a.engine.start();
   await pass(100);
-  const stopped = a.engine.stop();
+  await a.engine.stop();
   release();
-  await stopped;
   await pass(200_000);
   expect([commits, a.statuses.at(-1)?.phase, site.files().size]).toEqual([[], 'checking', 0]);
 });
@@ -232,6 +232,71 @@ test('a bad file is named and keeps no other one waiting', async () => {
   expect(uploads).toBe(2);
 });
 
+test('a folder that disks call otherwise only in case stays where it is, and its scrolls in step', async () => {
+  const a = await startDevice('a', { 'Notes/글.md': '하나\n' }, { disk: withoutCase });
+  const b = await startDevice('b', {}, { disk: withoutCase });
+  a.vault.outside('Notes/글.md', null);
+  a.edit('notes/글.md', '하나\n');
+  await pass(20_000);
+  b.edit('Notes/글.md', '하나\n둘\n');
+  await pass(5_000);
+  a.edit('notes/글.md', '하나\n둘\n셋\n');
+  await pass(20_000);
+  const text = '하나\n둘\n셋\n';
+  expect([a.files(), b.files()]).toEqual([{ 'notes/글.md': text }, { 'Notes/글.md': text }]);
+  const moves = [a, b].map(({ engine }) => [engine.status.pushed, engine.status.pulled]);
+  expect(moves).toEqual([
+    [2, 1],
+    [1, 2],
+  ]);
+});
+
+test('a large file may take its time on a slow line', async () => {
+  const sendSlowly: Disturbance = {
+    backend: (own) => ({
+      upload: async (path, hash, bytes) => {
+        await wait(300_000);
+        await own.upload(path, hash, bytes);
+      },
+    }),
+  };
+  const a = await startDevice('a', { '책.pdf': new Uint8Array(8 * 1024 * 1024) }, sendSlowly);
+  await pass(310_000);
+  expect([a.engine.status.error, [...site.files().keys()]]).toEqual([null, ['책.pdf']]);
+  a.edit('글.md', '글');
+  await pass(182_000);
+  expect(a.engine.status.error).toBe('180초 동안 대답이 없다 — 글.md');
+});
+
+/** The page ends when it has written a file, and notes nothing more. */
+function endAfterWrite(): Disturbance['adapter'] {
+  let isOver = false;
+  return (own) => ({
+    write: async (path, bytes, expected) => {
+      await own.write(path, bytes, expected);
+      isOver = true;
+    },
+    save: async (key, value) => {
+      if (!isOver) await own.save(key, value);
+    },
+  });
+}
+
+test('a scroll that arrived right before the page ended is no edit of this device', async () => {
+  const a = await startDevice('a', { '글.md': '하나\n' });
+  const b = new TestDevice(site, 'b');
+  const page = b.openTab({ adapter: endAfterWrite() });
+  page.start();
+  await pass(100);
+  await page.stop();
+  expect(b.files()).toEqual({ '글.md': '하나\n' });
+  a.edit('글.md', '둘\n');
+  await pass(2_000);
+  b.openTab().start();
+  await pass(2_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': '둘\n' }));
+});
+
 test('edits are merged once, even if the page ends before it noted that', async () => {
   const a = await startDevice('a', { '글.md': '하나\n' });
   const b = await startDevice('b');
@@ -239,17 +304,8 @@ test('edits are merged once, even if the page ends before it noted that', async 
   a.edit('글.md', '하나\n둘\n');
   await pass(2_000);
   b.vault.outside('글.md', '하나\n셋\n');
-  let isOver = false;
   const page = b.openTab({
-    adapter: (own) => ({
-      write: async (path, bytes, expected) => {
-        await own.write(path, bytes, expected);
-        isOver = true;
-      },
-      save: async (key, value) => {
-        if (!isOver) await own.save(key, value);
-      },
-    }),
+    adapter: endAfterWrite(),
     backend: () => ({ commit: () => Promise.reject(siteFailure(0)) }),
   });
   page.start();

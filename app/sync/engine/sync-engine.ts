@@ -35,6 +35,7 @@ export class SyncEngine {
   #running: Promise<void> | null = null;
   #isRerunAsked = false;
   #failures = 0;
+  /** Moments are those of `performance.now()`: the clock may be set meanwhile. */
   #next: { readonly due: number; readonly timer: ReturnType<typeof setTimeout> } | null = null;
   /** When the first edit was made that no pass has seen yet. */
   #firstEdit: number | null = null;
@@ -57,7 +58,8 @@ export class SyncEngine {
   /** What a pass would do now. It moves no file, and doesn't need a started engine. */
   plan(): Promise<SyncPlan> {
     const { adapter, backend, options } = this;
-    return this.#alone(() => planPass({ adapter, backend, scope: options.scope }));
+    const { signal } = this.#life;
+    return this.#alone(() => planPass({ adapter, backend, signal, scope: options.scope }));
   }
 
   start(): void {
@@ -95,7 +97,7 @@ export class SyncEngine {
       this.#isRerunAsked = true;
       return;
     }
-    const now = Date.now();
+    const now = performance.now();
     this.#firstEdit ??= now;
     this.#setNext(Math.min(now + afterEdit, this.#firstEdit + atMostAfterEdit));
   }
@@ -152,7 +154,7 @@ export class SyncEngine {
   }
 
   #schedule(delay: number): void {
-    const due = Date.now() + delay;
+    const due = performance.now() + delay;
     if (this.#isActive && !(this.#next && this.#next.due <= due)) this.#setNext(due);
   }
 
@@ -161,7 +163,7 @@ export class SyncEngine {
     const timer = setTimeout(() => {
       this.#cancelNext();
       void this.syncNow();
-    }, due - Date.now());
+    }, due - performance.now());
     this.#next = { due, timer };
   }
 

@@ -4,8 +4,8 @@ import { isVaultPath } from '~/grammar/vault-paths';
 
 import type { AgreedVersion, PushItem, SyncHead, SyncVaultAdapter } from './sync-types';
 
-/** A merged text on its way into its file: once it stands there, the site's version is the agreed one. */
-interface NotedMerge {
+/** What is on its way into a file: once it stands there, the site's version is the agreed one. */
+export interface NotedWrite {
   readonly path: string;
   readonly hash: string;
   readonly agreed: AgreedVersion;
@@ -30,7 +30,8 @@ export class SyncLedger {
   cursor = 0;
   /** Sent to be committed, with no answer yet. */
   commits: readonly PushItem[] = [];
-  merges: readonly NotedMerge[] = [];
+  /** Begun, and perhaps done. */
+  writes: readonly NotedWrite[] = [];
 
   readonly #recentlyAgreed = new Set<string>();
   readonly #recentlyHeard = new Set<string>();
@@ -97,10 +98,11 @@ export class SyncLedger {
     return this.#saveRecent();
   }
 
-  /** Completes when the merge is noted: only then may it be written. */
-  noteMerge(merge: NotedMerge): Promise<void> {
-    this.merges = [...this.merges.filter(({ path }) => path !== merge.path), merge];
-    return this.#saveRecent();
+  /** Completes when the writes are noted: only then may they begin. */
+  async noteWrites(writes: readonly NotedWrite[]): Promise<void> {
+    if (writes.length === 0) return;
+    this.writes = [...this.writes, ...writes];
+    await this.#saveRecent();
   }
 
   forgetCommits(): void {
@@ -108,13 +110,19 @@ export class SyncLedger {
     this.commits = [];
   }
 
-  forgetMerges(): void {
-    this.#isChanged ||= this.merges.length > 0;
-    this.merges = [];
+  /** Takes up which writes were done. A page that ended before it noted that would take them for edits. */
+  finishWrites(hashes: ReadonlyMap<string, unknown>): void {
+    for (const { path, hash, agreed } of this.writes) {
+      if (hashes.get(path) === hash) this.agree(path, agreed);
+    }
+    this.#isChanged ||= this.writes.length > 0;
+    this.writes = [];
   }
 
+  /** Only while nothing is being written. */
   async save(): Promise<void> {
     if (!this.#isChanged) return;
+    this.writes = [];
     await this.#saveRecent();
     if (this.#recentlyAgreed.size + this.#recentlyHeard.size <= mostRecent) return;
     const { records, scope, cursor } = this;
@@ -134,11 +142,11 @@ export class SyncLedger {
 
   async #saveRecent(): Promise<void> {
     const stamp = shortId();
-    const { agreed, heads, cursor, commits, merges } = this;
+    const { agreed, heads, cursor, commits, writes } = this;
     this.#stamp = undefined;
     this.#isChanged = false;
     await this.records.save(`sync-recent:${this.scope}`, {
-      ...{ stamp, cursor, commits, merges, isAgreedForgotten: this.#isAgreedForgotten },
+      ...{ stamp, cursor, commits, writes, isAgreedForgotten: this.#isAgreedForgotten },
       agreed: Array.from(this.#recentlyAgreed, (path) => [path, agreed.get(path)]),
       heads: Array.from(this.#recentlyHeard, (path) => heads.get(path)),
     });
@@ -164,7 +172,7 @@ export class SyncLedger {
     }
     this.cursor = numberOr(recent.cursor, numberOr(news.cursor, 0));
     this.commits = listOf(recent.commits).filter(isPushItem);
-    this.merges = listOf(recent.merges).filter(isMerge);
+    this.writes = listOf(recent.writes).filter(isWrite);
     this.#stamp = textOf(recent.stamp) || undefined;
   }
 }
@@ -190,7 +198,7 @@ const isPushItem = (value: unknown): value is PushItem =>
   typeof value.bytes === 'number' &&
   isHash(value.hash);
 
-const isMerge = (value: unknown): value is NotedMerge =>
+const isWrite = (value: unknown): value is NotedWrite =>
   isRecord(value) &&
   typeof value.path === 'string' &&
   typeof value.hash === 'string' &&

@@ -7,7 +7,7 @@ import { lookAround } from './look-around';
 import { isOutage, withDeadline } from './outages';
 import { reconcileFile, type FileOutcome, type FileWork } from './reconcile';
 import { mostMisses, type Setbacks } from './setbacks';
-import { SyncLedger } from './sync-ledger';
+import { SyncLedger, type NotedWrite } from './sync-ledger';
 import type {
   PushItem,
   SyncBackend,
@@ -43,6 +43,8 @@ export interface PassResult {
 
 const filesAtOnce = 8;
 const filesPerCommit = 200;
+/** In bytes per ms. On a slower one, large files don't get through. */
+const slowestLine = 32;
 /** Up to so many files left, each one is told. */
 const fewLeft = 30;
 
@@ -54,10 +56,11 @@ export async function planPass({
   adapter,
   backend,
   scope,
-}: Pick<PassTools, 'adapter' | 'backend' | 'scope'>): Promise<SyncPlan> {
+  signal,
+}: Pick<PassTools, 'adapter' | 'backend' | 'scope' | 'signal'>): Promise<SyncPlan> {
   // Not the engine's: what a plan takes for agreed may be otherwise when it is approved.
   const ledger = await openLedger(adapter, scope);
-  const { work, problems } = await lookAround(ledger, adapter, backend);
+  const { work, problems } = await lookAround(ledger, adapter, backend, signal);
   const pathsOf = (kind: keyof SyncPlan) =>
     work
       .filter((file) => planned(file) === kind)
@@ -76,6 +79,10 @@ function planned({ decision, local, head }: FileWork): keyof SyncPlan {
   const deletes = decision === 'push' ? local === null : decision === 'pull' && head?.deleted;
   return deletes ? 'remove' : decision;
 }
+
+/** What the site has comes into the file, unless both can be merged. */
+const writeOf = ({ path, decision, head }: FileWork): readonly NotedWrite[] =>
+  decision === 'push' || !head?.hash ? [] : [{ path, hash: head.hash, agreed: head }];
 
 const openLedger = (
   adapter: SyncVaultAdapter,
@@ -124,7 +131,7 @@ class Pass {
   async #moveFiles(ledger: SyncLedger): Promise<void> {
     const { adapter, backend, memory, signal, onProgress } = this.tools;
     await this.#commitAgain(ledger);
-    const { work, problems } = await lookAround(ledger, adapter, backend);
+    const { work, problems } = await lookAround(ledger, adapter, backend, signal);
     this.#problems = problems;
     const files = work.filter((file) => {
       const text = memory.setbacks.reasonFor(file);
@@ -153,17 +160,21 @@ class Pass {
     for (let start = 0; start < files.length; start += filesPerCommit) {
       // A page that ends during a long first sync must not begin from the start again.
       if (start > 0) await this.#settle(ledger);
-      await runPool(files.slice(start, start + filesPerCommit), filesAtOnce, move);
+      const next = files.slice(start, start + filesPerCommit);
+      await ledger.noteWrites(next.flatMap(writeOf));
+      await runPool(next, filesAtOnce, move);
     }
   }
 
   async #moveFile(file: FileWork, ledger: SyncLedger): Promise<void> {
-    const { adapter, backend } = this.tools;
-    const sides = { adapter, backend, noteMerge: ledger.noteMerge.bind(ledger) };
+    const { adapter, backend, signal } = this.tools;
+    const noteWrites = ledger.noteWrites.bind(ledger);
+    const move = (ended: AbortSignal, extend: (ms: number) => void) => {
+      const expectBytes = (bytes: number) => extend(bytes / slowestLine);
+      return reconcileFile(file, { adapter, backend, noteWrites, expectBytes }, ended);
+    };
     try {
-      const outcome = await withDeadline(file.path, 180_000, (late) =>
-        reconcileFile(file, sides, late),
-      );
+      const outcome = await withDeadline(file.path, 180_000, move, signal);
       this.#takeOutcome(file, outcome, ledger);
     } catch (error) {
       this.#takeFailure(file, error);
@@ -240,11 +251,9 @@ class Pass {
 
   async #commit(items: readonly PushItem[]): Promise<readonly (number | null | Error)[]> {
     const { backend, signal } = this.tools;
-    signal.throwIfAborted();
     if (items.length === 0) return [];
-    return withDeadline('올린 판 확정', 180_000, (late) =>
-      commitEach(items, backend, AbortSignal.any([signal, late])),
-    );
+    const send = (ended: AbortSignal) => commitEach(items, backend, ended);
+    return withDeadline('올린 판 확정', 180_000, send, signal);
   }
 }
 
@@ -256,7 +265,7 @@ async function commitEach(
 ): Promise<readonly (number | null | Error)[]> {
   signal.throwIfAborted();
   try {
-    return await backend.commit(items);
+    return await backend.commit(items, signal);
   } catch (error) {
     if (isOutage(error) || !(error instanceof Error)) throw error;
     if (items.length === 1) return [error];

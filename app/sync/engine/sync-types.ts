@@ -28,24 +28,25 @@ export interface PushItem {
 
 /**
  * The site's copy of one vault. Failures of requests carry the answer's code as `status`, or 0 where the site
- * wasn't reached: by that a pass knows whether to go on with the other files.
+ * wasn't reached: by that a pass knows whether to go on with the other files. Requests end with their signal.
  */
 export interface SyncBackend {
   /** What changed after the cursor, in order. Of several heads of one path the last counts. */
   changes(
     cursor: number,
+    signal?: AbortSignal,
   ): Promise<{ readonly heads: readonly SyncHead[]; readonly cursor: number }>;
   /** The content of a head, null for a deletion. */
-  download(head: SyncHead): Promise<Uint8Array | null>;
+  download(head: SyncHead, signal?: AbortSignal): Promise<Uint8Array | null>;
   /** The content of an earlier version, null when it can't be had any more. */
-  ancestor(path: string, hash: string): Promise<Uint8Array | null>;
+  ancestor(path: string, hash: string, signal?: AbortSignal): Promise<Uint8Array | null>;
   /** Fails when the bytes don't have this hash. */
-  upload(path: string, hash: string, bytes: Uint8Array): Promise<void>;
+  upload(path: string, hash: string, bytes: Uint8Array, signal?: AbortSignal): Promise<void>;
   /**
    * For each item in order its new revision, or null when it wasn't accepted. What was accepted once is
-   * accepted again.
+   * accepted again. Nothing more is sent once the signal was given.
    */
-  commit(items: readonly PushItem[]): Promise<readonly (number | null)[]>;
+  commit(items: readonly PushItem[], signal?: AbortSignal): Promise<readonly (number | null)[]>;
   /** Calls back whenever something may have changed. Returns the way to stop that. */
   subscribe(changed: () => void): () => void;
 }

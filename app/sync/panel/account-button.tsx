@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 import { Icon } from '~/ui/icon';
-import { lazyScreen } from '~/ui/lazy-screen';
+import { expectedScreen } from '~/ui/lazy-screen';
 
 import { accountStore } from '../account/account-store';
 import { syncStateStore, syncTone } from '../wiring/sync-state';
@@ -9,7 +9,7 @@ import { avatarLetter } from './avatar-letter';
 
 import './account-button.css';
 
-const AccountDialog = lazyScreen(() =>
+const AccountDialog = expectedScreen(() =>
   import('./account-dialog').then((file) => file.AccountDialog),
 );
 

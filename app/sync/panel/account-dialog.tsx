@@ -1,11 +1,16 @@
+import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
+
 import { Backdrop } from '~/ui/backdrop';
 import { Icon } from '~/ui/icon';
 import { modal } from '~/ui/layers';
+import { notice } from '~/ui/notices';
 import '~/ui/popover.css';
 
 import { signOut } from '../account/account-actions';
-import { accountStore } from '../account/account-store';
+import { accountErrorText, accountStore } from '../account/account-store';
 import { SignInForm } from '../account/sign-in-form';
+import { syncStateStore } from '../wiring/sync-state';
 import { avatarLetter } from './avatar-letter';
 import { DeleteAccountForm } from './delete-account-form';
 import { VaultSection } from './open-vault-section';
@@ -20,10 +25,17 @@ interface AccountDialogProps {
 /** The account, the open vault and how both are getting on. */
 export function AccountDialog({ onClose }: AccountDialogProps) {
   const user = accountStore.use((account) => account.user);
+  const syncPhase = syncStateStore.use((state) => state.phase);
+  const dialog = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // What had the focus may have gone with the form or the plan.
+    if (document.activeElement === document.body) dialog.current?.focus();
+  }, [user, syncPhase]);
   const name = user ? (user.email ?? '계정') : '로그인';
   return (
     <Backdrop onClose={onClose}>
       <div
+        ref={dialog}
         className="vk-pop vk-account-dialog"
         role="dialog"
         aria-modal
@@ -52,11 +64,12 @@ export function AccountDialog({ onClose }: AccountDialogProps) {
 function SignedIn({ onClose }: AccountDialogProps) {
   const leave = () => {
     onClose();
-    // The store shows why it failed.
-    signOut().catch(() => undefined);
+    // Whoever hands the device on must not believe that they are signed out.
+    signOut().catch((failure: unknown) => notice(accountErrorText(failure), { tone: 'error' }));
   };
   const askToDelete = () => {
-    onClose();
+    // The next dialog gives the focus back to where it is when this one is gone.
+    flushSync(onClose);
     modal({ title: '계정 삭제', body: (close) => <DeleteAccountForm close={close} /> });
   };
   return (

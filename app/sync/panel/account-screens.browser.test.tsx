@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
 import { LayerHost } from '~/ui/layer-host';
+import { dismissNotice, noticeStore } from '~/ui/notices';
 import { vaultState } from '~/vault/session';
 
 import { accountStore } from '../account/account-store';
@@ -25,6 +26,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   clearPage();
+  for (const { id } of noticeStore.get()) dismissNotice(id);
   accountStore.set(signedOut);
   syncStateStore.set(noSync);
   vaultState.set(noVault);
@@ -97,16 +99,21 @@ it('lists the vaults of who is signed in, and of nobody else', async () => {
   const answers: ((answer: Response) => void)[] = [];
   site.mockImplementation(() => new Promise((answer) => answers.push(answer)));
   const vaults = [{ id: 'v', name: '등대섬', created_at: '2025-03-05T03:00:00Z' }];
-  signIn();
   drawPage(<AccountVaults />);
+  // Nobody begins to sign in before it is known whether they are.
+  expect(document.querySelector('input')).toBeNull();
+  signIn();
   await expect.poll(() => answers.length).toBe(1);
-  accountStore.set(signedOut);
+  accountStore.set({ ...signedOut, ready: true });
   answers[0]?.(Response.json(vaults));
   await expect.element(button('구글로 계속하기')).toBeVisible();
 
   signIn();
   await expect.poll(() => answers.length).toBe(2);
-  answers[1]?.(Response.json(vaults));
+  answers[1]?.(Response.json({ error: '서버가 쉬고 있습니다.' }, { status: 503 }));
+  await button('다시 시도').click();
+  await expect.poll(() => answers.length).toBe(3);
+  answers[2]?.(Response.json(vaults));
   await expect.element(page.getByRole('listitem')).toHaveTextContent('등대섬2025년 3월 5일');
 });
 
@@ -124,6 +131,16 @@ it('lets a phone keep its vault where other apps see it', async () => {
   await button('내 문서 에 두기').click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('허용하지 않았어요.');
   expect(onClose).not.toHaveBeenCalled();
+});
+
+it('tells who signs out without a network that they are still signed in', async () => {
+  signIn();
+  drawPage(<AccountButton />);
+  await page.getByRole('button').click();
+  site.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await button('로그아웃').click();
+  await expect.poll(() => noticeStore.get()[0]?.text).toContain('연결하지 못했어요.');
+  await expect.element(button('계정 — haru@deungdae.kr')).toBeVisible();
 });
 
 it('deletes an account only when its address was typed', async () => {
@@ -148,4 +165,5 @@ it('deletes an account only when its address was typed', async () => {
   await expect.element(form).not.toBeInTheDocument();
   expect(site.mock.calls.map(([, request]) => request?.body)).toEqual(['{}', '{}']);
   expect(accountStore.get().user).toBeNull();
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('로그인');
 });

@@ -18,9 +18,17 @@ interface AccountVaultsProps {
 /** For the start screen: the vaults of whoever is signed in, and otherwise the way in. */
 export function AccountVaults({ quiet = false }: AccountVaultsProps) {
   const userId = accountStore.use(({ user }) => user?.id);
+  const isReady = accountStore.use(({ ready }) => ready);
+  // Browsers keep storage and encryption from other pages: nobody should sign up here to find out.
+  if (!isSecureContext) return <p className="vk-error">{onlyHttps}</p>;
   if (userId !== undefined) return <VaultList key={userId} owner={userId} quiet={quiet} />;
-  return quiet ? null : <SignInForm lead={null} />;
+  if (quiet) return null;
+  // Who is signed in already would begin to type into a form that goes away.
+  return isReady ? <SignInForm lead={null} /> : <p className="vk-wait">불러오는 중…</p>;
 }
+
+const onlyHttps =
+  '이 주소에서는 브라우저가 볼트를 둘 자리를 내주지 않아요. 사이트를 https 주소로 열어 주세요.';
 
 interface VaultListProps {
   readonly owner: string;
@@ -30,6 +38,7 @@ interface VaultListProps {
 function VaultList({ owner, quiet }: VaultListProps) {
   const [vaults, setVaults] = useState<readonly ListedVault[]>();
   const [error, setError] = useState('');
+  const [tries, setTries] = useState(1);
   const titleId = useId();
   useEffect(() => {
     let isShown = true;
@@ -42,15 +51,24 @@ function VaultList({ owner, quiet }: VaultListProps) {
     return () => {
       isShown = false;
     };
-  }, []);
+  }, [tries]);
+  const tryAgain = () => {
+    setError('');
+    setTries(tries + 1);
+  };
   if (quiet && !vaults?.length) return null;
   return (
     <section aria-labelledby={titleId}>
       <h2 id={titleId}>계정 볼트</h2>
       {error ? (
-        <p className="vk-error" role="alert">
-          {error}
-        </p>
+        <>
+          <p className="vk-error" role="alert">
+            {error}
+          </p>
+          <button type="button" className="vk-button" onClick={tryAgain}>
+            다시 시도
+          </button>
+        </>
       ) : !vaults ? (
         <p className="vk-wait">불러오는 중…</p>
       ) : vaults.length === 0 ? (

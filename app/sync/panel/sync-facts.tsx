@@ -1,4 +1,4 @@
-import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { relativeTime, useNow } from '~/ui/relative-time';
 
 import { syncStateStore, syncTone, type SyncState } from '../wiring/sync-state';
 
@@ -7,7 +7,7 @@ import './sync-facts.css';
 /** The lines on sync among the facts of the system. */
 export function SyncFacts() {
   const state = syncStateStore.use();
-  const now = useMinuteNow();
+  const now = useNow();
   const moving = state.phase === 'on' && state.status.phase === 'syncing' && state.status.waiting;
   return (
     <>

@@ -1,4 +1,4 @@
-import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { relativeTime, useNow } from '~/ui/relative-time';
 
 import { SignInForm } from '../account/sign-in-form';
 import type { SyncStatus } from '../engine/sync-types';
@@ -47,7 +47,7 @@ interface RunningSyncProps {
 }
 
 function RunningSync({ status, isOffline }: RunningSyncProps) {
-  const now = useMinuteNow();
+  const now = useNow();
   const { phase, waiting = [], problems, pushed, pulled } = status;
   const isMoving = phase === 'syncing';
   const look = phase === 'error' ? ' is-bad' : isMoving && !isOffline ? ' is-busy' : '';

@@ -124,8 +124,7 @@ test.each(['/vaults/connect', '/changes'])(
     void retrySync();
     await expect.poll(() => isAsked).toBe(true);
     const other = await open(`${id}-other`, { '다른.md': '3' });
-    // The next vault waits for the end of a pass, but not for an answer to an attempt.
-    if (place === '/vaults/connect') await inStep();
+    await inStep();
     release();
     await inStep();
     await writeVaultText('넷.md', '4', null);

@@ -2,6 +2,7 @@ import { sha256Hex } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
 import { fieldsOf, isRecord } from '~/base/fields';
 import { runPool } from '~/base/pool';
+import { oneName } from '~/grammar/vault-paths';
 import type { FileStamp } from '~/vault/back-ends/back-end';
 import { relistVault } from '~/vault/files/file-list';
 import { hashFiles, statFiles } from '~/vault/files/file-times';
@@ -37,6 +38,7 @@ export class CachedHashes {
   #known: Map<string, KnownFile> | undefined;
   /** Until a look at all files has succeeded, no part of it counts. */
   #isWholeLookDue = true;
+  /** By `performance.now()`: the clock may be set meanwhile. */
   #lastWholeLook = 0;
 
   constructor(readonly session: VaultSession) {}
@@ -47,8 +49,9 @@ export class CachedHashes {
     // Once the vault was left, the marks are for the one that came after it.
     this.#checkOpen();
     const marks = takeStaleMarks();
-    for (const path of marks.paths) known.delete(path);
-    const isOld = Date.now() - this.#lastWholeLook >= period;
+    const changed = new Set(marks.paths.map(oneName));
+    for (const path of known.keys()) if (changed.has(oneName(path))) known.delete(path);
+    const isOld = performance.now() - this.#lastWholeLook >= period;
     const isWholeLook = this.#isWholeLookDue || marks.all || isOld;
     // In case that this one fails: its marks are taken.
     this.#isWholeLookDue = true;
@@ -64,7 +67,7 @@ export class CachedHashes {
   async hashes(paths: readonly string[]): Promise<ReadonlyMap<string, string | null | Error>> {
     const known = (this.#known ??= await this.#remembered());
     const isWholeLook = this.#isWholeLookDue;
-    const start = Date.now();
+    const start = performance.now();
     const unknown = isWholeLook ? paths : paths.filter((path) => !known.has(path));
     const times = await statFiles(unknown, this.session).catch(() => null);
     const changed = unknown.filter((path) => {
@@ -100,12 +103,17 @@ export class CachedHashes {
     if (!this.session.isOpen) throw new Error('볼트가 열려 있지 않습니다');
   }
 
-  /** Adds new files among these; false when some are gone, which only a new list tells for sure. */
+  /** Adds new files among these; false where only a new list tells for sure what is there, and how it is called. */
   async #takeUp(paths: readonly string[]): Promise<boolean> {
     if (paths.length === 0) return true;
     const times = await statFiles(paths, this.session).catch(() => null);
-    if (!times || paths.some((path) => this.#files.has(path) && !times.has(path))) return false;
-    for (const path of times.keys()) this.#files.add(path);
+    if (!times || paths.some((path) => !times.has(path))) return false;
+    const added = paths.filter((path) => !this.#files.has(path));
+    const names = new Set(added.map(oneName));
+    const isTaken = (path: string) => names.has(oneName(path));
+    if (names.size < added.length || (names.size > 0 && [...this.#files].some(isTaken)))
+      return false;
+    for (const path of added) this.#files.add(path);
     return true;
   }
 

@@ -2,17 +2,33 @@ import { isVaultPath } from '~/grammar/vault-paths';
 
 /** So long after sync wrote a file, what is told of it counts as told of that write. */
 const echoTime = 3_000;
+/** Until when, by `performance.now()`: the clock may be set meanwhile. */
 const echoes = new Map<string, number>();
 
 /** Sync is about to write these files, or just did. */
 export function expectEcho(paths: Iterable<string>): void {
-  const now = Date.now();
+  const now = performance.now();
   for (const [path, until] of echoes) if (until <= now) echoes.delete(path);
   for (const path of paths) echoes.set(path, now + echoTime);
 }
 
-/** Whether a change of this file is sync's own, for which no pass is needed. */
-export const isSyncEcho = (path: string): boolean => (echoes.get(path) ?? 0) > Date.now();
+/** Whether a change of this file that the vault tells is most likely sync's own, for which no pass is needed. */
+export const isSyncEcho = (path: string): boolean => (echoes.get(path) ?? 0) > performance.now();
+
+let isTelling = false;
+
+/** Tells the application what sync wrote. */
+export function tellOwnWrites(tell: () => void): void {
+  isTelling = true;
+  try {
+    tell();
+  } finally {
+    isTelling = false;
+  }
+}
+
+/** Whether what the application hears just now is sync's own work, and no edit of the user's. */
+export const isToldBySync = (): boolean => isTelling;
 
 export interface StaleMarks {
   readonly paths: readonly string[];

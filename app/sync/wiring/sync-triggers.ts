@@ -6,7 +6,7 @@ import { vaultState } from '~/vault/session';
 
 import { accountStore } from '../account/account-store';
 import { connectSync, requestSyncNow, setOffline, syncEngine } from './connect-sync';
-import { isSyncEcho, markHashesStale } from './sync-echo';
+import { isSyncEcho, isToldBySync, markHashesStale } from './sync-echo';
 
 /** Lets sync follow vault, user, edits, attention and network. Returns the way to stop. */
 export function startSyncTriggers(): () => void {
@@ -27,15 +27,24 @@ export function startSyncTriggers(): () => void {
 
   const stops = [
     followVaultAndUser(),
-    onAppChange(hearChange),
-    onExternalChange(hearChange),
-    onSilentWrite((path) => hearChange([path])),
+    onAppChange(hearEdit),
+    onSilentWrite((path) => hearEdit([path])),
+    onExternalChange(hearOthers),
     onPageHide(() => void syncBeforeLeaving()),
   ];
+  forgetOlderRecords();
   return () => {
     ending.abort();
     for (const stop of stops) stop();
   };
+}
+
+function forgetOlderRecords(): void {
+  try {
+    localStorage.removeItem('vesk-sync-backend');
+  } catch {
+    // A storage that can't be reached holds nothing.
+  }
 }
 
 /** Connects whenever another vault is open or somebody else is signed in. */
@@ -54,9 +63,14 @@ function followVaultAndUser(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
+function hearEdit(paths: readonly string[]): void {
+  markHashesStale(paths);
+  if (!isToldBySync() && paths.some(isVaultPath)) syncEngine()?.notifyLocal();
+}
+
 /** Null when anything may have changed. */
-function hearChange(paths: readonly string[] | null): void {
-  // The user may have edited what sync just wrote: no pass for it, but the next one must look.
+function hearOthers(paths: readonly string[] | null): void {
+  // Somebody may have edited what sync just wrote: no pass for it, but the next one must look.
   markHashesStale(paths);
   const isNews = paths?.some((path) => isVaultPath(path) && !isSyncEcho(path)) ?? true;
   if (isNews) syncEngine()?.notifyLocal();

@@ -14,7 +14,7 @@ import { openLocks } from '../engine/storm/memory-device';
 import { MemorySite } from '../engine/storm/memory-site';
 import { TestDevice } from '../engine/storm/test-device';
 import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
-import { isSyncEcho, markHashesStale } from './sync-echo';
+import { isSyncEcho, isToldBySync, markHashesStale } from './sync-echo';
 import { syncPriority } from './sync-priority';
 import { createSyncVaultAdapter } from './vault-adapter';
 
@@ -63,9 +63,9 @@ test('the open vault and another device have the same files', async () => {
   cleanUp.push(
     onAppChange((paths) => {
       markHashesStale(paths);
-      const own = paths.filter((path) => !isSyncEcho(path));
-      heard.push(...own);
-      if (own.length > 0) engine.notifyLocal();
+      if (isToldBySync()) return;
+      heard.push(...paths);
+      engine.notifyLocal();
     }),
   );
   await pass(5_000);
@@ -113,6 +113,7 @@ test('an edit costs a look at one file, until all are due', async () => {
   await pass(130_000);
   // It was read right after it changed, when its time didn't tell yet whether it would do so again.
   expect(await look()).toEqual([49, 'list ', 'read 7.md']);
+  vi.setSystemTime(Date.now() - 3_600_000);
   await pass(130_000);
   expect(await look()).toEqual([49, 'list ']);
 });

@@ -10,7 +10,7 @@ import { openSession, type VaultSession } from '~/vault/session';
 import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
-import { expectEcho, markHashesStale } from './sync-echo';
+import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
 /** The first files show soon, the others in larger heaps: each announcement makes lists and screens follow. */
@@ -30,7 +30,7 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
   const flush = () => {
     // Before, for those who hear of it now; after, for what they tell in turn.
     expectEcho(written);
-    flushFileSetChanges(session);
+    tellOwnWrites(() => flushFileSetChanges(session));
     expectEcho(written);
     written.clear();
     heap = laterHeap;
@@ -48,14 +48,14 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
     async write(path, bytes, expected) {
       expectEcho([path]);
       try {
-        await syncWriteFile(path, bytes, expected, !urgentFile.test(path), session);
+        await syncWriteFile(path, bytes, expected, true, session);
       } finally {
         markHashesStale([path]);
       }
       // Writing may have taken longer than an echo lasts.
       expectEcho([path]);
       written.add(path);
-      if (written.size >= heap) flush();
+      if (written.size >= heap || urgentFile.test(path)) flush();
     },
     flush,
     priority: (path) => syncPriority(path),

@@ -10,7 +10,8 @@ const folderRecords = 'directory-id:';
 const longest = 20;
 
 const isFolder = (value: unknown): value is FileSystemDirectoryHandle =>
-  value instanceof FileSystemDirectoryHandle;
+  // Only pages with a safe address know folders.
+  globalThis.FileSystemDirectoryHandle !== undefined && value instanceof FileSystemDirectoryHandle;
 
 /** The key under which this device knows the folder; a folder that is new gets one. */
 export async function keyOfFolder(folder: FileSystemDirectoryHandle): Promise<string> {

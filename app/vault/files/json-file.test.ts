@@ -111,3 +111,21 @@ test('a failed write reaches who asked, and maps are written as objects', async 
   await order.update((map) => new Map(map).set('a', 2));
   expect(vault.text('.vesk/order.json')).toBe('{\n  "__proto__": 1,\n  "a": 2\n}\n');
 });
+
+test.each([
+  [3, undefined],
+  [4, '계속 엇갈린다'],
+])('a change meets %i changes by others on its way', async (others, failure) => {
+  let left = others;
+  const vault: MemoryVault = openVault({
+    files: { [path]: '[]' },
+    before: async (operation) => {
+      if (operation !== 'write' || left === 0) return;
+      vault.outside(path, JSON.stringify([`남의 것 ${left}`]));
+      left -= 1;
+    },
+  });
+  const written = list.update(add('내 것'));
+  await (failure ? expect(written).rejects.toThrow(failure) : written);
+  expect(JSON.parse(vault.text(path) ?? '')).toEqual(['남의 것 1', ...(failure ? [] : ['내 것'])]);
+});

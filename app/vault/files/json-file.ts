@@ -23,12 +23,22 @@ export interface JsonFile<Value> {
   reload(): Promise<void>;
 }
 
-/** What becomes of a file that can't be read. */
-interface JsonFileOptions {
-  /** Hears why it can't. */
+interface JsonFileOptions<Value> {
+  /** Hears why the file can't be read. */
   readonly onBroken?: (reason: string) => void;
-  /** It stays as it is, and `update` fails. Otherwise a copy goes to the trash, and a new one takes its place. */
+  /**
+   * A file that can't be read stays as it is, and `update` fails. Otherwise a copy goes to the trash, and a new
+   * one takes its place.
+   */
   readonly keepsBroken?: boolean;
+  /** Whether the value is written again when somebody else deletes its file. Without it, it goes with the file. */
+  readonly outlivesFile?: (value: Value) => boolean;
+}
+
+/** How a value stands in its file. Reading fails where the text holds no such value. */
+export interface FileFormat<Value> {
+  read(text: string): Value;
+  write(value: Value): string;
 }
 
 /** What is known of a file in one opening of a vault. */
@@ -42,6 +52,8 @@ interface KnownFile<Value> {
   broken: string | null;
   /** Changes that the store shows and the file does not hold yet. */
   waiting: readonly ((value: Value) => Value)[];
+  /** Somebody else deleted the file, and its value is to be written again. */
+  isMissed: boolean;
 }
 
 interface FollowedFile {
@@ -54,16 +66,33 @@ interface FollowedFile {
 const files = new Set<FollowedFile>();
 let followed: VaultSession | null = null;
 
+/** How often a change is tried against a file that others keep changing. */
+const mostTries = 4;
+
 /**
  * Keeps one JSON file of the vault behind a store, which follows the open vault and changes by
  * others. `parse` gets whatever the file holds and must not rely on its shape; `empty` stands for a
  * missing or unreadable file. Maps in the value are written as objects.
  */
-export function vaultJsonStore<Value>(
+export const vaultJsonStore = <Value>(
   path: string,
   parse: (json: unknown) => Value,
   empty: Value,
-  { onBroken, keepsBroken = false }: JsonFileOptions = {},
+  options?: JsonFileOptions<Value>,
+): JsonFile<Value> =>
+  vaultFileStore(
+    path,
+    { read: (text) => parse(JSON.parse(text)), write: jsonText },
+    empty,
+    options,
+  );
+
+/** The same for a file too large to be taken apart and put together with each change: it has a format of its own. */
+export function vaultFileStore<Value>(
+  path: string,
+  format: FileFormat<Value>,
+  empty: Value,
+  { onBroken, keepsBroken = false, outlivesFile }: JsonFileOptions<Value> = {},
 ): JsonFile<Value> {
   const store = createStore(empty);
   let known: KnownFile<Value> | null = null;
@@ -77,6 +106,7 @@ export function vaultJsonStore<Value>(
       hash: undefined,
       broken: null,
       waiting: [],
+      isMissed: false,
     };
     return known;
   };
@@ -85,12 +115,15 @@ export function vaultJsonStore<Value>(
     const bytes = await readVaultBytes(path, file.session).catch(() => undefined);
     // What was read before says more than a failure does; the next write checks the hash anyhow.
     if (bytes === undefined && file.hash !== undefined) return;
+    const wasThere = file.isMissed || (typeof file.hash === 'string' && file.broken === null);
     file.hash = bytes ? await sha256Hex(bytes) : null;
     const { value, broken } = bytes
-      ? parseJson(bytes, parse, empty)
+      ? readBytes(bytes, format, empty)
       : { value: empty, broken: null };
     file.broken = broken;
     if (known !== file) return;
+    file.isMissed = !bytes && wasThere && (outlivesFile?.(store.get()) ?? false);
+    if (file.isMissed) return;
     if (broken !== null) onBroken?.(broken);
     store.set(file.waiting.reduce((current, change) => change(current), value));
   };
@@ -102,9 +135,36 @@ export function vaultJsonStore<Value>(
       await keepBroken(path, file.session);
     }
     const { waiting, hash = null } = file;
-    file.hash = await writeVaultBytes(path, encodeJson(store.get()), hash, file.session);
+    const bytes = encodeUtf8(format.write(store.get()));
+    file.hash = await writeVaultBytes(path, bytes, hash, file.session);
     file.broken = null;
+    file.isMissed = false;
     file.waiting = file.waiting.filter((change) => !waiting.includes(change));
+  };
+
+  /** Until the file is what was read last. */
+  const writeAnyhow = async (file: KnownFile<Value>) => {
+    for (let tries = 1; ; tries += 1) {
+      try {
+        await write(file);
+        return;
+      } catch (error) {
+        if (!isFileChanged(error)) throw error;
+        if (tries === mostTries)
+          throw new Error('다른 기기의 고침과 계속 엇갈린다', { cause: error });
+        await read(file);
+      }
+    }
+  };
+
+  const follow = async (file: KnownFile<Value>) => {
+    await read(file);
+    if (!file.isMissed) return;
+    try {
+      await writeAnyhow(file);
+    } catch (error) {
+      appLog('error', '볼트', `지워진 파일을 다시 쓰지 못했다 — ${path}: ${errorText(error)}`);
+    }
   };
 
   const followedFile: FollowedFile = {
@@ -113,7 +173,7 @@ export function vaultJsonStore<Value>(
       // What another vault holds is not shown while this one is read.
       if (known && known.session.key !== session.key) store.set(empty);
       const file = knownIn(session);
-      return file.inOrder(() => read(file));
+      return file.inOrder(() => follow(file));
     },
     async settled(session) {
       if (known?.session === session) await known.inOrder(async () => undefined);
@@ -137,11 +197,7 @@ export function vaultJsonStore<Value>(
         // The write of an earlier change takes along what came after it.
         if (!file.waiting.includes(own)) return;
         try {
-          await write(file).catch(async (error: unknown) => {
-            if (!isFileChanged(error)) throw error;
-            await read(file);
-            await write(file);
-          });
+          await writeAnyhow(file);
         } finally {
           file.waiting = file.waiting.filter((other) => other !== own);
         }
@@ -150,24 +206,25 @@ export function vaultJsonStore<Value>(
   };
 }
 
-/** `broken` tells why the bytes are no JSON, or none that the file's owner understands. */
-function parseJson<Value>(
+/** `broken` tells why the bytes hold nothing that the file's owner understands. */
+function readBytes<Value>(
   bytes: Uint8Array,
-  parse: (json: unknown) => Value,
+  format: FileFormat<Value>,
   empty: Value,
 ): { readonly value: Value; readonly broken: string | null } {
   const { text, damaged } = decodeUtf8(bytes);
   if (damaged) return { value: empty, broken: 'UTF-8로 적힌 파일이 아니에요' };
   try {
-    return { value: parse(JSON.parse(text)), broken: null };
+    return { value: format.read(text), broken: null };
   } catch (error) {
     return { value: empty, broken: errorText(error) };
   }
 }
 
 /** As data files of the vault are written: for people, too. */
-export const encodeJson = (value: unknown): Uint8Array =>
-  encodeUtf8(`${JSON.stringify(value, mapToObject, 2)}\n`);
+const jsonText = (value: unknown): string => `${JSON.stringify(value, mapToObject, 2)}\n`;
+
+export const encodeJson = (value: unknown): Uint8Array => encodeUtf8(jsonText(value));
 
 /** For `JSON.stringify`: writes maps as objects. */
 export const mapToObject = (_key: string, value: unknown): unknown =>

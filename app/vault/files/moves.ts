@@ -5,7 +5,7 @@ import { isUnanswered } from '~/base/no-answer';
 import { runPool } from '~/base/pool';
 import { windowId } from '~/base/window-id';
 import { isListedPath } from '~/grammar/vault-files';
-import { freePath, pathsBelow, splitExtension } from '~/grammar/vault-paths';
+import { freePath, oneName, pathsBelow, splitExtension } from '~/grammar/vault-paths';
 
 import type { Vault } from '../back-ends/back-end';
 import { runBeforeChange, tellAppChange, tellRenames, type Renames } from '../changes';
@@ -44,7 +44,7 @@ async function moveAndTell(
     if (failures.length > 0) return;
     try {
       // What moves with others is noted with them.
-      const move = moves.length > 1 && !isSameToSomeSystems(from, to) ? moveOnce : moveStoredFile;
+      const move = moves.length > 1 && oneName(from) !== oneName(to) ? moveOnce : moveStoredFile;
       await move(session.vault, from, to);
       done.set(from, to);
       tellDone([from], session);
@@ -55,7 +55,7 @@ async function moveAndTell(
   await tidyUp?.();
   applyRenames(session, done);
   // A move that broke off may have left a copy, and one under way may have been listed meanwhile.
-  if (failures.length > 0 || moves.some(([from, to]) => isSameToSomeSystems(from, to))) {
+  if (failures.length > 0 || moves.some(([from, to]) => oneName(from) === oneName(to))) {
     relistVault(session).catch(() => undefined);
   }
   if (failures.length > 0) throw failures[0];
@@ -96,7 +96,7 @@ async function moveFolderByFiles(
   // What is left of an emptied folder doesn't make the move a failure.
   const move = (folder: string, some: readonly Move[]) =>
     moveAndTell(session, some, async () => vault.removeEmptyDir?.(folder).catch(() => undefined));
-  if (!isSameToSomeSystems(from, to)) return noteWays(vault, moves, () => move(from, moves));
+  if (oneName(from) !== oneName(to)) return noteWays(vault, moves, () => move(from, moves));
   // The old folder has to go before the new one can come: both have the same place on the disk.
   const between = freePath(temporaryPath(from), (path) => filesBelow(path).length > 0);
   const ways = moves.map(
@@ -139,7 +139,7 @@ function applyRenames(session: VaultSession, renames: Renames): void {
 /** Moves one file in the vault's storage. Nobody hears of it, and a vault that is left finishes it. */
 export async function moveStoredFile(vault: Vault, from: string, to: string): Promise<void> {
   if (vault.moveFile) return moveAtOnce(vault, from, to);
-  if (!isSameToSomeSystems(from, to)) {
+  if (oneName(from) !== oneName(to)) {
     return withNote('moves', [[from, to]], () => copyAndRemove(vault, from, to), vault);
   }
   const between = await freePath(temporaryPath(from), async (path) => !!(await vault.read(path)));
@@ -222,10 +222,6 @@ async function finishMove(vault: Vault, places: Way, to: string): Promise<boolea
     throw error;
   }
 }
-
-/** Many systems take names that differ only in case, or in how Hangul is put together, for one. */
-const isSameToSomeSystems = (one: string, other: string): boolean =>
-  one.normalize().toLowerCase() === other.normalize().toLowerCase();
 
 function temporaryPath(path: string): string {
   const [stem, extension] = splitExtension(path);

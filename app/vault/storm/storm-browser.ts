@@ -45,7 +45,7 @@ export class StormBrowser {
       document: () => page()?.document,
       veskWindow: () => page()?.id,
       localStorage: () => this.#storageOf(page()),
-      navigator: () => ({ locks: this.#locksOf(page()) }),
+      navigator: () => ({ onLine: true, locks: this.#locksOf(page()) }),
     };
     const before = Object.keys(own).map(
       (name) => [name, Object.getOwnPropertyDescriptor(globalThis, name)] as const,
@@ -157,7 +157,9 @@ export class StormBrowser {
           return;
         }
         signal?.addEventListener('abort', () => {
+          if (!this.#queue.includes(entry)) return;
           this.#queue = this.#queue.filter((lock) => lock !== entry);
+          reject(signal.reason);
         });
         this.#queue.push(entry);
         this.#grantLocks();

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
@@ -8,7 +7,6 @@ import { fieldsOf, textOf } from '~/base/fields';
 
 import { listen } from '../loopback';
 import { openTestSite, type Visitor } from '../site-visitor';
-import { openDatabase } from '../store/site-database';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 let provider: Server;
@@ -107,7 +105,7 @@ test('an account with the same address is joined only when the address was prove
   // One that was proven stays.
   const other = site.visitor();
   await other.signUp('lee@example.org');
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   await db.updateTable('users').set({ verified: 1 }).execute();
   await db.destroy();
   const lee = { sub: '2', email: 'lee@example.org', email_verified: true };

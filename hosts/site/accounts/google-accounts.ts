@@ -4,7 +4,13 @@ import { Refusal, type Answer, type Call, type SiteParts } from '../site-call';
 import type { SiteDatabase } from '../store/site-database';
 import type { GooglePerson } from './google-site';
 import { ownAddress } from './own-address';
-import { cookieSecret, hashSecret, makeSecret, startSession } from './site-sessions';
+import {
+  cookieSecret,
+  hashSecret,
+  makeSecret,
+  startSession,
+  type NewSession,
+} from './site-sessions';
 
 /** Where Google sends the browser back to. */
 export const googleReturn = '/api/auth/callback/google';
@@ -77,24 +83,24 @@ async function finish({ site, cookies, query }: Call): Promise<Answer> {
     .personOf(code, backTo(site), browser)
     .catch((error: unknown) => console.error(error));
   if (!person) return failed('PROVIDER_FAILED');
-  const entered = await site.db.transaction().execute((change) => enter(change, person));
-  if (!entered) return failed('ACCOUNT_NOT_LINKED');
-  await site.feed.lookAgain(entered.userId);
-  return { location: state.callback, cookie, session: entered.session };
+  const session = await site.db.change((change) => enter(change, person));
+  if (!session) return failed('ACCOUNT_NOT_LINKED');
+  await site.feed.lookAgain(session.userId);
+  return { location: state.callback, cookie, session };
 }
 
 /** Begins a session for the person's account, which may be new; nothing where it would be somebody else's. */
 async function enter(
   db: SiteDatabase,
   { subject, email, isVerified }: GooglePerson,
-): Promise<{ readonly userId: string; readonly session: string } | undefined> {
+): Promise<NewSession | undefined> {
   const known = await db
     .selectFrom('users')
     .select('id')
     .where('google', '=', subject)
     .executeTakeFirst();
   const userId = known?.id ?? (await join());
-  return userId === undefined ? undefined : { userId, session: await startSession(db, userId) };
+  return userId === undefined ? undefined : startSession(db, userId);
 
   async function join(): Promise<string | undefined> {
     const user = await db

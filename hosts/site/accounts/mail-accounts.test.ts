@@ -6,7 +6,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { textOf } from '~/base/fields';
 
 import { openTestSite, type Visitor } from '../site-visitor';
-import { openDatabase } from '../store/site-database';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 
@@ -128,7 +127,7 @@ test('a one-time token carries a session to another browser once, with the time 
   site = await openTestSite();
   const [first, second] = [site.visitor(), site.visitor()];
   const { fields: signedUp } = await first.signUp('kim@example.org');
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   await db.updateTable('sessions').set({ signed_in_at: 5 }).execute();
   const { fields } = await first.ask('GET', '/api/auth/one-time-token/generate');
   expect(fields.token).toMatch(/^[\w-]{16,2048}$/);
@@ -164,15 +163,17 @@ test('ten wrong passwords a minute, for one address from one computer', async ()
       { email, password },
       { 'x-forwarded-for': from },
     );
-  const guesses = Array.from({ length: 12 }, () => guess('kim@example.org', 'mistaken', '1.1.1.1'));
+  const guesses = Array.from({ length: 12 }, (_, at) =>
+    guess('kim@example.org', 'mistaken', `2001:db8:1:2:${at}::1`),
+  );
   const statuses = (await Promise.all(guesses)).map(({ status }) => status);
   expect(statuses.filter((status) => status === 401)).toHaveLength(10);
   expect(statuses.filter((status) => status === 429)).toHaveLength(2);
-  expect((await guess('kim@example.org', 'password', '1.1.1.1')).status).toBe(429);
+  expect((await guess('kim@example.org', 'password', '2001:db8:1:2::7')).status).toBe(429);
   // Whoever pretends to be behind another proxy is still the same one.
-  expect((await guess('kim@example.org', 'password', '9.9.9.9, 1.1.1.1')).status).toBe(429);
-  expect((await guess('lee@example.org', 'password', '1.1.1.1')).status).toBe(401);
-  expect((await guess('kim@example.org', 'password', '2.2.2.2')).status).toBe(200);
+  expect((await guess('kim@example.org', 'password', '9.9.9.9, 2001:db8:1:2::7')).status).toBe(429);
+  expect((await guess('lee@example.org', 'password', '2001:db8:1:2::7')).status).toBe(401);
+  expect((await guess('kim@example.org', 'password', '2001:db8:1:3::7')).status).toBe(200);
 });
 
 test('an account is deleted with its password, or without one soon after signing in', async () => {
@@ -181,7 +182,7 @@ test('an account is deleted with its password, or without one soon after signing
   await neighbour.signUp('lee@example.org');
   await neighbour.connect();
   const remove = (body: unknown) => visitor.ask('POST', '/api/auth/delete-user', body);
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   const mine = () => db.updateTable('users').where('email', '=', 'kim@example.org');
   await visitor.signUp('kim@example.org');
   const history = await visitor.connect('folder-of-kim');

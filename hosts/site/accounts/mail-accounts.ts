@@ -6,7 +6,7 @@ import { Refusal, type AccountCall, type Answer, type Call, type SiteParts } fro
 import { clearAccount, closeAccount } from '../store/old-rows';
 import { hashPassword, isPassword } from './passwords';
 import { ownAddress } from './own-address';
-import { startSession } from './site-sessions';
+import { holdUser, startSession } from './site-sessions';
 import { makeToken, spendToken } from './single-use-tokens';
 import { forgetTries, mayTry } from './try-limits';
 
@@ -94,15 +94,10 @@ async function signIn(call: Call): Promise<Answer> {
     await mailVerification(site, user.id, email, back);
     throw new Refusal(403, 'EMAIL_NOT_VERIFIED', '아직 이메일을 확인하지 않았어요.');
   }
-  const session = await site.db.transaction().execute(async (change) => {
+  const session = await site.db.change(async (change) => {
     // The password may have been reset while this one was compared.
-    const same = await change
-      .selectFrom('users')
-      .select('id')
-      .where('id', '=', user.id)
-      .where('password', '=', user.password)
-      .executeTakeFirst();
-    if (!same) throw wrong();
+    const now = await holdUser(change, user.id);
+    if (now?.password !== user.password) throw wrong();
     return startSession(change, user.id);
   });
   return { json: { user: { id: user.id, email } }, session };
@@ -148,7 +143,7 @@ async function requestReset({ site, fields }: Call): Promise<Answer> {
 
 async function resetPassword({ site, fields }: Call): Promise<Answer> {
   const password = await hashPassword(newPasswordOf(fields.newPassword));
-  const userId = await site.db.transaction().execute(async (change) => {
+  const userId = await site.db.change(async (change) => {
     const token = await spendToken(change, 'reset', textOf(fields.token));
     if (!token) throw wrongLink();
     // Whoever has the link has read the mail.
@@ -166,8 +161,9 @@ async function resetPassword({ site, fields }: Call): Promise<Answer> {
 }
 
 async function makeOneTimeToken({ site, session }: AccountCall): Promise<Answer> {
-  const token = await site.db.transaction().execute(async (change) => {
+  const token = await site.db.change(async (change) => {
     // A reset that came in between ends this session's tokens, too.
+    await holdUser(change, session.userId);
     await change
       .selectFrom('sessions')
       .select('hash')
@@ -179,15 +175,13 @@ async function makeOneTimeToken({ site, session }: AccountCall): Promise<Answer>
 }
 
 async function spendOneTimeToken({ site, fields }: Call): Promise<Answer> {
-  return site.db.transaction().execute(async (change) => {
+  return site.db.change(async (change) => {
     const token = await spendToken(change, 'one-time', textOf(fields.token));
     if (!token) throw wrongLink();
-    const user = await change
-      .selectFrom('users')
-      .select(['id', 'email'])
-      .where('id', '=', token.userId)
-      .executeTakeFirstOrThrow();
-    return { json: { user }, session: await startSession(change, user.id, token.signedInAt) };
+    const user = await holdUser(change, token.userId);
+    if (!user) throw wrongLink();
+    const session = await startSession(change, user.id, token.signedInAt);
+    return { json: { user: { id: user.id, email: user.email } }, session };
   });
 }
 

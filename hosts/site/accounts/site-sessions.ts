@@ -4,7 +4,8 @@ import type { SiteDatabase } from '../store/site-database';
 
 const day = 24 * 60 * 60_000;
 const lifetime = 30 * day;
-const cookieName = 'vesk_session';
+const sessionName = 'vesk_session';
+const accountName = 'vesk_account';
 
 export interface Session {
   readonly hash: string;
@@ -15,6 +16,12 @@ export interface Session {
   readonly expiresAt: number;
 }
 
+/** What its browser gets. Nobody finds the secret in the database. */
+export interface NewSession {
+  readonly secret: string;
+  readonly userId: string;
+}
+
 /** 32 random bytes as text, for an address or a cookie. */
 export const makeSecret = (): string => randomBytes(32).toString('base64url');
 
@@ -23,7 +30,7 @@ export const hashSecret = (secret: string): string =>
   createHash('sha256').update(secret).digest('base64url');
 
 /** What the browser's cookie of that name says, if anything. */
-export function cookieSecret(header = '', wanted = cookieName): string | undefined {
+export function cookieSecret(header = '', wanted = sessionName): string | undefined {
   for (const cookie of header.split(';')) {
     const [name = '', value] = cookie.split('=');
     if (name.trim() === wanted) return value?.trim();
@@ -55,12 +62,21 @@ export async function sessionOf(
   );
 }
 
-/** Begins a session and resolves to its secret, for the cookie. */
+/** The account as it is now; whoever else changes it waits until `change` is made. */
+export const holdUser = (change: SiteDatabase, userId: string) =>
+  change
+    .updateTable('users')
+    .set((eb) => ({ gone: eb.ref('gone') }))
+    .where('id', '=', userId)
+    .returning(['id', 'email', 'password'])
+    .executeTakeFirst();
+
+/** Begins a session. */
 export async function startSession(
   db: SiteDatabase,
   userId: string,
   signedInAt = Date.now(),
-): Promise<string> {
+): Promise<NewSession> {
   const secret = makeSecret();
   await db
     .insertInto('sessions')
@@ -71,7 +87,7 @@ export async function startSession(
       expires_at: Date.now() + lifetime,
     })
     .execute();
-  return secret;
+  return { secret, userId };
 }
 
 /** Lets a session that is in use live on. True when the browser's cookie has to follow. */
@@ -89,9 +105,16 @@ export async function prolongSession(db: SiteDatabase, session: Session): Promis
 export const endSession = (db: SiteDatabase, { hash }: Session): Promise<unknown> =>
   db.deleteFrom('sessions').where('hash', '=', hash).execute();
 
-/** The header that gives the browser its session, or takes it away. */
-export function sessionCookie(origin: string, secret: string | null): string {
-  const age = secret === null ? 0 : lifetime / 1000;
+/**
+ * The headers that give the browser its session, or take it away. The second cookie proves nothing: where
+ * several sites run side by side, a balancer sends each account to one of them by it.
+ */
+export function sessionCookies(origin: string, session: NewSession | null): readonly string[] {
+  const age = session ? lifetime / 1000 : 0;
   const secure = origin.startsWith('https:') ? '; Secure' : '';
-  return `${cookieName}=${secret ?? ''}; Path=/api; Max-Age=${age}; HttpOnly; SameSite=Lax${secure}`;
+  const rules = `; Path=/api; Max-Age=${age}; HttpOnly; SameSite=Lax${secure}`;
+  return [
+    `${sessionName}=${session?.secret ?? ''}${rules}`,
+    `${accountName}=${session ? hashSecret(session.userId) : ''}${rules}`,
+  ];
 }

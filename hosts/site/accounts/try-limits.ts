@@ -1,7 +1,7 @@
 import { sql } from 'kysely';
 
 import { Refusal } from '../site-call';
-import type { SiteDatabase } from '../store/site-database';
+import type { SiteDatabase, SiteStore } from '../store/site-database';
 
 const minute = 60_000;
 
@@ -16,19 +16,28 @@ const limits = {
 
 export type TryKind = keyof typeof limits;
 
+/** What counts as one computer: of the newer addresses everybody has as many as they like in a network. */
+export function computerOf(address: string): string {
+  if (!address.includes(':') || address.includes('.')) return address;
+  const [start = ''] = address.split('::');
+  return [...start.split(':'), '0', '0', '0', '0'].slice(0, 4).join(':');
+}
+
 /**
  * Counts a try before it is made, so that many at once don't slip through, and refuses one too many.
  * `forgetTries` takes back those that turn out to be right.
  */
-export async function mayTry(db: SiteDatabase, kind: TryKind, who: string): Promise<void> {
+export async function mayTry(db: SiteStore, kind: TryKind, who: string): Promise<void> {
   const now = Date.now();
   const { most, period } = limits[kind];
-  const { rows } = await sql<{ count: number }>`
+  const { rows } = await db.change((change) =>
+    sql<{ count: number }>`
     insert into tries (subject, count, until) values (${`${kind} ${who}`}, 1, ${now + period})
     on conflict (subject) do update set
       count = case when tries.until <= ${now} then 1 else tries.count + 1 end,
       until = case when tries.until <= ${now} then excluded.until else tries.until end
-    returning count`.execute(db);
+    returning count`.execute(change),
+  );
   if ((rows[0]?.count ?? 0) <= most) return;
   throw new Refusal(429, 'RATE_LIMITED', '요청이 너무 잦아요. 잠시 뒤에 다시 시도해 주세요.');
 }

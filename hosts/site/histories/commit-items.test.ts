@@ -8,7 +8,6 @@ import { fieldsOf } from '~/base/fields';
 
 import { openTestSite, type Visitor } from '../site-visitor';
 import { deleteOldRows } from '../store/old-rows';
-import { openDatabase } from '../store/site-database';
 import { openKeyFile } from './key-file';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
@@ -145,7 +144,7 @@ test('an object arrives and leaves in parts, whole or not at all, and is never r
   const broken = leaving.ask('PUT', `${history}/o/${idOf('broken')}`, large, {
     'content-length': String(large.length + 1),
   });
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   const objects = () => db.selectFrom('objects').select('bytes').execute();
   await vi.waitFor(async () => expect(await objects()).toHaveLength(3));
   expect((await download('broken')).status).toBe(404);
@@ -167,7 +166,7 @@ test('a replaced content stays for a week, or a day where it was soon replaced',
   const minute = 60_000;
   const day = 24 * 60 * minute;
   for (const content of ['long', 'short', 'newest', 'never']) await upload(content);
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   await commit(item('a', 0, 'long'));
   await db
     .updateTable('objects')
@@ -190,13 +189,13 @@ test('a replaced content stays for a week, or a day where it was soon replaced',
 });
 
 test('the keys of the vaults open only under the key file that they were wrapped with', async () => {
-  const db = await openDatabase(join(site.data, 'site.db'));
+  const db = await site.openDatabase();
   await expect(openKeyFile(join(site.data, 'elsewhere'), db)).rejects.toThrow('is missing');
   await writeFile(join(site.data, 'other'), Buffer.alloc(32));
   await expect(openKeyFile(join(site.data, 'other'), db)).rejects.toThrow("doesn't belong");
   const connect = () =>
     visitor.ask('POST', '/api/sync/vaults/connect', { id: null, name: '다른 이름' });
-  const [first, second] = [await connect(), await connect()];
+  const [first, second] = await Promise.all([connect(), connect()]);
   expect(first.fields).toEqual(second.fields);
   const key = fromBase64(String(first.fields.root_key));
   const { wrapped_key } = await db.selectFrom('vaults').selectAll().executeTakeFirstOrThrow();

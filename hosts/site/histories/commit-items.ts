@@ -1,4 +1,3 @@
-import { toBase64 } from '~/base/bytes';
 import { fieldsOf } from '~/base/fields';
 import {
   changesPerPage,
@@ -58,7 +57,7 @@ export async function commit({ site, syncId, fields }: VaultCall): Promise<Answe
     throw new Refusal(400, 'INVALID_ITEMS', '동기화 항목은 한 번에 100개까지입니다.');
   }
   const checked = items.map(itemOf);
-  const { answers, rows, before } = await site.db.transaction().execute(async (change) => {
+  const { answers, rows, before } = await site.db.change(async (change) => {
     // This write is the lock: whoever commits to the same vault waits here.
     const { seq: before } = await change
       .updateTable('vaults')
@@ -209,7 +208,7 @@ async function withContents(
   const contents = new Map(found.map(({ object_id, content }) => [object_id, content]));
   return rows.map((row) => {
     const content = row.object_id === null ? undefined : contents.get(row.object_id);
-    return content ? { ...row, content: toBase64(content) } : row;
+    return content ? { ...row, content: Buffer.from(content).toString('base64') } : row;
   });
 }
 

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { open, readFile, rename } from 'node:fs/promises';
 
-import type { SiteDatabase } from '../store/site-database';
+import type { SiteStore } from '../store/site-database';
 
 const keyBytes = 32;
 const ivBytes = 12;
@@ -14,24 +14,33 @@ export interface KeyFile {
   readonly unwrapKey: (wrapped: Uint8Array, syncId: string) => Uint8Array;
 }
 
+const provenText = 'vesk';
+
 /**
- * Reads the key file that belongs to the database, or makes it for one without vaults. Fails with a
- * sentence for whoever runs the site when it is missing or another one.
+ * Reads the key file that belongs to the database, or makes it for a new one. Fails with a sentence for
+ * whoever runs the site when it is missing or another one.
  */
-export async function openKeyFile(place: string, db: SiteDatabase): Promise<KeyFile> {
-  const vault = await db.selectFrom('vaults').select(['sync_id', 'wrapped_key']).executeTakeFirst();
+export async function openKeyFile(place: string, db: SiteStore): Promise<KeyFile> {
+  const proofs = db.selectFrom('key_proofs').select('proof');
   const found = await readFile(place).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return undefined;
     throw error;
   });
-  if (!found && vault) {
+  if (!found && (await proofs.executeTakeFirst())) {
     throw new Error(`The key file ${place} is missing. Without it no vault of this site opens.`);
   }
   const file = wrapWith(found ?? (await makeKeyFile(place)));
+  // Another site may have begun on the same database meanwhile, with a key file of its own.
+  await db
+    .insertInto('key_proofs')
+    .values({ id: 1, proof: file.wrapKey(Buffer.from(provenText), provenText) })
+    .onConflict((conflict) => conflict.column('id').doNothing())
+    .execute();
+  const { proof } = await proofs.executeTakeFirstOrThrow();
   try {
-    if (vault) file.unwrapKey(vault.wrapped_key, vault.sync_id);
+    file.unwrapKey(proof, provenText);
   } catch (error) {
-    throw new Error(`The key file ${place} doesn't belong to the database beside it.`, {
+    throw new Error(`The key file ${place} doesn't belong to this site's database.`, {
       cause: error,
     });
   }

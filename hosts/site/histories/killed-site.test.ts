@@ -12,7 +12,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { fieldsOf } from '~/base/fields';
 import { mulberry32 } from '~/base/seeded-draws';
 
-import { Visitor } from '../site-visitor';
+import { emptyDatabase, Visitor } from '../site-visitor';
 
 const root = resolve(import.meta.dirname, '../../..');
 
@@ -24,14 +24,14 @@ const program = `
   import { openApi } from '${pathToFileURL(join(built, 'site-api.js')).href}';
   const server = createServer().listen(0, '127.0.0.1', async () => {
     const address = 'http://localhost:' + server.address().port;
-    const api = await openApi({ address, data: process.argv[1], hasProxy: false });
+    const api = await openApi({ address, data: process.argv[1], database: process.argv[2], hasProxy: false });
     server.on('request', api.answer);
     console.log(address);
   });`;
 
 /** The real site as a process of its own, which tells its address. */
-async function startSite(data: string) {
-  const site = spawn(process.execPath, ['--input-type=module', '-e', program, data], {
+async function startSite(...places: readonly string[]) {
+  const site = spawn(process.execPath, ['--input-type=module', '-e', program, ...places], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   onTestFinished(() => void site.kill('SIGKILL'));
@@ -78,12 +78,14 @@ async function write(visitor: Visitor, history: string, writer: number, revision
 test('a site killed amid commits keeps every accepted one and none by halves', async () => {
   const data = await mkdtemp(join(tmpdir(), 'vesk-killed-'));
   onTestFinished(() => rm(data, { recursive: true }));
+  const database = await emptyDatabase();
+  const places = database === undefined ? [data] : [data, database];
   const draw = mulberry32(12);
   const accepted = writers.map(() => 0);
   let cookie = '';
   let history = '';
   for (let kill = 0; kill <= kills; kill++) {
-    const { site, address } = await startSite(data);
+    const { site, address } = await startSite(...places);
     const visitor = new Visitor(address);
     visitor.cookie = cookie;
     if (kill === 0) {

@@ -11,7 +11,6 @@ const mostUnsent = 8 * 1024 * 1024;
 const sessionsAtOnce = 500;
 
 interface Listener {
-  readonly syncId: string;
   readonly session: Session;
   isAlive: boolean;
 }
@@ -25,18 +24,25 @@ export class VaultFeed {
   constructor(readonly db: SiteDatabase) {}
 
   /** From now on the socket hears of the vault, for as long as its session lives. */
-  welcome(socket: WebSocket, syncId: string, session: Session): void {
-    const listener: Listener = { syncId, session, isAlive: true };
+  async welcome(socket: WebSocket, syncId: string, session: Session): Promise<void> {
     const others = this.#vaults.get(syncId) ?? new Set();
     this.#vaults.set(syncId, others.add(socket));
-    this.#listeners.set(socket, listener);
-    socket.on('pong', () => (listener.isAlive = true));
-    socket.on('error', () => socket.terminate());
     socket.on('close', () => {
-      this.#listeners.delete(socket);
       others.delete(socket);
       if (others.size === 0 && this.#vaults.get(syncId) === others) this.#vaults.delete(syncId);
     });
+    await this.followSession(socket, session);
+  }
+
+  /** Closes the socket when its session ends, or when nobody is at its other end any more. */
+  async followSession(socket: WebSocket, session: Session): Promise<void> {
+    const listener: Listener = { session, isAlive: true };
+    this.#listeners.set(socket, listener);
+    socket.on('pong', () => (listener.isAlive = true));
+    socket.on('error', () => socket.terminate());
+    socket.on('close', () => this.#listeners.delete(socket));
+    // It may have ended before this socket was known here.
+    await this.#endDead([[socket, listener]]);
   }
 
   hasListeners(syncId: string): boolean {
@@ -56,6 +62,10 @@ export class VaultFeed {
     const sockets = [...this.#listeners].filter(
       ([, { session }]) => userId === undefined || session.userId === userId,
     );
+    await this.#endDead(sockets);
+  }
+
+  async #endDead(sockets: readonly (readonly [WebSocket, Listener])[]): Promise<void> {
     for (let at = 0; at < sockets.length; at += sessionsAtOnce) {
       const some = sockets.slice(at, at + sessionsAtOnce);
       const living = await this.db

@@ -4,6 +4,7 @@ import { toBase64 } from '~/base/bytes';
 import { textOf } from '~/base/fields';
 import { isVaultId, type ConnectedVault, type ListedVault } from '~/base/sync-protocol';
 
+import { holdUser } from '../accounts/site-sessions';
 import { Refusal, type AccountCall, type Answer } from '../site-call';
 
 const mostNameLength = 200;
@@ -24,7 +25,9 @@ export async function connect({ site, session, fields }: AccountCall): Promise<A
     throw new Refusal(400, 'INVALID_VAULT', '볼트의 이름표가 올바르지 않습니다.');
   }
   const name = nameOf(fields.name);
-  const vault = await site.db.transaction().execute(async (change) => {
+  const vault = await site.db.change(async (change) => {
+    // Two devices may make the first vault at once.
+    await holdUser(change, session.userId);
     const vaults = change.selectFrom('vaults').selectAll();
     const found = await (
       id === null

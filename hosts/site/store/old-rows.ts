@@ -1,6 +1,6 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 
-import type { SiteDatabase } from './site-database';
+import type { SiteDatabase, SiteStore } from './site-database';
 
 const minute = 60_000;
 const hour = 60 * minute;
@@ -38,6 +38,8 @@ export async function deleteOldRows(db: SiteDatabase, now = Date.now()): Promise
           )
           .limit(objectsAtOnce),
       )
+      // One that is committed again at this moment stays.
+      .where('unused_since', '<', now - day)
       .returning('upload')
       .execute();
     if (old.length === 0) break;
@@ -48,8 +50,8 @@ export async function deleteOldRows(db: SiteDatabase, now = Date.now()): Promise
 }
 
 /** Takes an account away from everybody at once. `clearAccount` deletes its rows. */
-export async function closeAccount(db: SiteDatabase, userId: string): Promise<void> {
-  await db.transaction().execute(async (change) => {
+export async function closeAccount(db: SiteStore, userId: string): Promise<void> {
+  await db.change(async (change) => {
     // The address and the ids of the folders are free for the next account.
     await change
       .updateTable('users')

@@ -5,28 +5,26 @@ import { sql } from 'kysely';
 import { mostSealedBytes, sealOverhead } from '~/base/sync-protocol';
 
 import { Refusal } from '../site-call';
-import { changeLightly, type SiteDatabase } from './site-database';
+import type { SiteDatabase, SiteStore } from './site-database';
 
 /** One value of 64 MiB would stop the server for a second; parts let others in between. */
 const partBytes = 256 * 1024;
 
 /** Keeps what arrives. An object that is there already stays as it is; half an object is never seen. */
 export async function storeObject(
-  db: SiteDatabase,
+  db: SiteStore,
   syncId: string,
   objectId: string,
   content: AsyncIterable<Uint8Array>,
 ): Promise<void> {
-  // Whoever sends it again is about to commit it, so its time begins anew.
   const there = await db
-    .updateTable('objects')
-    .set({ unused_since: sql`case when unused_since is null then null else ${Date.now()} end` })
+    .selectFrom('objects')
+    .select('upload')
     .where('sync_id', '=', syncId)
     .where('object_id', '=', objectId)
     .where('bytes', 'is not', null)
-    .returning('upload')
     .executeTakeFirst();
-  if (there) return;
+  if (there && (await renew(db, there.upload))) return;
 
   const upload = randomUUID();
   const begin = (at: SiteDatabase) =>
@@ -54,8 +52,7 @@ export async function storeObject(
     if (!end || bytes < sealOverhead) {
       throw new Refusal(400, 'INVALID_OBJECT', '암호화 파일 형식이 올바르지 않습니다.');
     }
-    // Its commit is what a device relies on.
-    await changeLightly(db, async (change) => {
+    await db.change(async (change) => {
       const other = await change
         .selectFrom('objects')
         .select('upload')
@@ -76,6 +73,21 @@ export async function storeObject(
     throw error;
   }
 }
+
+/** Whoever sends an object again is about to commit it, so its time begins anew. False when it was just deleted. */
+const renew = (db: SiteStore, upload: string): Promise<boolean> =>
+  db.change(async (change) => {
+    const renewed = await change
+      .updateTable('objects')
+      .set({
+        unused_since: sql`case when unused_since is null then null else cast(${Date.now()} as bigint) end`,
+      })
+      .where('upload', '=', upload)
+      .where('bytes', 'is not', null)
+      .returning('upload')
+      .executeTakeFirst();
+    return renewed !== undefined;
+  });
 
 const forget = (db: SiteDatabase, upload: string) =>
   db.deleteFrom('objects').where('upload', '=', upload).execute();

@@ -1,72 +1,43 @@
-import { createRequire, isBuiltin } from 'node:module';
+import type { Kysely } from 'kysely';
 
-import type * as SqliteEngine from '@photostructure/sqlite';
-import { Kysely, sql, SqliteDialect, type SqliteDatabase, type SqliteStatement } from 'kysely';
+import { errorText } from '~/base/error-text';
 
+import { PostgresStore } from './postgres-store';
 import { createTables, type SiteTables } from './site-tables';
+import { SqliteStore } from './sqlite-store';
 
+/** Where queries run: the whole database, or one change that is being made in it. */
 export type SiteDatabase = Kysely<SiteTables>;
 
-const load = createRequire(import.meta.url);
-
-/** Opens the file, made if it is missing, with all tables. `destroy()` closes it. */
-export async function openDatabase(place: string): Promise<SiteDatabase> {
-  const db: SiteDatabase = new Kysely({
-    dialect: new SqliteDialect({ database: openFile(place) }),
-  });
-  await createTables(db);
-  return db;
+/** The whole database. `destroy()` closes it. */
+export interface SiteStore extends SiteDatabase {
+  /**
+   * Makes a change in one step: all of it or, when `work` fails, nothing. Resolves when the disk has it.
+   * `work` may run more than once, and asks nothing but the database that it is given. What it read may
+   * have changed unless it wrote to that row before: such a write is the lock in both engines.
+   */
+  change<Result>(work: (change: SiteDatabase) => Promise<Result>): Promise<Result>;
 }
 
 /**
- * Makes a change in one step without waiting for the disk. A power cut may take it back, but never once
- * a later change of the usual kind stands.
+ * Opens the file, made if it is missing, or the server at an address "postgres://…", with all tables. Fails
+ * with a sentence for whoever runs the site.
  */
-export const changeLightly = <Result>(
-  db: SiteDatabase,
-  work: (change: SiteDatabase) => Promise<Result>,
-): Promise<Result> =>
-  db.connection().execute(async (connection) => {
-    await sql`pragma synchronous = normal`.execute(connection);
-    try {
-      return await connection.transaction().execute(work);
-    } finally {
-      await sql`pragma synchronous = full`.execute(connection);
-    }
-  });
-
-/** Lists of ids make ever new statements. */
-const mostStatements = 500;
-
-function openFile(place: string): SqliteDatabase {
-  // Older versions of Node have no database of their own; the package has the same interface.
-  const engine: typeof SqliteEngine = load(
-    isBuiltin('node:sqlite') ? 'node:sqlite' : '@photostructure/sqlite',
-  );
-  const file = new engine.DatabaseSync(place);
-  // A commit that a device was told of must outlive a power cut: the device never sends it again.
-  file.exec(`pragma busy_timeout = 10000; pragma journal_mode = wal; pragma synchronous = full;
-    pragma foreign_keys = on`);
-  const statements = new Map<string, SqliteStatement>();
-  return {
-    close: () => file.close(),
-    get inTransaction() {
-      return file.isTransaction;
-    },
-    prepare(text) {
-      const known = statements.get(text);
-      if (known) return known;
-      if (statements.size >= mostStatements) statements.clear();
-      const statement = file.prepare(text);
-      const made: SqliteStatement = {
-        // Early versions of Node's own can't tell.
-        reader: /^\s*select\b|\breturning\b/i.test(text),
-        all: (values) => statement.all(...values),
-        run: (values) => statement.run(...values),
-        iterate: (values) => statement.iterate(...values),
-      };
-      statements.set(text, made);
-      return made;
-    },
-  };
+export async function openDatabase(place: string): Promise<SiteStore> {
+  if (!/^postgres(ql)?:/.test(place)) {
+    const db = new SqliteStore(place);
+    await createTables(db, 'blob');
+    return db;
+  }
+  const db = new PostgresStore(place);
+  try {
+    // Two sites may start on an empty database at once.
+    await db.change((change) => createTables(change, 'bytea'));
+    return db;
+  } catch (error) {
+    await db.destroy();
+    throw new Error(`The database of VESK_DATABASE can't be used: ${errorText(error)}`, {
+      cause: error,
+    });
+  }
 }

@@ -33,6 +33,8 @@ export interface SiteTables {
     expires_at: number;
   };
   tries: { subject: string; count: number; until: number };
+  /** One row, sealed under the key file: it tells whether a site has the right one. */
+  key_proofs: { id: number; proof: Uint8Array };
   vaults: {
     /** The id of its history; `id` is the one that the vault's folders carry. */
     sync_id: string;
@@ -72,7 +74,7 @@ export interface SiteTables {
   parts: { upload: string; number: number; content: Uint8Array };
 }
 
-const statements = [
+const statementsFor = (bytes: 'blob' | 'bytea') => [
   `create table if not exists users (
     id text primary key, email text not null unique, password text, google text unique,
     verified integer not null, gone integer not null, created_at bigint not null)`,
@@ -89,10 +91,11 @@ const statements = [
     error_callback text not null, expires_at bigint not null)`,
   `create table if not exists tries (
     subject text primary key, count integer not null, until bigint not null)`,
+  `create table if not exists key_proofs (id integer primary key, proof ${bytes} not null)`,
   `create table if not exists vaults (
     sync_id text primary key, id text not null unique,
     user_id text not null references users on delete cascade, name text not null,
-    created_at bigint not null, key_id text not null, wrapped_key blob not null, seq bigint not null)`,
+    created_at bigint not null, key_id text not null, wrapped_key ${bytes} not null, seq bigint not null)`,
   `create index if not exists vaults_user on vaults (user_id)`,
   `create table if not exists files (
     sync_id text not null references vaults on delete cascade, file_id text not null,
@@ -109,10 +112,10 @@ const statements = [
     where unused_since is not null`,
   `create table if not exists parts (
     upload text not null references objects on delete cascade, number integer not null,
-    content blob not null, primary key (upload, number))`,
+    content ${bytes} not null, primary key (upload, number))`,
 ];
 
-/** Makes what isn't there yet. */
-export async function createTables(db: Kysely<SiteTables>): Promise<void> {
-  for (const statement of statements) await sql.raw(statement).execute(db);
+/** Makes what isn't there yet. `bytes` is the engine's name for them. */
+export async function createTables(db: Kysely<SiteTables>, bytes: 'blob' | 'bytea'): Promise<void> {
+  for (const statement of statementsFor(bytes)) await sql.raw(statement).execute(db);
 }

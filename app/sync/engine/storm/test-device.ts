@@ -1,3 +1,4 @@
+import type { Vault } from '~/vault/back-ends/back-end';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 
 import { createSyncEngine, type SyncEngine } from '../sync-engine';
@@ -8,6 +9,8 @@ import type { MemorySite } from './memory-site';
 export type Files = Readonly<Record<string, string | Uint8Array>>;
 
 export interface Disturbance {
+  /** How the disk answers that keeps the vault. */
+  readonly disk?: (vault: Vault) => Vault;
   readonly adapter?: (own: SyncVaultAdapter) => Partial<SyncVaultAdapter>;
   readonly backend?: (own: SyncBackend) => Partial<SyncBackend>;
 }
@@ -35,8 +38,9 @@ export class TestDevice {
     this.engine = this.openTab(disturbance);
   }
 
-  openTab({ adapter, backend }: Disturbance = {}): SyncEngine {
-    const own = memoryAdapter(this.vault, this.records, (_level, text) => this.log.push(text));
+  openTab({ disk, adapter, backend }: Disturbance = {}): SyncEngine {
+    const vault = { ...this.vault, ...disk?.(this.vault) };
+    const own = memoryAdapter(vault, this.records, (_level, text) => this.log.push(text));
     const { subscribe, ...requests } = { ...this.site.backend, ...backend?.(this.site.backend) };
     const online =
       <Arguments extends unknown[], Result>(ask: (...args: Arguments) => Promise<Result>) =>

@@ -1,0 +1,205 @@
+import { encodeUtf8 } from '~/base/bytes';
+import { isVaultPath } from '~/grammar/vault-paths';
+import type { StormBrowser, StormPage } from '~/vault/storm/storm-browser';
+import type { Luck } from '~/vault/storm/storm-weather';
+
+import type { Device, Letter } from './storm-lines';
+import type { SyncedPage } from './synced-page';
+
+export const letters: readonly Letter[] = ['a', 'b'];
+
+export interface Window {
+  readonly device: Device;
+  readonly page: StormPage;
+  readonly app: SyncedPage;
+}
+
+interface Surroundings {
+  readonly browser: StormBrowser;
+  readonly luck: Luck;
+  note(text: string): void;
+}
+
+const wordForm = /[ab]\d+/g;
+/** What was typed before that survives whatever happens, in ms. */
+const promised = 3_000;
+
+/** The files of a vault that are to be on every device, by their paths. */
+export function filesOf(device: Device, letter: Letter): ReadonlyMap<string, string> {
+  const vault = device.vaults[letter];
+  return new Map(
+    vault
+      .paths()
+      .filter(isVaultPath)
+      .map((path) => [path, vault.text(path) ?? '']),
+  );
+}
+
+/** Who works in the vaults, and which words must be there in the end. */
+export class StormPeople {
+  readonly #world: Surroundings;
+  devices: readonly Device[] = [];
+  windows: readonly Window[] = [];
+  /** Words that must still be there, and when they were typed in which window. */
+  readonly #words = new Map<string, { readonly page?: StormPage; readonly at: number }>();
+  #count = 100;
+  #person: Device | undefined;
+  /** Until then a file is on its way into the trash, and would take along what is written in it. */
+  #deletingUntil = 0;
+
+  constructor(
+    world: Surroundings,
+    /** One person, who goes on elsewhere only once all has arrived there. */
+    readonly isAlone: boolean,
+  ) {
+    this.#world = world;
+  }
+
+  /** What is wrong with the words of a vault whose files hold this text. */
+  faultsIn(letter: Letter, text: string): readonly string[] {
+    const found = text.match(wordForm) ?? [];
+    const faults = found
+      .filter((word) => word[0] !== letter)
+      .map((word) => `${word} is in ${letter}`);
+    for (const word of this.#words.keys()) {
+      if (word[0] !== letter) continue;
+      const count = found.filter((each) => each === word).length;
+      if (count === 0) faults.push(`${word} is lost`);
+      if (count > 1 && this.isAlone) faults.push(`${word} is there ${count} times`);
+    }
+    return faults;
+  }
+
+  /** The page broke down: what was typed there last may be gone. */
+  loseWindow(page: StormPage): void {
+    for (const [word, typed] of this.#words) {
+      if (typed.page === page && typed.at > performance.now() - promised) this.#words.delete(word);
+    }
+  }
+
+  /** Lets the application do what a person asked it for. Only what is stored counts here. */
+  do({ page }: Window, work: () => Promise<void>): void {
+    this.#world.browser
+      .run(page, work)
+      .catch((error: unknown) => this.#world.note(`  ${String(error)}`));
+  }
+
+  /** Whether somebody may work at this device now. */
+  #mayWork(device: Device, letter: Letter | null): letter is Letter {
+    const now = performance.now();
+    if (letter === null || now < device.frozenUntil || now < this.#deletingUntil) return false;
+    if (!this.isAlone) return true;
+    const hasArrived = letters.every((each) => {
+      const [one, other] = this.devices.map((any) => JSON.stringify([...filesOf(any, each)]));
+      return one?.toLowerCase() === other?.toLowerCase();
+    });
+    const isSaved = this.windows.every(({ page, app }) =>
+      this.#world.browser.run(page, () => app.unsaved.length === 0),
+    );
+    if (this.#person !== device && !(hasArrived && isSaved)) return false;
+    this.#person = device;
+    return true;
+  }
+
+  #edited(text: string, letter: Letter, page?: StormPage): string {
+    const luck = this.#world.luck;
+    const lines = text === '' ? [] : text.trimEnd().split('\n');
+    const word = `${letter}${++this.#count}`;
+    const at = luck.below(lines.length + 1);
+    const old = lines[at];
+    if (old !== undefined && luck.chance(0.6)) lines[at] = `${old} ${word}`;
+    else lines.splice(at, 0, word);
+    this.#words.set(word, { ...(page && { page }), at: performance.now() });
+    return `${lines.join('\n')}\n`;
+  }
+
+  readonly type = (window: Window): void => {
+    const { app, page, device } = window;
+    const luck = this.#world.luck;
+    const { letter } = app;
+    if (!this.#mayWork(device, letter)) return;
+    const editor = luck.pick(app.editors.filter(({ path }) => !path.startsWith('.trash/')));
+    if (!editor || luck.chance(0.1)) {
+      const path = luck.pick(
+        app.scrolls.filter((name) => name.endsWith('.md') && !name.startsWith('옛')),
+      );
+      if (path !== undefined) this.do(window, () => app.show(path));
+      return;
+    }
+    const stored = device.vaults[letter].text(editor.path);
+    if (this.isAlone && stored !== editor.text) return;
+    if (stored === undefined) return;
+    const text = this.#edited(editor.text, letter, page);
+    this.#world.note(`${page.id} ${device.name}:${letter}/${editor.path} ${JSON.stringify(text)}`);
+    this.#world.browser.run(page, () => app.write(editor, text));
+  };
+
+  readonly workOutside = (device: Device): void => {
+    const letter = this.#world.luck.chance(0.8) ? 'a' : 'b';
+    if (!this.#mayWork(device, letter) || (this.isAlone && this.#isTyping(device))) return;
+    const path = this.#world.luck.pick(['하나.md', '둘.md', '방/셋.md', '방/넷.md']) ?? '';
+    const vault = device.vaults[letter];
+    const text = this.#edited(vault.text(path) ?? '', letter);
+    this.#world.note(`program ${device.name}:${letter}/${path} ${JSON.stringify(text)}`);
+    vault.outside(path, text);
+  };
+
+  /** Whether something was typed at this device that isn't in its file yet. */
+  #isTyping(device: Device): boolean {
+    const own = this.windows.filter((window) => window.device === device);
+    return own.some(({ page, app }) => this.#world.browser.run(page, () => app.unsaved.length > 0));
+  }
+
+  /** A picture, or a scroll of an old program, that can't be merged. */
+  readonly replace = (device: Device): void => {
+    const letter = this.#world.luck.chance(0.8) ? 'a' : 'b';
+    if (!this.#mayWork(device, letter)) return;
+    const path = this.#world.luck.pick(['그림.png', '옛글.md']) ?? '';
+    const vault = device.vaults[letter];
+    this.#letGo(vault.text(path) ?? '');
+    const word = `${letter}${++this.#count}`;
+    this.#words.set(word, { at: performance.now() });
+    this.#world.note(`program ${device.name}:${letter}/${path} ${word}`);
+    vault.outside(path, Uint8Array.of(0xb1, 0xdb, 0x20, ...encodeUtf8(word)));
+  };
+
+  #letGo(text: string): void {
+    for (const word of text.match(wordForm) ?? []) this.#words.delete(word);
+  }
+
+  readonly trash = (window: Window): void => {
+    const { app, device, page } = window;
+    const { letter } = app;
+    if (!this.#mayWork(device, letter) || this.#isTyping(device)) return;
+    const path = this.#world.luck.pick([...filesOf(device, letter).keys()]);
+    if (path === undefined) return;
+    this.#letGo(device.vaults[letter].text(path) ?? '');
+    this.#world.note(`${page.id} ${device.name}:${letter}/${path} is deleted`);
+    this.#deletingUntil = performance.now() + 2_000;
+    this.do(window, () => app.trash(path));
+  };
+
+  readonly rename = (window: Window): void => {
+    const { app, device, page } = window;
+    if (!this.#mayWork(device, app.letter)) return;
+    const path = this.#world.luck.pick(app.scrolls.filter((name) => name.endsWith('.md')));
+    if (path === undefined) return;
+    const old = /([^/]*)\.md$/.exec(path)?.[1] ?? '';
+    const turned = /^[a-z]/.test(old) ? old.toUpperCase() : old.toLowerCase();
+    // Two people could end up with two scrolls that a disk takes for one.
+    const isTurned = this.isAlone && turned !== old && this.#world.luck.chance(0.5);
+    const name = isTurned ? turned : `n${++this.#count}`;
+    this.#world.note(`${page.id} ${device.name}:${app.letter}/${path} becomes ${name}`);
+    this.do(window, () => app.rename(path, name));
+  };
+
+  readonly moveFolder = (window: Window): void => {
+    const { app, device, page } = window;
+    if (!this.#mayWork(device, app.letter)) return;
+    const to = `방${++this.#count}`;
+    this.#world.note(`${page.id} ${device.name}:${app.letter}/방 becomes ${to}`);
+    this.do(window, () =>
+      this.#world.luck.chance(0.5) ? app.moveFolder('방', to) : app.moveFolder(to, '방'),
+    );
+  };
+}

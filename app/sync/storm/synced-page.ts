@@ -1,0 +1,37 @@
+import { trashFile } from '~/vault/files/trash';
+import { moveVaultFolder } from '~/vault/files/moves';
+import { TypingPage } from '~/vault/storm/typing-page';
+
+import { accountStore, type AccountUser } from '../account/account-store';
+import { approveSyncPlan, retrySync } from '../wiring/connect-sync';
+import { syncStateStore, type SyncState } from '../wiring/sync-state';
+import { startSyncTriggers } from '../wiring/sync-triggers';
+
+/** The application in one page, signed in. Every page loads these modules anew. */
+export class SyncedPage extends TypingPage {
+  constructor(user: AccountUser) {
+    super();
+    startSyncTriggers();
+    syncStateStore.subscribe(() => {
+      // Whoever sees a plan here approves of it.
+      if (syncStateStore.get().phase === 'preview') void approveSyncPlan();
+    });
+    this.signIn(user);
+  }
+
+  signIn(user: AccountUser | null): void {
+    accountStore.set({ ready: true, user, busy: false, error: null });
+  }
+
+  get sync(): SyncState {
+    return syncStateStore.get();
+  }
+
+  /** A connection that failed waits for the user. */
+  retryFailed(): void {
+    if (this.sync.phase === 'failed') void retrySync();
+  }
+
+  trash = (path: string): Promise<void> => trashFile(path);
+  moveFolder = (from: string, to: string): Promise<void> => moveVaultFolder(from, to);
+}

@@ -1,0 +1,36 @@
+import { launchSignIn, readSignInReturn, type SignInReturn } from '../desktop/sign-in-address';
+
+type Input = Readonly<Record<string, unknown>>;
+
+export interface PhoneSignIn {
+  /** What the page asks for. */
+  readonly actions: Readonly<Record<string, (input: Input) => unknown>>;
+  /** What the phone does with a link that belongs to the app. */
+  takeLink(address: string): void;
+}
+
+/** Signs in through the phone's browser. How that ended waits here until the page comes to the front. */
+export function makePhoneSignIn(openBrowser: (address: string) => void): PhoneSignIn {
+  let awaited: string | undefined;
+  let finished: SignInReturn | undefined;
+  return {
+    actions: {
+      async authStart({ authorize }) {
+        const { address, state } = await launchSignIn(authorize);
+        awaited = state;
+        openBrowser(address);
+      },
+      authPeek: () => finished,
+      authClear({ state }) {
+        if (finished?.state === state) finished = undefined;
+      },
+    },
+    takeLink(address) {
+      const back = readSignInReturn(address);
+      // Any page can make such a link up.
+      if (!back || back.state !== awaited) return;
+      awaited = undefined;
+      finished = back;
+    },
+  };
+}
