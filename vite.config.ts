@@ -3,6 +3,7 @@ import { defineConfig } from 'vite';
 
 import { buildRecord } from './tools/build-record.mjs';
 import { compressedFiles } from './tools/compressed-files.mjs';
+import { gameFiles } from './tools/game-files.mjs';
 import { inlineScripts } from './tools/inline-scripts.mjs';
 import { landingPages } from './tools/landing-pages.mjs';
 import { offlineWorker } from './tools/offline-worker.mjs';
@@ -20,6 +21,7 @@ export default defineConfig({
     inlineScripts(),
     siteTags(),
     landingPages(),
+    gameFiles(),
     offlineWorker(),
     shellScript(),
     compressedFiles(),

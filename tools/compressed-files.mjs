@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
 
 const compress = promisify(brotliCompress);
-const worthIt = /\.(?:js|css|html|svg|txt|md)$/;
+const worthIt = /\.(?:js|css|html|svg|txt|md|json)$/;
 
 /**
  * Puts a compressed copy beside each text file of the page, under its name and ".br": the site sends that.

@@ -1,0 +1,71 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+
+import { activities, putGame } from '~/guild/games/activities';
+import { closeChess } from '~/guild/games/chess/chess-play';
+import { scriptEngine } from '~/guild/games/chess/scripted-worker';
+import type { ChessGame, MahjongGame } from '~/guild/games/game-records';
+
+import { clearPage, drawPage } from '../../styles/test-page';
+import { ActivityStage } from './activity-stage';
+
+const room = 'servant:yuna';
+const draw = () =>
+  drawPage(<ActivityStage room={room} players={[]} side={false} hasButton={false} />);
+
+afterEach(() => {
+  clearPage();
+  closeChess(room);
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+it('offers to close a game whose record is damaged', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  putGame(room, {
+    kind: 'mahjong',
+    players: [{}, {}, {}, {}],
+    round: { kyoku: 0 },
+    hand: { seats: [] },
+  } as unknown as MahjongGame);
+  draw();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('이 판을 그릴 수 없어요.');
+  await userEvent.click(page.getByRole('button', { name: '판 닫기' }));
+  expect(activities.get()).toEqual({});
+});
+
+it('asks what a pawn becomes, and goes back without an answer', async () => {
+  scriptEngine(() => undefined);
+  const moves = ['e2e4', 'd7d5', 'e4d5', 'c7c6', 'd5c6', 'g8f6', 'c6b7', 'b8d7'].map(
+    (uci, index) => ({ uci, san: uci, by: index % 2 ? 'servant' : 'user', eval: 0 }) as const,
+  );
+  const game: ChessGame = {
+    kind: 'chess',
+    opponent: 'yuna',
+    opponentName: '유나',
+    user: 'w',
+    strength: 5,
+    moves,
+    startedAt: 0,
+    at: 0,
+    result: null,
+    undos: 0,
+    opening: null,
+  };
+  putGame(room, game);
+  draw();
+  const pawn = page.getByRole('gridcell', { name: 'b7' });
+  const corner = page.getByRole('gridcell', { name: 'a8' });
+  const picker = page.getByRole('dialog', { name: '승진할 기물 고르기' });
+  await userEvent.click(pawn);
+  await userEvent.click(corner);
+  await expect.element(page.getByRole('button', { name: '퀸' })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(picker).not.toBeInTheDocument();
+  await expect.element(pawn).toHaveAttribute('aria-selected', 'true');
+
+  await userEvent.click(corner);
+  await userEvent.click(page.getByRole('button', { name: '나이트' }));
+  await expect.element(corner).toHaveAccessibleName('a8 백 나이트');
+  await expect.element(page.getByText('방금 나')).toHaveTextContent('bxa8=N · 상대 룩을 잡음');
+});
