@@ -1,0 +1,54 @@
+import type { Quote } from '~/base/market-door';
+
+type Missing = null | undefined;
+
+/** The change since the previous close in percent; null where it can't be told. */
+export function changePercent({ price, base }: Pick<Quote, 'price' | 'base'>): number | null {
+  return price == null || !base ? null : (price / base - 1) * 100;
+}
+
+const grouped = new Intl.NumberFormat('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+/** A price as "1,234.50". */
+export const formatPrice = (price: number | Missing): string =>
+  price == null ? '—' : grouped.format(price);
+
+/** Dollars won or lost as "+4.19". */
+export const formatGain = (gain: number | Missing): string =>
+  gain == null ? '—' : `${gain > 0 ? '+' : ''}${gain.toFixed(2)}`;
+
+/** A change in percent as "+1.23%". */
+export const formatChange = (percent: number | Missing): string =>
+  percent == null ? '' : `${formatGain(percent)}%`;
+
+/** Joins a class that colours what rises and what falls. It begins with a blank. */
+export function changeClass(change: number | Missing): string {
+  if (!change) return '';
+  return change > 0 ? ' is-up' : ' is-down';
+}
+
+/** A number of shares as "1.23B", "4.56M", "7.8K" or "950". */
+export function formatVolume(volume: number | Missing): string {
+  if (volume == null) return '—';
+  if (volume >= 1e9) return `${(volume / 1e9).toFixed(2)}B`;
+  if (volume >= 1e6) return `${(volume / 1e6).toFixed(2)}M`;
+  if (volume >= 1e3) return `${(volume / 1e3).toFixed(1)}K`;
+  return String(Math.round(volume));
+}
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0');
+
+/** The local time of day as "09:05:07". */
+export function formatClock(seconds: number | Missing): string {
+  if (seconds == null) return '';
+  const date = new Date(seconds * 1000);
+  return [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
+}
+
+/** The local day and time as "03-04 09:05". */
+export function formatStamp(seconds: number | Missing): string {
+  if (seconds == null) return '';
+  const date = new Date(seconds * 1000);
+  const day = [date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
+  return `${day} ${formatClock(seconds).slice(0, 5)}`;
+}

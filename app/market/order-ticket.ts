@@ -1,0 +1,39 @@
+import type { OrderDraft } from '~/base/market-door';
+
+import { defaultTicket, orderTicketStore, type OrderTicket } from './market-stores';
+import { selectSymbol } from './watch-list';
+
+/** The user's own change of the ticket. */
+export const editTicket = (fields: Partial<Omit<OrderTicket, 'by'>>): void =>
+  orderTicketStore.set((ticket) => ({ ...ticket, ...fields, by: '' }));
+
+/** Writes an order on the ticket, where the user checks it. Nothing is sent. */
+export function putOrderDraft({ symbol, side, qty, type, limitPrice }: OrderDraft, by: string) {
+  selectSymbol(symbol);
+  orderTicketStore.set({
+    ...defaultTicket,
+    side,
+    qty: String(qty),
+    type,
+    limitPrice: limitPrice === null ? '' : String(limitPrice),
+    by,
+  });
+}
+
+/** An order in words, such as "TSLA 2주 400.00달러 지정가 매도". */
+export function describeOrder({ symbol, side, qty, type, limitPrice }: OrderDraft): string {
+  const price =
+    type === 'limit' && limitPrice !== null ? `${limitPrice.toFixed(2)}달러 지정가` : '시장가';
+  return `${symbol} ${qty}주 ${price} ${side === 'buy' ? '매수' : '매도'}`;
+}
+
+/** The order that stands on the ticket, or what the user still has to mend. */
+export function validateOrder(symbol: string, ticket: OrderTicket): OrderDraft | string {
+  const { side, type } = ticket;
+  const qty = Number(ticket.qty);
+  const limitPrice = type === 'limit' ? Number(ticket.limitPrice) : null;
+  if (!symbol) return '종목을 골라 주세요.';
+  if (!Number.isInteger(qty) || qty < 1) return '수량은 1 이상의 정수로 적어 주세요.';
+  if (limitPrice !== null && !(limitPrice > 0)) return '지정가를 적어 주세요.';
+  return { symbol, side, qty, type, limitPrice };
+}

@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import {
+  defaultMarketPrefs,
+  defaultTicket,
+  marketLiveStore,
+  marketPrefsStore,
+  orderTicketStore,
+  unknownMarket,
+} from './market-stores';
+import { describeOrder } from './order-ticket';
+import { draftOrderFromChat, parseOrderIntent } from './order-wish';
+
+const listed = ['NVDA', 'TSLA', 'F'];
+
+const wish = (text: string, shown: string | null = 'NVDA') => {
+  const order = parseOrderIntent(text, listed, shown);
+  return order && describeOrder(order);
+};
+
+test.each([
+  ['엔비디아 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['테슬라 두 주 팔자', 'TSLA 2주 시장가 매도'],
+  ['nvda 200달러에 5주 담아', 'NVDA 5주 200.00달러 지정가 매수'],
+  ['시장가로 200달러에 사 줘', 'NVDA 1주 시장가 매수'],
+  ['테슬라 $250.5에 매도 걸어 줘', 'TSLA 1주 250.50달러 지정가 매도'],
+  ['테슬라3주사줘', 'TSLA 3주 시장가 매수'],
+  ['테슬라 3주만 사줘', 'TSLA 3주 시장가 매수'],
+  // Whole numbers
+  ['2,500주 사줘', 'NVDA 2500주 시장가 매수'],
+  ['99999주 사줘', 'NVDA 99999주 시장가 매수'],
+  ['1,200달러에 사줘', 'NVDA 1주 1200.00달러 지정가 매수'],
+  // Weeks
+  ['3주 뒤에 사자', 'NVDA 1주 시장가 매수'],
+  ['3주일 뒤에 사자', 'NVDA 1주 시장가 매수'],
+  ['한 주 동안 올랐네, 테슬라 5주 팔아', 'TSLA 5주 시장가 매도'],
+  ['3주 전부 팔아', 'NVDA 3주 시장가 매도'],
+  ['3주 전량 매도해', 'NVDA 3주 시장가 매도'],
+  // Words that are mostly said of other things
+  ['다 정리해 줘', 'NVDA 1주 시장가 매도'],
+  ['테슬라 이제 좀 정리해 줘', 'TSLA 1주 시장가 매도'],
+  ['테슬라 주식은 그냥 털어 버려', 'TSLA 1주 시장가 매도'],
+  ['이제 다섯 주 전부 털어', 'NVDA 5주 시장가 매도'],
+  ['지금사줘', 'NVDA 1주 시장가 매수'],
+  ['지금 세 주만 사 주세요', 'NVDA 3주 시장가 매수'],
+  ['지금 사자!', 'NVDA 1주 시장가 매수'],
+  ['테슬라 사자 지금', 'TSLA 1주 시장가 매수'],
+  ['더 떨어지면 사줘', 'NVDA 1주 시장가 매수'],
+  // Names that are not listed
+  ['애플 사줘', 'AAPL 1주 시장가 매수'],
+  ['ORCL 3주 사줘', 'ORCL 3주 시장가 매수'],
+  ['ORCL 150달러에 세 주 사줘', 'ORCL 3주 150.00달러 지정가 매수'],
+  ['F 3주 사줘', 'F 3주 시장가 매수'],
+  ['엔비디아 말고 테슬라 사줘', 'TSLA 1주 시장가 매수'],
+  ['애플 팔아서 테슬라 사자', 'TSLA 1주 시장가 매수'],
+])('%s: %s', (text, order) => expect(wish(text)).toBe(order));
+
+test.each([
+  // No number of shares that could be bought, or none that could be told
+  '0.5주 사줘',
+  '123456주 사줘',
+  '엔비디아 0주 사줘',
+  '열두 주 사줘',
+  '열 두 주 사줘',
+  '스무 주 사줘',
+  '2천주 사줘',
+  '2~3주 사줘',
+  '이백 달러에 사줘',
+  '몇 주만 사줘',
+  // Both, neither, or a question
+  '엔비디아 사줘 아니 팔아',
+  '엔비디아 살까?',
+  '엔비디아 사 둘까',
+  '엔비디아 사자 어때',
+  '엔비디아 지금 팔아도 돼?',
+  '엔비디아 팔아?',
+  '엔비디아 사줘서 고마워',
+  // Not to do it
+  '엔비디아 안 팔아',
+  '아직 못 팔아',
+  '테슬라 매도 주문 넣지 마',
+  // Done already
+  '테슬라 매도 주문 넣었어',
+  '엔비디아 정리해 둔 노트 찾아 줘',
+  // Other things
+  '회의록 정리해 줘',
+  '구글 문서 정리해 줘',
+  '엔비디아 뉴스 정리해 줘',
+  '엔비디아 정리해서 알려 줘',
+  '다 정리해 줘 오늘 할 일',
+  '고민 털어놔 봐',
+  '테슬라 얘기 좀 털어 놓을게',
+  '링크 노트에 담아 줘',
+  '쓰레기 줍자',
+  '사자 그림 찾아 줘',
+  '사라 생일 언제야',
+  '팔자 좋네',
+  '그 기사 줘',
+  '오늘 회사라 못 봐',
+  '가사 줘',
+  '밥 좀 사줘',
+  '저녁에 라면 사줘',
+  'PDF 정리해 줘',
+])('%s: no order', (text) => expect(wish(text)).toBeNull());
+
+test('without a live market only listed names count', () => {
+  expect(wish('테슬라 3주 사줘', null)).toBe('TSLA 3주 시장가 매수');
+  for (const text of ['애플 사줘', 'ORCL 3주 사줘', '3주 사줘', '다 정리해 줘']) {
+    expect(wish(text, null)).toBeNull();
+  }
+  // Its one letter stands in many words.
+  expect(wish('f 사줘', null)).toBeNull();
+});
+
+const quotesAt = 1_000_000;
+beforeEach(() => marketLiveStore.set({ ...unknownMarket, connected: true, quotesAt }));
+afterEach(() => {
+  marketLiveStore.set(unknownMarket);
+  marketPrefsStore.set(defaultMarketPrefs);
+  orderTicketStore.set(defaultTicket);
+});
+
+test('an order from the chat stands on the ticket, as long as the market screen is open', () => {
+  const text = '테슬라 400달러에 2주 팔아 줘';
+  expect(draftOrderFromChat(text, '아리', quotesAt + 90_001)).toEqual({
+    failed: expect.stringMatching(/^시세 화면이 열려 있지 않다 — /),
+  });
+  expect(draftOrderFromChat('회의록 정리해 줘', '아리', quotesAt)).toBeNull();
+  expect(orderTicketStore.get()).toBe(defaultTicket);
+
+  expect(draftOrderFromChat(text, '아리', quotesAt + 90_000)).toEqual({
+    did: '시세 화면의 모의투자 주문서에 "TSLA 2주 400.00달러 지정가 매도" 를 적어 두었다. 주문은 아직 나가지 않았다 — 사용자가 주문서에서 확인 단추를 눌러야 나간다.',
+  });
+  expect(marketPrefsStore.get().active).toBe('TSLA');
+  expect(orderTicketStore.get()).toEqual({
+    side: 'sell',
+    qty: '2',
+    type: 'limit',
+    limitPrice: '400',
+    extended: false,
+    by: '아리',
+  });
+});

@@ -1,0 +1,156 @@
+import type { OrderDraft } from '~/base/market-door';
+
+import {
+  areQuotesFresh,
+  isMarketConnected,
+  marketLiveStore,
+  marketPrefsStore,
+} from './market-stores';
+import { describeOrder, putOrderDraft } from './order-ticket';
+import { amount, readLimitPrice, readQuantity } from './said-amounts';
+import { findNamedSymbol, marketMentionPattern, namedTickers } from './ticker-names';
+
+/**
+ * Words with which people order. Those of the "market" are said of nothing else, a "verb" is said of milk, too, and
+ * "everyday" words are mostly said of other things.
+ */
+interface OrderWord {
+  readonly side: OrderDraft['side'];
+  readonly kind: 'market' | 'verb' | 'everyday';
+  readonly words: string;
+}
+
+const placing = '\\s*(?:해|하자|넣|걸|주문|ㄱ)';
+const orderWords: readonly OrderWord[] = [
+  { side: 'buy', kind: 'market', words: `매수${placing}` },
+  { side: 'buy', kind: 'verb', words: '사\\s?(?:[줘놔둬]|주세요|[자라](?![가-힣]))' },
+  { side: 'buy', kind: 'everyday', words: '담아|줍자' },
+  { side: 'sell', kind: 'market', words: `매도${placing}|[익손]절\\s?(?:해|하자)` },
+  { side: 'sell', kind: 'verb', words: '팔(?:아|\\s?자(?![가-힣]))' },
+  { side: 'sell', kind: 'everyday', words: '정리\\s?해|털어(?!\\s*[놓놔])' },
+];
+
+/** "팔아도 돼?", "사줘서 고마워", "정리해 둔 노트", "매수 주문 넣었어" */
+const noOrderAfter =
+  '(?![도야서이]|\\s*\\?|\\s*(?:[둔준본]|놓은|놨던)(?![가-힣])|을?(?:\\s*[넣걸])?었)';
+const notToDo = /^[^,.!?\n]*지\s?(?:마|말|않)/;
+const notBefore = /(?<![가-힣])[안못]\s*$/;
+
+const question = /[까지]\s*\??\s*$|될까|어때|어떨까|말까|할지/;
+
+const particle = '(?:을|를|은|는|이|가|도|만|으로|로|에|씩|쯤|정도|까지)?';
+/** What may stand between an order word and what it is about. */
+const between = `${particle}(?:\\s*(?:주식|시장가로|다|전부|전량|좀|그냥|이제)${particle})*\\s*`;
+
+const anyAmount = new RegExp(amount);
+const amountBefore = new RegExp(`${amount}${between}$`);
+const tickerBefore = new RegExp(
+  `(?<![A-Za-z.])([A-Z]{1,5}(?:\\.[A-Z])?)${between}(?:${amount}${between})*$`,
+);
+
+/** Before a verb that names nothing: "밥 사줘" is about a meal, "지금 사줘" about what is shown. */
+const nothingNamed = new RegExp(
+  [
+    '(?:^|[,.!~…\\n]|(?<![가-힣])(?:지금|당장|바로|빨리|얼른|오늘|내일|먼저|일단|그럼|그래|자|더|또|우리|나도',
+    '|많이|조금|하나|한번|[이그저][거것걸]|종목)|에|야|[르지되하나오리]면)',
+    `${between}$`,
+  ].join(''),
+);
+const nothingBefore = new RegExp(`^\\s*${between}$`);
+const onlyPolite = /^\s*(?:줘요?|주세요|주라|놔|둬|버려|라|요)?[\s.!~ㅋㅎ]*$/;
+const sentenceEnd = /^[\s~ㅋㅎㄱ]*(?:$|[.!…\n])/;
+
+/** An order word, where it stands in a message. */
+interface Saying extends Pick<OrderWord, 'kind'> {
+  readonly word: string;
+  readonly before: string;
+  readonly after: string;
+  /** The symbol that the message names. */
+  readonly symbol: string | null;
+  /** Whether a name, a number of shares or a price stands right before the word. */
+  readonly isAbout: boolean;
+}
+
+/** Whether the word orders something here. */
+function isMeant({ kind, word, before, after, symbol, isAbout }: Saying): boolean {
+  if (notBefore.test(before) || notToDo.test(after)) return false;
+  if (kind === 'market') return true;
+  if (kind === 'everyday') return isAbout || (nothingBefore.test(before) && onlyPolite.test(after));
+  // "사자" is a lion, too, and "팔자" a fate.
+  if (!symbol && /[자라]$/.test(word) && !sentenceEnd.test(after)) return false;
+  if (isAbout) return true;
+  // "그 기사 줘", but "지금사줘"
+  if (/[가-힣](?<!지금|당장|바로|빨리|얼른|그냥|더|좀)$/.test(before)) return false;
+  return symbol !== null || anyAmount.test(before + word + after) || nothingNamed.test(before);
+}
+
+/**
+ * The order that a message asks for, or null. `listed` are the symbols that the user watches, `shown` the one on the
+ * screen; it is null while the market isn't live, and then only listed symbols have names.
+ */
+export function parseOrderIntent(
+  text: string,
+  listed: readonly string[],
+  shown: string | null,
+): OrderDraft | null {
+  if (question.test(text.trim())) return null;
+  const known = shown === null ? listed : [...new Set([...listed, ...namedTickers])];
+  const names = marketMentionPattern(known)?.source ?? '(?!)';
+  const nameBefore = new RegExp(`(?:${names})${between}$`, 'i');
+
+  /** Of several names, the last before the order word is meant: "엔비디아 말고 테슬라 사줘". */
+  const symbolFor = (before: string): string | null => {
+    const name = [...before.matchAll(new RegExp(names, 'gi'))].at(-1)?.[0] ?? text;
+    const ticker = shown === null ? undefined : tickerBefore.exec(before)?.[1];
+    return findNamedSymbol(name, known) ?? ticker ?? null;
+  };
+
+  const orders = orderWords.flatMap(({ side, kind, words }) =>
+    [...text.matchAll(new RegExp(`(?:${words})${noOrderAfter}`, 'g'))].flatMap((match) => {
+      const [word] = match;
+      const before = text.slice(0, match.index);
+      const after = text.slice(match.index + word.length);
+      const symbol = symbolFor(before);
+      const isAbout = nameBefore.test(before) || amountBefore.test(before);
+      return isMeant({ kind, word, before, after, symbol, isAbout }) ? [{ side, symbol }] : [];
+    }),
+  );
+  const [order] = orders;
+  if (!order || orders.some(({ side }) => side !== order.side)) return null;
+
+  const { side } = order;
+  const symbol = order.symbol ?? shown;
+  const qty = readQuantity(text);
+  const price = readLimitPrice(text);
+  if (!symbol || !Number.isInteger(qty) || qty < 1 || qty > 99_999) return null;
+  if (Number.isNaN(price)) return null;
+  return price
+    ? { symbol, side, qty, type: 'limit', limitPrice: price }
+    : { symbol, side, qty, type: 'market', limitPrice: null };
+}
+
+/**
+ * Writes the order that a message asks for on the ticket, from where only the user sends it. Returns what the servant
+ * is told of it, or null when the message asks for none.
+ */
+export function draftOrderFromChat(
+  message: string,
+  by: string,
+  now = Date.now(),
+): { readonly did: string } | { readonly failed: string } | null {
+  const { symbols, active } = marketPrefsStore.get();
+  const isLive = isMarketConnected() && areQuotesFresh(marketLiveStore.get().quotesAt, now);
+  const listed = [...new Set([...symbols, active])].filter((symbol) => symbol !== '');
+  const order = parseOrderIntent(message, listed, isLive ? active : null);
+  if (!order) return null;
+  if (!isLive) {
+    return {
+      failed:
+        '시세 화면이 열려 있지 않다 — 주문서는 시세 화면에 있다. 사용자가 레일에서 시세를 열어야 적을 수 있다.',
+    };
+  }
+  putOrderDraft(order, by);
+  return {
+    did: `시세 화면의 모의투자 주문서에 "${describeOrder(order)}" 를 적어 두었다. 주문은 아직 나가지 않았다 — 사용자가 주문서에서 확인 단추를 눌러야 나간다.`,
+  };
+}

@@ -1,0 +1,60 @@
+// How many shares a message speaks of, and at what price.
+
+/** "주" as the word for shares. It also means weeks, and begins many words. */
+const shares = [
+  '주(?:(?:만|를|는|은|도|씩|쯤|정도|까지|로|나|요)?(?![가-힣])',
+  '|(?=사\\s?[줘놔둬자라주]|팔|매[수도]|담아|줍|정리|[익손]절|털어|전부|전량|모두))',
+  '(?!\\s*(?:뒤|후|전(?![부량체])|안에|동안))',
+].join('');
+const dollars = '(?:달러|불|\\$)';
+
+/** A number with all that is written to it, so that no part of it is taken for the whole. */
+const digits = '(?<!\\d)\\.?\\d[\\d.,~-]{0,40}';
+
+const koreanCounts: ReadonlyMap<string, number> = new Map([
+  ['한', 1],
+  ['두', 2],
+  ['세', 3],
+  ['네', 4],
+  ['다섯', 5],
+  ['여섯', 6],
+  ['일곱', 7],
+  ['여덟', 8],
+  ['아홉', 9],
+  ['열', 10],
+]);
+const counts = [...koreanCounts.keys()].join('|');
+const tens = '열|스물|서른|마흔|쉰|예순|일흔|여든|아흔';
+const endsInNumber = new RegExp(
+  `(?:${counts}|${tens}|스무|[석넉너몇십백천만억]|^[일이삼사오육칠팔구])$`,
+);
+
+const countOfShares = new RegExp(`(${digits})\\s*${shares}`);
+const wordsOfShares = new RegExp(`((?:(?:${tens})\\s+)?[가-힣]+)\\s*${shares}`, 'g');
+
+const asLimit = '\\s*(?:에|로|쯤|되면)';
+const limitPrice = new RegExp(
+  `(${digits}|[십백천만])\\s*${dollars}${asLimit}|\\$\\s*(${digits})${asLimit}`,
+);
+
+/** The source of a pattern for a number of shares, or a price. */
+export const amount = `(?:(?:${digits}|${counts})\\s*(?:${shares}|${dollars})|\\$\\s*${digits}(?![\\d.,~-]))`;
+
+const readNumber = (text: string): number =>
+  /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(text) ? Number(text.replaceAll(',', '')) : NaN;
+
+/** How many shares the text speaks of: 1 where it doesn't say, NaN where it can't be told. */
+export function readQuantity(text: string): number {
+  const [, number] = countOfShares.exec(text) ?? [];
+  if (number) return readNumber(number);
+  const [word] = [...text.matchAll(wordsOfShares)]
+    .map(([, words = '']) => words)
+    .filter((words) => endsInNumber.test(words));
+  return word === undefined ? 1 : (koreanCounts.get(word) ?? NaN);
+}
+
+/** The price at which to buy or sell; null for the market's, NaN where it can't be told. */
+export function readLimitPrice(text: string): number | null {
+  const [found, before, after = ''] = limitPrice.exec(text) ?? [];
+  return found && !text.includes('시장가') ? readNumber(before ?? after) : null;
+}

@@ -1,0 +1,118 @@
+import { useEffect, useRef, useState } from 'react';
+
+import { useNow } from '~/ui/relative-time';
+import { ShownInput } from '~/ui/shown-text';
+
+import { commandHelp, parseMarketCommand, type MarketCommand } from '../market-command';
+import { marketClockStore } from '../market-stores';
+import { formatLeft, nySession } from '../new-york';
+import { describeOrder, putOrderDraft } from '../order-ticket';
+import { addSymbol, removeSymbol, selectSymbol, setFrame } from '../watch-list';
+
+import './command-bar.css';
+
+/** The command line over the market view, and the time in New York. */
+export function CommandBar({ active }: { readonly active: string }) {
+  const [text, setText] = useState('');
+  const [status, setStatus] = useState('');
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    const comeBySlash = (event: KeyboardEvent) => {
+      const { key, ctrlKey, altKey, metaKey, target } = event;
+      if (key !== '/' || ctrlKey || altKey || metaKey || isField(target)) return;
+      const input = form.current?.querySelector('input');
+      if (!input?.checkVisibility({ visibilityProperty: true })) return;
+      input.focus();
+      // Behind a dialog nothing takes the focus, and the key isn't the market's.
+      if (document.activeElement === input) event.preventDefault();
+    };
+    document.addEventListener('keydown', comeBySlash);
+    return () => document.removeEventListener('keydown', comeBySlash);
+  }, []);
+
+  return (
+    <div className="vk-command">
+      <form
+        ref={form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          const command = parseMarketCommand(text);
+          if (!command) return;
+          setStatus(runCommand(command, active));
+          if (command.kind !== 'unknown') setText('');
+        }}
+      >
+        <label className="vk-search">
+          <span aria-hidden>&gt;</span>
+          <ShownInput
+            aria-label="명령줄"
+            placeholder="종목 · 명령  ( /  로 여기 · ? 도움말 )"
+            spellCheck={false}
+            autoComplete="off"
+            text={text}
+            onChange={({ currentTarget }) => {
+              setText(currentTarget.value);
+              setStatus('');
+            }}
+            onKeyDown={({ key, currentTarget }) => {
+              if (key !== 'Escape') return;
+              setText('');
+              currentTarget.blur();
+            }}
+          />
+          <output title={status}>{status}</output>
+        </label>
+      </form>
+      <SessionBadge />
+    </div>
+  );
+}
+
+const isField = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input, textarea, select'));
+
+/** Does what was typed. Returns what to say about it. Of an order it only writes the draft. */
+function runCommand(command: MarketCommand, active: string): string {
+  switch (command.kind) {
+    case 'symbol':
+      selectSymbol(command.symbol);
+      return '';
+    case 'frame':
+      setFrame(command.frame);
+      return '';
+    case 'add':
+      return addSymbol(command.symbol)
+        ? `${command.symbol} 를 관심종목에 더했어요.`
+        : '관심종목이 가득 찼어요.';
+    case 'remove':
+      removeSymbol(command.symbol);
+      return `${command.symbol} 를 관심종목에서 뺐어요.`;
+    case 'order': {
+      const { side, qty, limitPrice } = command;
+      const symbol = command.symbol ?? active;
+      if (!symbol) return '먼저 종목을 여세요.';
+      const type = limitPrice === null ? 'market' : 'limit';
+      const draft = { symbol, side, qty, type, limitPrice } as const;
+      putOrderDraft(draft, '명령줄');
+      return `주문서에 적었어요 — ${describeOrder(draft)}. 주문서에서 확인하면 나가요.`;
+    }
+    case 'help':
+      return commandHelp;
+    case 'unknown':
+      return `모르는 명령이에요 — ${commandHelp}`;
+  }
+}
+
+function SessionBadge() {
+  const now = useNow(1_000);
+  const isOpen = marketClockStore.use((clock) => clock?.open);
+  const { id, name, clock, left } = nySession(now, isOpen);
+  return (
+    <span className={`vk-session is-${id}`} title="뉴욕 시각 기준">
+      <b>{name}</b>
+      <span>NY {clock}</span>
+      {left !== null && <span>{formatLeft(left)} 남음</span>}
+    </span>
+  );
+}

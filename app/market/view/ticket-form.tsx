@@ -1,0 +1,246 @@
+import { useEffect, useRef, useState } from 'react';
+
+import { marketErrorText, type OrderDraft, type Quote } from '~/base/market-door';
+import { useNow } from '~/ui/relative-time';
+import { ShownInput } from '~/ui/shown-text';
+
+import { placeOrder } from '../market-account';
+import {
+  marketClockStore,
+  orderTicketStore,
+  portfolioStore,
+  type OrderTicket,
+} from '../market-stores';
+import { formatClock, formatPrice } from '../market-text';
+import { nySession, sessionWaitHint } from '../new-york';
+import { describeOrder, editTicket, validateOrder } from '../order-ticket';
+import { MarketTabs } from './market-panel';
+
+import './ticket-form.css';
+
+interface OrderTicketFormProps {
+  readonly symbol: string;
+  readonly quote: Quote | undefined;
+}
+
+/** The order that waits for a last look, as the ticket said it. Another ticket or symbol makes it void. */
+interface WaitingOrder {
+  readonly order: OrderDraft;
+  readonly ticket: OrderTicket;
+  readonly symbol: string;
+}
+
+/** The paper order. Only from here one goes out, and only after a last look. */
+export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
+  const ticket = orderTicketStore.use();
+  const [waiting, setWaiting] = useState<WaitingOrder | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+  const [done, setDone] = useState('');
+  const [error, setError] = useState('');
+  const place = useRef<HTMLDivElement>(null);
+  const order = waiting?.ticket === ticket && waiting.symbol === symbol ? waiting.order : undefined;
+
+  const check = validateOrder(symbol, ticket);
+  const draft = typeof check === 'string' ? undefined : check;
+  const price = draft?.limitPrice ?? quote?.price;
+  const cost = draft && price ? formatPrice(price * draft.qty) : undefined;
+  const hint = useWaitHint(ticket);
+
+  const submit = () => {
+    setDone('');
+    setError(typeof check === 'string' ? check : '');
+    if (draft) setWaiting({ order: draft, ticket, symbol });
+  };
+  const send = async (sent: OrderDraft) => {
+    setIsBusy(true);
+    setError('');
+    try {
+      const { status } = await placeOrder(sent, ticket.extended);
+      setDone(`넣었어요 — ${describeOrder(sent)}(${status}).`);
+    } catch (failure) {
+      setError(marketErrorText(failure));
+    }
+    setIsBusy(false);
+    setWaiting((now) => (now?.order === sent ? null : now));
+  };
+
+  // The keys stay where the user works: in the question while there is one, and on the ticket again after it.
+  const wasAsked = useRef(false);
+  const isAsked = order !== undefined;
+  useEffect(() => {
+    if (isAsked) place.current?.querySelector<HTMLElement>('[role="alertdialog"]')?.focus();
+    else if (wasAsked.current && document.activeElement === document.body) {
+      place.current?.querySelector<HTMLElement>('[type="submit"]')?.focus();
+    }
+    wasAsked.current = isAsked;
+  }, [isAsked]);
+
+  return (
+    <div ref={place} className="vk-ticket">
+      {order ? (
+        <div
+          className="vk-ticket-sure"
+          role="alertdialog"
+          aria-label="주문 확인"
+          tabIndex={-1}
+          onKeyDown={({ key }) => key === 'Escape' && !isBusy && setWaiting(null)}
+        >
+          <b>{describeOrder(order)}</b>
+          <p>
+            {cost && `약 ${cost}달러 · `}모의 계좌 · 오늘 안에 안 되면 사라져요
+            {ticket.extended && order.type === 'limit' && ' · 장전 · 장후 포함'}
+          </p>
+          {hint && <small>{hint}</small>}
+          <div className="vk-actions">
+            <button
+              type="button"
+              className="vk-button"
+              disabled={isBusy}
+              onClick={() => setWaiting(null)}
+            >
+              돌아가기
+            </button>
+            <button
+              type="button"
+              className="vk-button is-primary"
+              disabled={isBusy}
+              onClick={() => void send(order)}
+            >
+              {isBusy ? '넣는 중…' : '모의 주문 넣기'}
+            </button>
+          </div>
+        </div>
+      ) : (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            submit();
+          }}
+        >
+          <TicketFields ticket={ticket} price={quote?.price} wrong={check === error ? error : ''} />
+          <p className="vk-ticket-sum">
+            {symbol || '—'} · {cost ? `약 ${cost}` : '—'}
+            <HeldShares symbol={symbol} />
+          </p>
+          {hint && <small>{hint}</small>}
+          <button type="submit" className="vk-button is-primary" disabled={!symbol}>
+            주문 확인…
+          </button>
+        </form>
+      )}
+      {error && (
+        <p className="vk-error" role="alert">
+          {error}
+        </p>
+      )}
+      <p role="status">{done}</p>
+    </div>
+  );
+}
+
+/** Why the order would have to wait, if it would. */
+function useWaitHint({ type, extended }: OrderTicket): string {
+  const now = useNow(30_000);
+  const clock = marketClockStore.use();
+  const nextOpen = clock?.nextOpen ? formatClock(clock.nextOpen).slice(0, 5) : '';
+  return sessionWaitHint(nySession(now, clock?.open).id, type, extended, nextOpen);
+}
+
+function HeldShares({ symbol }: { readonly symbol: string }) {
+  const held = portfolioStore.use((portfolio) =>
+    portfolio?.positions.find((position) => position.symbol === symbol),
+  );
+  return held && ` · 보유 ${held.qty}주`;
+}
+
+const sides = [
+  { id: 'buy', name: '매수' },
+  { id: 'sell', name: '매도' },
+] as const;
+const types = [
+  { id: 'market', name: '시장가' },
+  { id: 'limit', name: '지정가' },
+] as const;
+
+interface TicketFieldsProps {
+  readonly ticket: OrderTicket;
+  /** The last one of the symbol: what a limit begins with. */
+  readonly price: number | null | undefined;
+  /** What is said to be wrong with the fields. */
+  readonly wrong: string;
+}
+
+function TicketFields({ ticket, price, wrong }: TicketFieldsProps) {
+  const { side, qty, type, limitPrice, extended, by } = ticket;
+  const isQtyWrong = wrong !== '' && Number(qty) < 1;
+  return (
+    <>
+      {by && (
+        <p className={by === '명령줄' ? 'vk-ticket-by is-mine' : 'vk-ticket-by'}>
+          {by === '명령줄' ? '명령줄로 적은 초안이에요.' : `${by}의 초안이에요.`} 확인하고 넣어
+          주세요.
+        </p>
+      )}
+      <MarketTabs
+        label="매수 · 매도"
+        options={sides}
+        value={side}
+        onPick={(id) => editTicket({ side: id })}
+      />
+      <label>
+        수량
+        <ShownInput
+          className="vk-input"
+          inputMode="numeric"
+          autoComplete="off"
+          aria-invalid={isQtyWrong}
+          text={qty}
+          onChange={({ currentTarget: input }) => {
+            input.value = input.value.replaceAll(/\D/g, '').slice(0, 5);
+            editTicket({ qty: input.value });
+          }}
+        />
+      </label>
+      <MarketTabs
+        label="주문 방식"
+        options={types}
+        value={type}
+        onPick={(id) =>
+          editTicket(
+            id === 'market'
+              ? { type: id, extended: false }
+              : { type: id, limitPrice: limitPrice || (price?.toFixed(2) ?? '') },
+          )
+        }
+      />
+      {type === 'limit' && (
+        <>
+          <label>
+            지정가
+            <ShownInput
+              className="vk-input"
+              inputMode="decimal"
+              autoComplete="off"
+              aria-invalid={wrong !== '' && !isQtyWrong}
+              text={limitPrice}
+              onChange={({ currentTarget: input }) => {
+                input.value = input.value.replaceAll(/[^\d.]/g, '').slice(0, 10);
+                editTicket({ limitPrice: input.value });
+              }}
+            />
+          </label>
+          <label className="vk-tick">
+            <button
+              type="button"
+              role="checkbox"
+              className={extended ? 'vk-check is-on' : 'vk-check'}
+              aria-checked={extended}
+              onClick={() => editTicket({ extended: !extended })}
+            />
+            장전 · 장후에도
+          </label>
+        </>
+      )}
+    </>
+  );
+}

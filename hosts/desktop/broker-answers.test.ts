@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+
+import { newsOf, quoteOf } from './broker-answers';
+
+const bar = (t: string, c: number) => ({ t, o: c, h: c, l: c, c, v: 100 });
+const trade = (t: string, p: number) => ({ t, p, s: 1 });
+
+/** On Tuesday, 3 March 2026, in New York the day began at 5:00 here. */
+const [monday, tuesday] = [bar('2026-03-02T05:00:00Z', 100), bar('2026-03-03T05:00:00Z', 110)];
+const friday = bar('2026-02-27T05:00:00Z', 90);
+
+test.each([
+  // While the market is open, the price of this moment stands against yesterday's close.
+  ['15:00:00', [tuesday, monday], '14:59:59.123456789', { price: 120, base: 100, live: true }],
+  // Before that, the last day's bar is yesterday's.
+  ['13:00:00', [monday, friday], '12:59:59', { price: 120, base: 100, live: true }],
+  // One exchange has had no trade since the others had theirs.
+  ['15:00:00', [tuesday, monday], '14:30:00', { price: 115, base: 100, live: false }],
+])('a quote at %s', (time, [dailyBar, prevDailyBar], traded, expected) => {
+  const latestTrade = trade('2026-03-03T14:45:00Z', 115);
+  const early = time < '14:45' ? trade('2026-03-03T12:45:00Z', 115) : latestTrade;
+  const snapshot = { latestTrade: early, dailyBar, prevDailyBar };
+  const latest = trade(`2026-03-03T${traded}Z`, 120);
+  const now = Date.parse(`2026-03-03T${time}Z`) / 1000;
+  expect(quoteOf('NVDA', snapshot, latest, now)).toMatchObject(expected);
+});
+
+test('news lead to the web and nowhere else', () => {
+  const items = ['https://news.example/1', 'javascript:alert(1)', null].map((url, id) => ({
+    ...{ id, url, headline: 'Chips &amp; the maker&#39;s day' },
+    created_at: '2026-03-03T14:45:00Z',
+  }));
+  const news = newsOf({ news: items });
+  expect(news.map(({ url }) => url)).toEqual(['https://news.example/1', '', '']);
+  expect(news[0]).toMatchObject({ headline: "Chips & the maker's day", time: 1_772_549_100 });
+});
