@@ -8,6 +8,12 @@ export interface ViewRecord {
   readonly servantId?: string;
 }
 
+/** A servant as the shell knows it. */
+export interface ShownServant {
+  readonly id: string;
+  readonly name: string;
+}
+
 /** What a bridge tells without being asked. */
 export interface BridgeEvent {
   readonly event: string;
@@ -34,6 +40,29 @@ export interface VeskDesktop extends Partial<WebDoor> {
   onWindows?(listener: (windows: readonly ViewRecord[]) => void): () => void;
   /** Colours the bar over the main window, and the symbols on it: "#rrggbb". */
   setTitleBar?(colours: { readonly color: string; readonly symbol: string }): Promise<void>;
+  /** Sends what a topic tells to all windows. `window-topics.ts` is the way to it. */
+  publish?(topic: string, value: unknown): Promise<void>;
+  /** Hears what is sent to this window, and what was sent last before it was ready. */
+  onState?(
+    listener: (state: { readonly topic: string; readonly value: unknown }) => void,
+  ): () => void;
+  /** Tells who the servants are. Characters that stood on the desktop come back with that. */
+  setServants?(servants: readonly ShownServant[]): Promise<void>;
+  /** Opens or closes the window of a servant's character. */
+  setMascotVisible?(servant: ShownServant, shown: boolean): Promise<void>;
+  /** Opens or closes the window of captions. */
+  captionWindow?(shown: boolean): Promise<void>;
+  /** In a see-through character window: true lets clicks pass to what lies behind it. */
+  mascotMouse?(through: boolean): Promise<void>;
+  /** The pointer in the coordinates of a see-through character window, also outside it. */
+  mascotDisplay?(): Promise<{ readonly x: number; readonly y: number }>;
+  /** Hears where the pointer is over a window that lets clicks pass. */
+  onMascotHover?(listener: (point: { readonly x: number; readonly y: number }) => void): () => void;
+  /** Asks for prices, and works the user's paper account. `market-door.ts` is the way to it. */
+  market?(operation: string, input?: Readonly<Record<string, unknown>>): Promise<unknown>;
+  onMarket?(listener: (event: unknown) => void): () => void;
+  /** Signs in through the system's browser. Resolves to a code for which the site begins a session here. */
+  signIn?(authorize: string): Promise<unknown>;
   /** Hears why the shell is out of reach, when it is, and null when it was found again. */
   onTrouble?(listener: (reason: string | null) => void): () => void;
 }

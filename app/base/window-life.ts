@@ -57,3 +57,18 @@ export async function isWindowGone(window: string): Promise<boolean> {
 /** Does the work while no other window does what has the same name. */
 export const whileAlone = async (name: string, work: () => Promise<void>): Promise<void> =>
   locks()?.request(`vesk:${name}`, work) ?? work();
+
+/** Keeps something going in one window only. When that one ends, another goes on with it. Returns the way to stop. */
+export function startAlone(name: string, start: () => () => void): () => void {
+  const ending = new AbortController();
+  let stop = () => {};
+  void whileAlone(name, async () => {
+    if (ending.signal.aborted) return;
+    stop = start();
+    await new Promise((resolve) => ending.signal.addEventListener('abort', resolve));
+  });
+  return () => {
+    stop();
+    ending.abort();
+  };
+}

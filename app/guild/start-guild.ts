@@ -1,9 +1,13 @@
 import { startBrains } from './brains/brain-list';
+import { resumeChannels } from './groups/floor-loop';
 import { startExtraction } from './memory/extraction';
 import { startDailyTidy } from './memory/tidy';
+import { startPoemArchive } from './musings/poem-archive';
 import { startServants } from './people/servants-file';
+import { startMascots } from './people/shown-servants';
 import { followOtherTalk } from './talk/other-talk';
 import { takeOverOlderAsides } from './talk/talk-lines';
+import { startVoices } from './voice/voice-queue';
 
 /** Lets the servants live in this window. `moveServantIds` has to come before this file is loaded. */
 export function startGuild(): () => void {
@@ -11,9 +15,13 @@ export function startGuild(): () => void {
   const stops = [
     followOtherTalk(),
     startServants(),
+    startMascots(),
     startBrains(),
+    startVoices(),
     startExtraction(),
     startDailyTidy(),
+    startPoemArchive(),
+    resumeChannels(),
   ];
   return () => {
     for (const stop of stops.toReversed()) stop();

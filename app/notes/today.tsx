@@ -5,7 +5,7 @@ import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import type { QuestStatus } from '~/grammar/list-lines';
 import { LongList, type LongListHandle } from '~/ui/long-list';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
 import { chooseInBook } from './book/book-view';
@@ -27,7 +27,7 @@ export function TodayView() {
   const lines = useQuestsBeside();
   const { scrolls, ready } = lines;
   const fresh = freshQuests.use();
-  const today = toDayKey(useMinuteNow());
+  const today = toDayKey(useNow());
   const list = useMemo(() => todayList(today), [today]);
   const most = useMostRows(lines);
   const rows = useMemo(() => list(scrolls, fresh, most), [list, scrolls, fresh, most]);

@@ -24,6 +24,9 @@ export function daySeparatorLabel(time: number, now: number): string {
   return (isThisYear ? formats.day : formats.dayOfYear).format(time);
 }
 
+/** Such as "3월 5일 (수)". */
+export const longDayLabel = (time: number): string => formats.day.format(time);
+
 /** Such as "오후 2:10". */
 export const lineTimeLabel = (time: number): string => formats.clock.format(time);
 

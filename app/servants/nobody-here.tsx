@@ -1,8 +1,17 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
+import { useRoomGame } from '~/guild/games/activities';
+import { ServantApi } from '~/guild/servant-api';
+
+import { servantRoomOf } from './rooms';
 
 /** What stands where a room would be, and why. */
-export const NobodyHere = () => (
-  <p className="vk-empty" style={{ margin: 'auto' }}>
-    {isSecondaryWindow() ? '서번트는 Vesk의 메인 창에서 답해요.' : '계약한 서번트가 없어요.'}
-  </p>
-);
+export function NobodyHere({ room }: { readonly room: string | null }) {
+  const picked = ServantApi.usePicked();
+  const game = useRoomGame(room ?? servantRoomOf(picked?.id ?? ''));
+  const elsewhere = game ? '이 판은 큰 창에서 이어져요.' : '서번트는 Vesk의 메인 창에서 답해요.';
+  return (
+    <p className="vk-empty" style={{ margin: 'auto' }}>
+      {isSecondaryWindow() ? elsewhere : '계약한 서번트가 없어요.'}
+    </p>
+  );
+}

@@ -1,6 +1,8 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
 import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
+import { channelRoomPrefix, servantRoomPrefix } from '~/guild/games/activities';
+import { useChannels, type Channel } from '~/guild/groups/channels';
 import { ServantApi } from '~/guild/servant-api';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { isPhoneLayout } from '~/ui/phone-width';
@@ -8,7 +10,7 @@ import { showPhonePane } from '~/workspace/phone-panes';
 import { switchStage } from '~/workspace/stage-switch';
 
 interface ServantRooms {
-  /** The room that the stage shows: "servant:" and an id. */
+  /** The room that the stage shows: "servant:" or, of a group, "local:" and an id. */
   readonly room: string | null;
   /** The room beside the scrolls. */
   readonly side: string | null;
@@ -32,7 +34,18 @@ function restoreRooms(saved: unknown): ServantRooms {
   };
 }
 
-const roomOf = (servantId: string): string => `servant:${servantId}`;
+export const servantRoomOf = (servantId: string): string => servantRoomPrefix + servantId;
+export const localRoomOf = (channelId: string): string => channelRoomPrefix + channelId;
+
+/** The id of the group room that a key names; null for any other room. */
+export const localRoomId = (room: string | null): string | null =>
+  room?.startsWith(channelRoomPrefix) ? room.slice(channelRoomPrefix.length) : null;
+
+/** For screens: the group room of a key, if there still is one. */
+export function useRoomChannel(room: string | null): Channel | null {
+  const id = localRoomId(room);
+  return useChannels().find((channel) => channel.id === id) ?? null;
+}
 
 /**
  * For screens: who lives in the room; for one that is no more, whoever was talked with last. Nobody lives in a
@@ -42,26 +55,41 @@ export function useRoomServant(room: string | null): ServantRecord | null {
   const servants = ServantApi.useServants();
   const picked = ServantApi.usePicked();
   if (isSecondaryWindow()) return null;
-  return servants.find(({ id }) => room === roomOf(id)) ?? picked;
+  return servants.find(({ id }) => room === servantRoomOf(id)) ?? picked;
 }
 
 function showInStage(servantId: string, mode: ServantRooms['mode']): void {
   ServantApi.pickServant(servantId);
-  servantRoom.set((rooms) => ({ ...rooms, room: roomOf(servantId), mode }));
+  servantRoom.set((rooms) => ({ ...rooms, room: servantRoomOf(servantId), mode }));
+}
+
+function goToStage(): void {
+  switchStage('servants');
+  if (isPhoneLayout()) showPhonePane('main');
 }
 
 /** Goes to where one talks with the servant. */
 export function openServantRoom(servantId: string): void {
   showInStage(servantId, 'chat');
-  switchStage('servants');
-  if (isPhoneLayout()) showPhonePane('main');
+  goToStage();
+}
+
+/** Goes to a group room. */
+export function openLocalRoom(channelId: string): void {
+  servantRoom.set((rooms) => ({ ...rooms, room: localRoomOf(channelId), mode: 'chat' }));
+  goToStage();
 }
 
 /** Shows the servant's settings in its room. */
 export const openServantSettings = (servantId: string): void => showInStage(servantId, 'settings');
 
-/** Shows a servant's room beside the scrolls. */
-export function openSideRoom(servantId: string): void {
-  ServantApi.pickServant(servantId);
-  servantRoom.set((rooms) => ({ ...rooms, side: roomOf(servantId) }));
+/** The room is no more: the stage goes back to whoever was talked with last. */
+export const closeRoom = (): void => servantRoom.set((rooms) => ({ ...rooms, room: null }));
+
+/** Shows a room beside the scrolls. */
+export function openSideRoom(room: string): void {
+  if (room.startsWith(servantRoomPrefix)) {
+    ServantApi.pickServant(room.slice(servantRoomPrefix.length));
+  }
+  servantRoom.set((rooms) => ({ ...rooms, side: room }));
 }

@@ -19,12 +19,13 @@ export function relativeTime(then: number, now: number): string {
 export const fullTime = (time: number): string =>
   new Date(time).toLocaleString('ko', { dateStyle: 'long', timeStyle: 'short', hourCycle: 'h23' });
 
-/** For screens that show such words: the current time, told anew every minute. */
-export function useMinuteNow(): number {
+/** For screens: the current time, told anew every so many ms, each minute if nothing is said; null stands still. */
+export function useNow(step: number | null = minute): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), minute);
+    if (step === null) return undefined;
+    const timer = setInterval(() => setNow(Date.now()), step);
     return () => clearInterval(timer);
-  }, []);
+  }, [step]);
   return now;
 }

@@ -19,6 +19,7 @@ const modules = [
   { id: 'chat', name: '대화', icon: { rail: 'servants' } },
   { id: 'today', name: '오늘', icon: { ui: 'calendar' } },
   { id: 'page', name: '이 글', icon: { ui: 'outline' } },
+  { id: 'poems', name: '시집', icon: { ui: 'quote' } },
 ] as const satisfies readonly SideModuleShape[];
 
 export type SideModuleId = (typeof modules)[number]['id'];

@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import {
   flowNowPlayingStore,
+  flowTouchStore,
   isFlowPlaying,
   nowPlayingStore,
   setNowPlaying,
   startNowPlaying,
+  touchFlow,
 } from './now-playing';
 
 const piece = { source: 'Flow', song: '1', title: '늦은 등대', about: '비 오는 부두, 피아노' };
@@ -57,4 +59,16 @@ test('all windows hear of the music, and none answers', async () => {
   otherWindow.postMessage({ info: null, at: 8 });
   await vi.waitFor(() => expect(nowPlayingStore.get()).toBe(null));
   expect(heard).toHaveBeenCalledOnce();
+});
+
+test('all windows know when Flow was touched, told of at most every ten seconds', async () => {
+  const touches = new BroadcastChannel('vesk-flow-touch');
+  const heard = vi.fn<(data: unknown) => void>();
+  touches.addEventListener('message', ({ data }) => heard(data));
+  for (const at of [20_000, 29_999, 30_000]) touchFlow(at);
+  await vi.waitFor(() => expect(heard.mock.calls).toEqual([[20_000], [30_000]]));
+  for (const at of ['40000', 50_000, 45_000]) touches.postMessage(at);
+  await vi.waitFor(() => expect(flowTouchStore.get()).toBe(50_000));
+  touches.close();
+  flowTouchStore.set(0);
 });

@@ -1,4 +1,4 @@
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, numberOr } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 import { switchStage } from './stage-switch';
@@ -31,7 +31,20 @@ export const flowNowPlayingStore = createStore<FlowPiece | null>(null);
 /** A song that was not heard of for so long has ended; the next report begins it anew. */
 const longestSilence = 15_000;
 
+/** When the user last touched Flow in any window, in ms; 0 for not yet. */
+export const flowTouchStore = createStore(0);
+
+const touchPause = 10_000;
+
 let toWindows: BroadcastChannel | undefined;
+let touches: BroadcastChannel | undefined;
+
+/** Flow's screen calls it for each press of a pointer or key and each turn of the wheel. */
+export function touchFlow(now = Date.now()): void {
+  if (now - flowTouchStore.get() < touchPause) return;
+  flowTouchStore.set(now);
+  touches?.postMessage(now);
+}
 
 /** Tells all windows what plays; null when it ended. Whoever plays reports every few seconds. */
 export function setNowPlaying(report: PlayingReport | null): void {
@@ -53,7 +66,7 @@ function keep(report: PlayingReport | null, at: number): void {
   );
 }
 
-/** Hears what other windows play. */
+/** Hears what other windows play, and when Flow is touched there. */
 export function startNowPlaying(): () => void {
   if (typeof BroadcastChannel === 'undefined') return () => undefined;
   const channel = new BroadcastChannel('vesk-now-playing');
@@ -62,9 +75,16 @@ export function startNowPlaying(): () => void {
     const { info, at } = readMessage(data);
     keep(info, at);
   });
+  const touchChannel = new BroadcastChannel('vesk-flow-touch');
+  touches = touchChannel;
+  touchChannel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
+    flowTouchStore.set((last) => Math.max(last, numberOr(data, 0)));
+  });
   return () => {
     channel.close();
+    touchChannel.close();
     toWindows = undefined;
+    touches = undefined;
   };
 }
 

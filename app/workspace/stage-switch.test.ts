@@ -48,6 +48,12 @@ test('the scroll stage shows the scroll that the user was at', () => {
   expect(shown()).toBe('b.md');
 });
 
+test('a stage that is chosen while the vault is still being read is shown', () => {
+  beginSession(makeMemoryVault());
+  switchStage('calendar');
+  expect(shown()).toBe(stageTabId('calendar'));
+});
+
 test('today takes the place of the journal of a day that has passed', () => {
   openTab('Archive/Journal/2020/02/2020-02-03.md');
   switchStage('scroll');

@@ -20,7 +20,8 @@ import {
 
 /** Goes to a stage: shows its tab, or for the scrolls the one that the user was at last. */
 export function switchStage(stage: StageId): void {
-  if (vaultState.get().phase === 'ready') {
+  // Also while the vault is still being read: its tabs are known from the first moment.
+  if (vaultState.get().key !== '') {
     if (stage === 'scroll') showLastScroll();
     else openTab(stageTabId(stage));
   }

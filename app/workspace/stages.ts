@@ -40,6 +40,8 @@ const stages = [
     ritual: false,
     desktop: false,
   },
+  { id: 'market', name: '시세', verb: '장을 본다', icon: 'market', ritual: false, desktop: true },
+  { id: 'flow', name: 'Flow', verb: '듣는다', icon: 'flow', ritual: false, desktop: false },
   { id: 'web', name: '웹', verb: '같이 본다', icon: 'web', ritual: false, desktop: true },
 ] as const satisfies readonly StageShape[];
 

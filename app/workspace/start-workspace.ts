@@ -8,6 +8,7 @@ import { startPageLook } from './look/page-look';
 import { startRefusedStyles } from './look/refused-styles';
 import { startDock } from './stage-switch';
 import { startTabDocuments } from './tabs/tab-documents';
+import { startVolumes } from './volumes';
 
 /** Starts what works behind the workspace's screens. Comes after `startVault`, before a vault opens. */
 export function startWorkspace(): () => void {
@@ -22,6 +23,7 @@ export function startWorkspace(): () => void {
     startFailureNotices(),
     startLeaveQuestion(),
     startNowPlaying(),
+    startVolumes(),
   ];
   return () => stops.reverse().forEach((stop) => stop());
 }

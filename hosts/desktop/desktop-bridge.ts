@@ -1,40 +1,74 @@
 import type { ViewRecord } from '~/base/desktop-door';
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf, type Fields } from '~/base/fields';
 
 import type { Bridge, Page } from './bridge';
+import { CharacterPlaces } from './character-places';
 
 export interface DesktopBridgeOptions {
   /** Ends the application's window, and the shell with it. */
   readonly close: () => void;
   /** Opens a window beside the main one. */
   readonly open: (view: ViewRecord) => Promise<void>;
+  /** Keeps who stands on the desktop. */
+  readonly characters: string;
 }
 
 /** Answers `veskDesktop`. */
-export function makeDesktopBridge({ close, open }: DesktopBridgeOptions): Bridge {
+export function makeDesktopBridge({ close, open, characters }: DesktopBridgeOptions): Bridge {
   /** Those that are ready. */
   const pages = new Set<Page>();
   const windows = () => Array.from(pages, ({ view }) => view).filter((view) => view !== undefined);
+  const places = new CharacterPlaces({
+    file: characters,
+    open,
+    isAtWork: () => [...pages].some(({ view }) => view === undefined),
+  });
+  /** What each topic told last, for windows that open later. */
+  const topics = new Map<string, unknown>();
+
+  const requests: Readonly<Record<string, (input: Fields, page: Page) => unknown>> = {
+    close,
+    windows,
+    open({ view: wanted }) {
+      const view = readView(wanted);
+      if (!view) throw new Error('어떤 창을 열지 알 수 없습니다.');
+      return open(view);
+    },
+    /** The browser shows its window by itself, as soon as the page has something to show. */
+    ready(_input, page) {
+      pages.add(page);
+      page.onGone(() => {
+        pages.delete(page);
+        page.tellAll('windows', windows());
+      });
+      page.tellAll('windows', windows());
+      places.welcome(page);
+      for (const [topic, value] of topics) page.tell('state', { topic, value });
+    },
+    publish({ topic, value }, page) {
+      if (page.view) throw new Error('메인 창만 알릴 수 있습니다.');
+      topics.set(textOf(topic), value);
+      page.tellAll('state', { topic, value });
+    },
+    servants({ servants }) {
+      const list = Array.isArray(servants) ? servants.map(fieldsOf) : [];
+      return places.follow(list.map(({ id, name }) => ({ id: textOf(id), name: textOf(name) })));
+    },
+    mascot({ servantId, title, shown }) {
+      const view = { kind: 'mascot', servantId: textOf(servantId), title: textOf(title) };
+      return places.setStanding(view, shown === true);
+    },
+    caption({ shown }) {
+      return shown === true ? places.show({ kind: 'caption' }) : places.hide({ kind: 'caption' });
+    },
+  };
 
   return {
     windows: 'all',
     async answer(operation, input, page) {
-      if (operation === 'close') close();
-      else if (operation === 'open') {
-        const view = readView(input.view);
-        if (!view) throw new Error('어떤 창을 열지 알 수 없습니다.');
-        await open(view);
-      } else if (operation === 'windows') return windows();
-      else if (operation === 'ready') {
-        // The browser shows its window by itself, as soon as the page has something to show.
-        pages.add(page);
-        page.onGone(() => {
-          pages.delete(page);
-          page.tellAll('windows', windows());
-        });
-        page.tellAll('windows', windows());
-      } else throw new Error('지원하지 않는 요청입니다.');
-      return undefined;
+      const request = Object.hasOwn(requests, operation) ? requests[operation] : undefined;
+      if (!request) throw new Error('지원하지 않는 요청입니다.');
+      return request(input, page);
     },
   };
 }

@@ -1,9 +1,9 @@
-import { execFile } from 'node:child_process';
+import { openDialog, type SystemDialogs } from './system-dialog';
 
 const title = '볼트로 쓸 폴더';
 
-/** The folder dialogs of the systems, in the order in which they are tried. Each prints the chosen place. */
-const dialogs: Readonly<Partial<Record<NodeJS.Platform, readonly (readonly string[])[]>>> = {
+/** Each prints the chosen place. */
+const dialogs: SystemDialogs = {
   linux: [
     ['zenity', '--file-selection', '--directory', `--title=${title}`],
     ['kdialog', '--title', title, '--getexistingdirectory'],
@@ -26,19 +26,9 @@ const dialogs: Readonly<Partial<Record<NodeJS.Platform, readonly (readonly strin
 
 /** Lets the user choose a folder. Null when they close the dialog. */
 export async function askForFolder(): Promise<string | null> {
-  for (const [program = '', ...options] of dialogs[process.platform] ?? []) {
-    const answer = await run(program, options);
-    if (answer !== undefined) return answer.replace(/\r?\n$/, '') || null;
-  }
+  const answer = await openDialog(dialogs);
+  if (answer !== null) return answer.replace(/\r?\n$/, '') || null;
   throw new Error(
     '이 컴퓨터에는 폴더를 고르는 창이 없습니다. VESK_FOLDER에 폴더 경로를 적고 Vesk를 다시 켜 주세요.',
   );
 }
-
-/** What the program prints, or nothing when it isn't installed. A closed dialog prints an empty text. */
-const run = (program: string, options: readonly string[]): Promise<string | undefined> =>
-  new Promise((resolve) => {
-    execFile(program, options, { encoding: 'utf8' }, (error, output) =>
-      resolve(error?.code === 'ENOENT' ? undefined : output),
-    );
-  });

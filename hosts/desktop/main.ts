@@ -5,32 +5,51 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import type { ViewRecord } from '~/base/desktop-door';
+import { errorText } from '~/base/error-text';
 
 import { openBrowser } from '../site/open-browser';
+import { siteAddress, userFolder } from '../site/shared-settings';
 import { choosePort, giveUp, giveUpPort } from '../site/starting';
 import { makeAgentBridge } from './agent-bridge';
+import { makeAgentRecords } from './agent-records';
+import { AivisEngine } from './aivis-engine';
+import { makeAivisModels } from './aivis-models';
+import { makeBeatRequests } from './beat-requests';
+import { leaveReturn, makeSignInBridge } from './browser-sign-in';
+import { brokerAddresses, type BrokerAddresses } from './broker-requests';
+import { makeCharacterModels, modelFolder } from './character-models';
 import { makeDesktopBridge } from './desktop-bridge';
 import { openDoor } from './door';
 import { askForFolder } from './folder-dialog';
+import { makeForegroundWindow } from './foreground-window';
 import { KnownVaults } from './known-vaults';
 import { makeLocalModels } from './local-models';
+import { makeMarketBridge } from './market-bridge';
 import { makeReadingThreads } from './reading-threads';
 import { makeRecallScores } from './recall-scores';
 import { makeServantBridge } from './servant-bridge';
 import { makeServiceConnections } from './service-connections';
+import { SiteCookies } from './site-cookies';
+import { forwardToSite } from './site-road';
+import { makeSpeechVoices } from './speech-voices';
 import { makeVaultBridge } from './vault-bridge';
 import { makeWebBridge } from './web-bridge';
 import { installedBrowser, openWindow } from './window';
 import { WindowTokens } from './window-tokens';
+import { makeWorkBridge } from './work-bridge';
+import { makeWorldNews } from './world-news';
 
-const { env, platform } = process;
+const { env, argv } = process;
+
+// The system starts this program, too, when the user's browser comes back from signing in.
+const [waiting, returned] = argv.slice(2);
+if (waiting && returned?.startsWith('vesk:')) {
+  await leaveReturn(waiting, returned);
+  process.exit();
+}
 
 /** Where the shell keeps what is its own: the browser's profile, the list of vaults, account vaults. */
-const home =
-  env.VESK_HOME ||
-  (platform === 'darwin' && join(homedir(), 'Library/Application Support/Vesk')) ||
-  (platform === 'win32' && env.APPDATA && join(env.APPDATA, 'Vesk')) ||
-  join(env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'vesk');
+const home = userFolder(env);
 
 /** What the page remembers belongs to its address, so the port stays the same from start to start. */
 const port = choosePort(8376);
@@ -65,14 +84,29 @@ const web = makeWebBridge({
 });
 /** Where models run on this computer. */
 const models = { address: env.VESK_MODEL_SERVER || 'http://127.0.0.1:8080/v1' };
+/** Where the coding agent keeps its settings and records. */
+const agentHome = env.CLAUDE_CONFIG_DIR || join(homedir(), '.claude');
+const aivis = new AivisEngine({
+  program: env.VESK_AIVIS,
+  settings: join(home, 'voice-engine.json'),
+});
+const characters = makeCharacterModels(env.VESK_MODELS || modelFolder());
+const site = chooseSite();
+const broker = chooseBroker();
 const tokens = await WindowTokens.open(join(home, 'window-key'));
 const door = await openDoor({
   folder: fileURLToPath(new URL('../page', import.meta.url)),
   script: readFileSync(new URL('./shell.js', import.meta.url), 'utf8'),
   port,
   tokens,
+  road: forwardToSite(site, await SiteCookies.open(join(home, 'site-session'), site)),
+  sendFile: characters.send,
   bridges: {
-    desktop: makeDesktopBridge({ close: () => void stop(), open: openView }),
+    desktop: makeDesktopBridge({
+      close: () => void stop(),
+      open: openView,
+      characters: join(home, 'characters.json'),
+    }),
     vault: makeVaultBridge({
       known: new KnownVaults(join(home, 'vaults.json')),
       accounts: join(home, 'accounts'),
@@ -83,9 +117,32 @@ const door = await openDoor({
       ...makeLocalModels(models),
       ...makeServiceConnections(join(home, 'connections.json')),
       ...makeRecallScores(models),
+      ...makeForegroundWindow(),
+      ...makeAgentRecords(join(agentHome, 'projects')),
+      ...characters.requests,
+      ...makeBeatRequests(),
+      ...makeSpeechVoices({ server: env.VESK_SPEECH_SERVER, voice: env.VESK_SPEECH_VOICE, aivis }),
+      ...aivis.requests,
+      ...makeAivisModels(aivis),
+      ...makeWorldNews(env.VESK_NEWS),
     }),
     zem: makeAgentBridge(),
+    work: makeWorkBridge({
+      folder: join(home, 'work-link'),
+      settings: join(agentHome, 'settings.json'),
+    }),
+    account: makeSignInBridge({
+      site,
+      folder: join(home, 'signing-in'),
+      command: [process.execPath, fileURLToPath(import.meta.url)],
+      openBrowser: showAddress,
+    }),
     web,
+    market: makeMarketBridge({
+      addresses: broker,
+      keyFile: join(home, 'broker-keys.json'),
+      folders: [process.cwd(), home],
+    }),
   },
   onPages(count) {
     pages = count;
@@ -119,7 +176,29 @@ async function openView(view: ViewRecord): Promise<void> {
   const address = door.makeTicket(view);
   const opener = openWindow(address, profile);
   if (opener) await once(opener, 'spawn');
-  else if (!openBrowser(address)) console.log(address);
+  else showAddress(address);
+}
+
+function showAddress(address: string): void {
+  if (!openBrowser(address)) console.log(address);
+}
+
+/** The site with the user's account; usually one that runs on this computer, too. */
+function chooseSite(): string {
+  try {
+    return siteAddress(env, 8375);
+  } catch (error) {
+    return giveUp(errorText(error));
+  }
+}
+
+/** The broker, or what plays it on this computer. */
+function chooseBroker(): BrokerAddresses {
+  try {
+    return brokerAddresses(env.VESK_BROKER);
+  } catch (error) {
+    return giveUp(errorText(error));
+  }
 }
 
 /** Ends when all that the pages asked for is written. */

@@ -21,6 +21,7 @@ let tokens: WindowTokens;
 let door: Door;
 let port: number;
 const answer = vi.fn<Bridge['answer']>();
+const ask = vi.fn<typeof fetch>();
 /** The connections that the page has made. */
 const connections: WebSocket[] = [];
 
@@ -42,7 +43,7 @@ beforeEach(async () => {
   port = Number(found);
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('location', { host });
-  vi.stubGlobal('fetch', vi.fn<typeof fetch>().mockRejectedValue(new TypeError('Nobody answers.')));
+  vi.stubGlobal('fetch', ask.mockRejectedValue(new TypeError('Nobody answers.')));
   vi.stubGlobal(
     'WebSocket',
     class extends WebSocket {
@@ -135,7 +136,7 @@ test('a window goes on with the next run of the shell, but not with another prog
     });
   });
   await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve));
-  vi.mocked(fetch).mockResolvedValueOnce(new Response());
+  ask.mockResolvedValueOnce(new Response());
   await expect(vault?.request('write', { path: '비밀.md' })).rejects.toThrow('창을 닫고');
   expect(told).toEqual([{ question: expect.any(String), hasBytes: false }]);
   server.closeAllConnections();

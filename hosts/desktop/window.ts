@@ -53,6 +53,11 @@ export function openWindow(address: string, profile: string): ChildProcess | und
       '--no-first-run',
       '--no-default-browser-check',
       '--hide-crash-restore-bubble',
+      // Servants live on while the window is out of sight, and speak before the user has pressed anything.
+      '--disable-background-timer-throttling',
+      '--autoplay-policy=no-user-gesture-required',
+      // The browser's own speech, where the system has some.
+      ...(platform === 'linux' ? ['--enable-speech-dispatcher'] : []),
     ],
     { stdio: 'ignore' },
   );

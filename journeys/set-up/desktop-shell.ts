@@ -1,5 +1,5 @@
-import { spawn } from 'node:child_process';
-import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { execFileSync, spawn } from 'node:child_process';
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
@@ -13,6 +13,8 @@ export interface DesktopShell {
   /** The address of the window that the shell opens next: without a display it only tells it. */
   nextWindow(): Promise<string>;
   makeFolder(name: string): Folder;
+  /** Does what the system does when a browser comes to an address that isn't for browsers. */
+  openAddress(address: string): Promise<void>;
   /** Ends the shell amid its work. */
   breakDown(): Promise<void>;
   /** Starts it again where it was. */
@@ -33,14 +35,22 @@ export async function startDesktopShell(
     await writeFile(join(programs, dialog), `#!/bin/sh\ncat '${choice}'\n`);
     await chmod(join(programs, dialog), 0o755);
   }
+  // Asked which program opens a kind of address; keeps what it is told.
+  const opener = join(home, 'opener');
+  const data = join(home, 'data');
+  const keep = `#!/bin/sh\ntest "$1 $3" = 'default x-scheme-handler/vesk' && cp '${data}'/applications/"$2" '${opener}'\n`;
+  await writeFile(join(programs, 'xdg-mime'), keep, { mode: 0o755 });
   const start = (port: string) => {
     const program = spawn(process.execPath, [join(build, 'hosts/desktop.js')], {
       env: {
         ...process.env,
+        // No journey asks the world outside.
+        VESK_NEWS: 'http://127.0.0.1:1',
         ...variables,
         CI: 'true',
         PORT: port,
         VESK_HOME: join(home, 'vesk'),
+        XDG_DATA_HOME: data,
         PATH: programs + delimiter + process.env.PATH,
       },
       stdio: ['ignore', 'pipe', 'inherit'],
@@ -65,6 +75,10 @@ export async function startDesktopShell(
     home,
     nextWindow,
     makeFolder: (name) => diskFolder(home, name, choice),
+    async openAddress(address) {
+      const [, command = ''] = /^Exec=(.*) %u$/m.exec(await readFile(opener, 'utf8')) ?? [];
+      execFileSync('/bin/sh', ['-c', `${command} "$0"`, address]);
+    },
     breakDown: () => end('SIGKILL'),
     async startAgain() {
       shell = start(new URL(address).port);

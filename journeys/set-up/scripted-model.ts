@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { fieldsOf, textsOf } from '~/base/fields';
+import { makeQueue } from '~/base/queue';
 
 /** What the server was asked. */
 export interface ModelAsk {
@@ -32,6 +33,8 @@ export interface ScriptedModelOptions {
   readonly models?: readonly string[];
   /** Doesn't know that answers can be wanted in JSON. */
   readonly refusesJson?: boolean;
+  /** Answers one ask after another, like most servers on people's own computers. */
+  readonly oneAtATime?: boolean;
   /** Words of one meaning stand together: by these it tells how near texts are, if it has such a model. */
   readonly meanings?: readonly (readonly string[])[];
 }
@@ -49,10 +52,12 @@ export interface ScriptedModel {
 export async function startScriptedModel({
   models = ['scripted'],
   refusesJson = false,
+  oneAtATime = false,
   meanings = [],
 }: ScriptedModelOptions = {}): Promise<ScriptedModel> {
   const asks: ModelAsk[] = [];
   const replies: [words: string, reply: Reply][] = [];
+  const inOrder = makeQueue();
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const body = fieldsOf(JSON.parse((await textOf(request)) || '{}'));
@@ -86,7 +91,8 @@ export async function startScriptedModel({
       const [, found = ask.json ? '{}' : '응.'] =
         replies.findLast(([words]) => ask.prompt.includes(words)) ?? [];
       const reply = typeof found === 'function' ? found(ask) : found;
-      await say(response, typeof reply === 'string' ? { text: reply } : reply);
+      const speak = () => say(response, typeof reply === 'string' ? { text: reply } : reply);
+      await (oneAtATime ? inOrder('', speak) : speak());
     }
   };
 

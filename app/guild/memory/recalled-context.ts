@@ -1,4 +1,5 @@
 import { brainTraits } from '../brains/brains';
+import { lateMusings, musingRecallItems } from '../musings/musing-context';
 import type { Gatherer } from '../talk/turn-context';
 import { getFeedback } from './feedback';
 import {
@@ -19,9 +20,14 @@ import { rankRecall, setRecallItems } from './recall-sync';
 export const recalledContext: Gatherer = ({ servant, message, history, now, game }) => {
   const isPlaying = game !== undefined && game.trim() !== '';
   const facts = isPlaying ? [] : noteFacts();
-  if (!isPlaying) setRecallItems('notes', facts);
+  const musings = isPlaying ? [] : musingRecallItems(lateMusings(servant.id, now));
+  if (!isPlaying) {
+    setRecallItems('notes', facts);
+    setRecallItems('own', musings);
+  }
   const hasMemories = memoriesOf(servant.id).some(isLive);
-  const isAnythingKnown = hasMemories || facts.length > 0 || getFeedback().length > 0;
+  const texts = [...facts, ...musings, ...getFeedback()];
+  const isAnythingKnown = hasMemories || texts.length > 0;
   // Everybody may use the scores of this one ranking.
   const ranked = isAnythingKnown ? rankRecall(message) : null;
 

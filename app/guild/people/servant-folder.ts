@@ -1,5 +1,5 @@
 /** A name or title as a file can bear it; "" when nothing is left of it. */
-const archiveName = (text: string): string =>
+export const archiveName = (text: string): string =>
   text
     .replace(/[\\/:*?"<>|#^[\]]/g, ' ')
     .replace(/\s+/g, ' ')

@@ -7,6 +7,7 @@ import { beginSession, endSession, vaultState } from '~/vault/session';
 import { noModels, registerBrain, type AskOptions } from '../brains/brains';
 import { getFeedback } from '../memory/feedback';
 import { addMemory, getMemories } from '../memory/memories';
+import { getPool, thoughtPool } from '../mind/thoughts';
 import { defaultServants, type ServantRecord } from '../people/servant-record';
 import { again } from './answer';
 import { answering, hush, isAnswering, retryable } from './answering';
@@ -52,6 +53,7 @@ afterEach(() => {
   endSession();
   model.mockReset();
   talk.set({ pick: null, lines: {} });
+  thoughtPool.set(new Map());
 });
 
 /** Prompts for answers, not for what is asked beside them. */
@@ -173,6 +175,23 @@ test('another answer takes the place of the last one, which is noted with it', a
   expect(getFeedback()).toMatchObject([item, { reaction: 'like', said: '가자', reply: '그래.' }]);
   await react(servant, lastLine(), 'like');
   expect(getFeedback()).toMatchObject([item]);
+});
+
+test('an answer keeps to the rhythm of the talk, and leaves a thought behind, but only once', async () => {
+  script(
+    () => '내가 곁에 있을게.',
+    () => '말해 줘서 고마워.',
+    () => '하나야. 둘이야. 셋이야. 넷이야. 다섯이야.',
+  );
+  await say(servant, '다 그만두고 사라지고 싶어');
+  expect(answers()[0]).toContain('이번에는 사용자의 마음을 먼저 받아 준다.');
+  const weight = () => getPool(servant.id)[0]?.rating;
+  await vi.waitFor(() => expect(weight()).toBe(2.2));
+  await again(servant, lastLine().id);
+  await say(servant, '심심해');
+  expect(answers()[2]).toContain('이번에는 사용자의 마음을 먼저 받아 준다.');
+  expect(lastLine().text).toBe('하나야. 둘이야. 셋이야.');
+  await vi.waitFor(() => expect(weight()).toBeCloseTo(1.6 * 2.2, 2));
 });
 
 test('a game gets a short remark about where it stands', async () => {

@@ -17,6 +17,8 @@ export interface LineVoice {
   /** Whether the servant's lines are read without being asked for. */
   speaksAloud(servant: ServantRecord): boolean;
   isSpeaking(): boolean;
+  /** A line is translated or made into sound. Models have enough to do. */
+  isPreparing(): boolean;
   /** Prepares the voice for a line that will come soon. */
   warm(servant: ServantRecord): void;
   /** Shows that the servant is thinking, until its next line or `drop`. */
@@ -36,6 +38,7 @@ export interface LineVoice {
 const silence: LineVoice = {
   speaksAloud: () => false,
   isSpeaking: () => false,
+  isPreparing: () => false,
   warm() {},
   thinking() {},
   bubble() {},

@@ -1,4 +1,5 @@
 import { isMood, type Mood } from '../heart/moods';
+import { isJapaneseText } from '../voice/speech-text';
 
 /** A reply as it may be shown, and what its marks said. */
 export interface Reply {
@@ -42,11 +43,6 @@ export function parseReply(raw: string): Reply {
   const speech = text.slice(at + readingMark.length).trim();
   return { text: withoutEmoji(shown), ...(isReadingOf(speech, shown) && { speech }), ...mood };
 }
-
-const hangul = /[\u1100-\u11ff\u3130-\u318f\ua960-\ua97f\uac00-\ud7af\ud7b0-\ud7ff]/;
-
-const isJapaneseText = (text: string): boolean =>
-  !hangul.test(text) && /[\u3040-\u30ff\u3400-\u9fff]/.test(text);
 
 const spokenLength = (text: string): number => text.replace(/[\s*\-•·。、！？!?.,…~]/g, '').length;
 

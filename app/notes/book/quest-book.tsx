@@ -3,7 +3,7 @@ import { useMemo, useRef, type ReactNode } from 'react';
 import { toDayKey } from '~/grammar/days';
 import { projectTitle } from '~/grammar/projects';
 import { LongList, type LongListHandle } from '~/ui/long-list';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useQuests, useQuestsBeside } from '../quests/placed-lines';
@@ -25,7 +25,7 @@ import './quest-book.css';
 export function QuestBook() {
   const { projects, scrolls, ready } = useQuests();
   const choice = useBookChoice(projects);
-  const today = toDayKey(useMinuteNow());
+  const today = toDayKey(useNow());
   const project = projects.find(({ name }) => name === choice.project);
   const isToday = choice.view === 'today' && !project;
   const title = titleOf(choice);

@@ -4,7 +4,7 @@ import { toDayKey } from '~/grammar/days';
 import { shownTitle } from '~/grammar/line-marks';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { LongList } from '~/ui/long-list';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 
 import { questTrashStore, type QuestTrash, type QuestTrashEntry } from '../quests/quest-trash';
 import { pickedQuestStore } from './book-view';
@@ -23,7 +23,7 @@ const keyOf = ({ key }: TrashRow): string => key;
 export function QuestTrashList({ search }: { readonly search: string }) {
   const trash = questTrashStore.use();
   const picked = pickedQuestStore.use();
-  const today = toDayKey(useMinuteNow());
+  const today = toDayKey(useNow());
   const rows = useMemo(() => trashRows(trash, foldForSearch(search.trim())), [trash, search]);
   if (rows.length === 0) return <p className="vk-empty vk-side-note">삭제한 퀘스트가 없어요.</p>;
   return (

@@ -6,7 +6,7 @@ import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import { announce } from '~/ui/announce';
 import { useIsPhone } from '~/ui/phone-width';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 import type { PointerPlace } from '~/ui/pointer-follow';
 
 import type { ProjectThreads } from '../project-threads';
@@ -57,7 +57,7 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
   const isPhone = useIsPhone();
   const chosenMode = calendarView.use((view) => view.mode);
   const mode = isPhone ? 'agenda' : chosenMode;
-  const today = toDayKey(useMinuteNow());
+  const today = toDayKey(useNow());
   // Nothing chosen means today, also after midnight.
   const [chosenDay, setChosenDay] = useState<string | null>(null);
   const [composed, setComposed] = useState<ComposePlace | null>(null);

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 
 import { minutesToClock, minutesToEndClock, weekdayLetters } from '~/grammar/days';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 
 import { AddPlan } from './add-plan';
 import { calendarDrag } from './calendar-drag';
@@ -98,6 +98,6 @@ function Ghost({ day, planned }: GhostProps) {
 }
 
 function NowLine() {
-  const now = new Date(useMinuteNow());
+  const now = new Date(useNow());
   return <i className="vk-cal-now" style={{ '--from': now.getHours() * 60 + now.getMinutes() }} />;
 }

@@ -1,14 +1,14 @@
 import './journal-header.css';
 import { addDays, toDayKey, weekdayLetters } from '~/grammar/days';
 import { Icon } from '~/ui/icon';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 import { openJournal } from '~/workspace/journal';
 
 /** The day of a journal, with the ways to the days beside it. */
 export function JournalHeader({ date, group }: { date: Date; group: string }) {
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
   const weekday = weekdayLetters[date.getDay()];
-  const isToday = toDayKey(date) === toDayKey(useMinuteNow());
+  const isToday = toDayKey(date) === toDayKey(useNow());
   return (
     <header className="vk-journal-head">
       <div>

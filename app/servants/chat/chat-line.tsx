@@ -1,15 +1,20 @@
-import { memo, type MouseEventHandler, type ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 
 import { reactionFor, useFeedback } from '~/guild/memory/feedback';
+import { musingActLabels } from '~/guild/musings/notebook';
 import { ServantApi } from '~/guild/servant-api';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import type { TalkLine } from '~/guild/talk/talk-lines';
-import { Icon, type UiIconId } from '~/ui/icon';
+import { voicePlayback } from '~/guild/voice/reading';
+import { stopSpeech } from '~/guild/voice/voice-queue';
+import { voiceSetting } from '~/guild/voice/voice-settings';
+import { openModule } from '~/workspace/stage-switch';
 
 import { ServantAvatar } from '../face/avatar';
 import { lineFullTime, lineTimeLabel } from '../line-times';
 import { LineText } from './line-text';
 import { originText, workStateSuffix } from './line-words';
+import { RoomButton } from './room-buttons';
 
 import './chat-line.css';
 
@@ -25,14 +30,7 @@ interface ChatLineProps {
 export const ChatLine = memo(function ChatLine(props: ChatLineProps) {
   const { line, showTime } = props;
   const time = showTime && line.status !== 'running' && <LineTime at={line.at} />;
-  if (line.role === 'user') {
-    return (
-      <article className="vk-said is-me">
-        <p>{line.text}</p>
-        {time}
-      </article>
-    );
-  }
+  if (line.role === 'user') return <OwnLine text={line.text} time={time} />;
   return (
     // Fingers can't hover: a tap shows the buttons of its line.
     <article className={line.aside ? 'vk-said is-murmur' : 'vk-said'} tabIndex={-1}>
@@ -42,12 +40,29 @@ export const ChatLine = memo(function ChatLine(props: ChatLineProps) {
       {line.status === 'failed' && (
         <p className="vk-error">{line.error ?? '답을 받지 못했어요.'}</p>
       )}
+      <VoiceError lineId={line.id} />
       {time}
     </article>
   );
 });
 
-const LineTime = ({ at }: { readonly at: number }) => (
+/** What the user said. */
+export const OwnLine = ({ text, time }: { readonly text: string; readonly time: ReactNode }) => (
+  <article className="vk-said is-me">
+    <p>{text}</p>
+    {time}
+  </article>
+);
+
+/** Why the line could not be read aloud. */
+export function VoiceError({ lineId }: { readonly lineId: string }) {
+  const error = voicePlayback.use(({ errorLine, error: text }) =>
+    errorLine === lineId ? text : '',
+  );
+  return error !== '' && <p className="vk-error">{error}</p>;
+}
+
+export const LineTime = ({ at }: { readonly at: number }) => (
   <footer>
     <time dateTime={new Date(at).toISOString()} title={lineFullTime(at)}>
       {lineTimeLabel(at)}
@@ -78,7 +93,7 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
       {via === 'phone' && <small title="폰에서 건 말에 PC 가 한 답">폰에서</small>}
       {isDone && (
         <span className="vk-said-tools">
-          <LineButton
+          <RoomButton
             icon="thumbUp"
             label="좋아요"
             title={
@@ -89,15 +104,16 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
             pressed={pressed === 'like'}
             onClick={() => react('like')}
           />
-          <LineButton
+          <RoomButton
             icon="thumbDown"
             label="별로"
             title={pressed === 'dislike' ? '별로 취소' : '별로 — 이런 답을 덜 하게 기록해 둬요'}
             pressed={pressed === 'dislike'}
             onClick={() => react('dislike')}
           />
+          {voiceSetting(servant).voice !== 'off' && <ReadButton line={line} servant={servant} />}
           {canRetry && (
-            <LineButton
+            <RoomButton
               icon="refresh"
               label="다시 받기"
               title="다시 받기 — 같은 말에 다른 답을 받아요"
@@ -114,26 +130,18 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
   );
 }
 
-interface LineButtonProps {
-  readonly icon: UiIconId;
-  readonly label: string;
-  readonly title: string;
-  readonly pressed?: boolean;
-  readonly onClick: MouseEventHandler<HTMLButtonElement>;
+/** Has the line read aloud, or ends that. */
+function ReadButton({ line, servant }: Pick<ChatLineProps, 'line' | 'servant'>) {
+  const isRead = voicePlayback.use(({ lineId }) => lineId === line.id);
+  return (
+    <RoomButton
+      icon={isRead ? 'stop' : 'speaker'}
+      label={isRead ? '그만 읽기' : '읽기'}
+      title={isRead ? '그만 읽기' : '소리 내어 읽기'}
+      onClick={() => (isRead ? stopSpeech() : void ServantApi.readLine(servant, line))}
+    />
+  );
 }
-
-const LineButton = ({ icon, label, title, pressed, onClick }: LineButtonProps) => (
-  <button
-    type="button"
-    className="vk-button is-icon"
-    aria-label={label}
-    title={title}
-    aria-pressed={pressed}
-    onClick={onClick}
-  >
-    <Icon id={icon} />
-  </button>
-);
 
 /** What the servant did beside speaking. */
 function Deeds({ line }: { readonly line: TalkLine }) {
@@ -184,11 +192,18 @@ const Deed = ({ kind, title, children }: DeedProps) => (
   </p>
 );
 
-const ActTitle = ({ title, url = '' }: NonNullable<TalkLine['act']>) =>
-  /^https?:/i.test(url) ? (
-    <a href={url} target="_blank" rel="noreferrer">
+function ActTitle({ kind, title, url = '' }: NonNullable<TalkLine['act']>) {
+  if (/^https?:/i.test(url)) {
+    return (
+      <a href={url} target="_blank" rel="noreferrer">
+        {title}
+      </a>
+    );
+  }
+  if (kind !== musingActLabels.poem) return title;
+  return (
+    <button type="button" onClick={() => openModule('poems', 'main')}>
       {title}
-    </a>
-  ) : (
-    title
+    </button>
   );
+}

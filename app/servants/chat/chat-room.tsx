@@ -1,21 +1,25 @@
-import { useEffect, useMemo, type MouseEventHandler } from 'react';
+import { useEffect, useMemo } from 'react';
 
 import { brainLabelWithModel, warmBrain } from '~/guild/brains/brains';
 import { startRecallIndex } from '~/guild/memory/recall-sync';
 import { ServantApi } from '~/guild/servant-api';
 import type { ServantRecord } from '~/guild/people/servant-record';
-import { Icon, type UiIconId } from '~/ui/icon';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 
 import { ServantAvatar } from '../face/avatar';
 import { daySeparatorLabel } from '../line-times';
+import { servantRoomOf } from '../rooms';
 import { useBrains } from '../use-brains';
 import { ChatLine } from './chat-line';
+import { PlaceFold } from './place-fold';
+import { ReadingBar } from './reading-bar';
+import { ClearButton, RoomButton } from './room-buttons';
 import { RoomFrame } from './room-frame';
 import { roomRows } from './room-rows';
 import { SayField } from './say-field';
 import { useTalkRoad } from './talk-roads';
 import { TalkScroll } from './talk-scroll';
+import { VoiceToggle } from './voice-toggle';
 
 interface ServantChatRoomProps {
   readonly servant: ServantRecord;
@@ -41,6 +45,8 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
   const about = [servant.epithet, brain].filter(Boolean).join(' · ');
   return (
     <RoomFrame
+      room={servantRoomOf(id)}
+      players={[servant]}
       side={side}
       title={
         <>
@@ -51,26 +57,19 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
       }
       tools={
         <>
+          <VoiceToggle servant={servant} />
           {lines.length > 0 && (
-            <RoomButton
-              icon="trash"
-              label="대화 지우기"
-              disabled={road.isAnswering}
-              onClick={({ currentTarget: { nextElementSibling: next } }) => {
-                // The button goes with the lines; the keys go on to its neighbour.
-                if (next instanceof HTMLElement) next.focus();
-                ServantApi.clearTalk(id);
-              }}
-            />
+            <ClearButton disabled={road.isAnswering} onClear={() => ServantApi.clearTalk(id)} />
           )}
           {onSettings && <RoomButton icon="sliders" label="서번트 설정" onClick={onSettings} />}
         </>
       }
     >
       <TalkScroll ownLine={ownLine} isGrowing={road.isAnswering}>
-        {rows.length === 0 && <EmptyRoom servant={servant} hint={road.hint} lit={!!road.send} />}
+        {rows.length === 0 && <EmptyRoom servant={servant} hint={road.hint} lit={road.isAwake} />}
         {rows.map((row) => {
           if (row.kind === 'day') return <DaySeparator key={`day ${row.at}`} at={row.at} />;
+          if (row.kind === 'place') return <PlaceFold key={row.lines[0]?.id} lines={row.lines} />;
           const { line, showTime } = row;
           return (
             <ChatLine
@@ -84,31 +83,12 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
         })}
       </TalkScroll>
       <footer className="vk-room-foot">
+        <ReadingBar lines={lines} />
         <SayField label={`${name}에게 말하기`} road={road} />
       </footer>
     </RoomFrame>
   );
 }
-
-interface RoomButtonProps {
-  readonly icon: UiIconId;
-  readonly label: string;
-  readonly disabled?: boolean;
-  readonly onClick: MouseEventHandler<HTMLButtonElement>;
-}
-
-const RoomButton = ({ icon, label, disabled, onClick }: RoomButtonProps) => (
-  <button
-    type="button"
-    className="vk-button is-icon"
-    aria-label={label}
-    title={label}
-    disabled={disabled}
-    onClick={onClick}
-  >
-    <Icon id={icon} />
-  </button>
-);
 
 interface EmptyRoomProps {
   readonly servant: ServantRecord;
@@ -127,6 +107,6 @@ const EmptyRoom = ({ servant, hint, lit }: EmptyRoomProps) => (
 
 const DaySeparator = ({ at }: { readonly at: number }) => (
   <div className="vk-talk-day" role="separator">
-    {daySeparatorLabel(at, useMinuteNow())}
+    {daySeparatorLabel(at, useNow())}
   </div>
 );

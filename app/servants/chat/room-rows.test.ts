@@ -22,8 +22,15 @@ test('lines in quick succession share a time, and each day has its own heading',
     line('user', evening(59, 40)),
     line('user', new Date(2027, 0, 2, 0, 0, 10)),
   ]);
-  const shown = rows.map((row) => (row.kind === 'day' ? 'day' : row.showTime));
+  const shown = rows.map((row) => (row.kind === 'line' ? row.showTime : row.kind));
   expect(shown).toEqual(['day', false, true, true, true, true, 'day', true]);
+});
+
+test('what was said at a game is one row', () => {
+  const at = (minute: number) => ({ ...line('servant', evening(minute)), place: '체스' });
+  const rows = roomRows([at(1), at(2), at(3), line('user', evening(4)), at(5)]);
+  const shown = rows.map((row) => (row.kind === 'place' ? row.lines.length : row.kind));
+  expect(shown).toEqual(['day', 3, 'line', 1]);
 });
 
 test('the days near to now have names', () => {

@@ -9,11 +9,22 @@ type Faced = Pick<ServantRecord, 'id' | 'avatar'>;
 const folder = '.vesk/data/servant-avatars';
 const largestSide = 512;
 
-/** Makes a picture the servant's face. The one before goes to the vault's trash. */
-export async function storeFacePicture(servant: Faced, file: Blob): Promise<void> {
+/** Whether the user chose the picture, which no portrait may replace then. */
+export const isPhotoAvatar = (path = ''): boolean =>
+  path.slice(path.lastIndexOf('/') + 1).includes('-photo-');
+
+/**
+ * Makes a picture the servant's face: a photo that the user chose, or a portrait of its model. The one before
+ * goes to the vault's trash.
+ */
+export async function storeFacePicture(
+  servant: Faced,
+  file: Blob,
+  kind: 'photo' | 'model' = 'photo',
+): Promise<void> {
   if (!file.type.startsWith('image/')) throw new Error('그림 파일을 골라 주세요.');
   const session = openSession();
-  const path = `${folder}/${servant.id}-photo-${Date.now().toString(36)}.webp`;
+  const path = `${folder}/${servant.id}-${kind}-${Date.now().toString(36)}.webp`;
   await writeVaultBytes(path, await cropSquareWebp(file), null, session);
   await ServantApi.saveAvatar(servant.id, path);
   dropPicture(servant.avatar, session);

@@ -4,6 +4,7 @@ import { errorText } from '~/base/error-text';
 import { brainById, brainIdOf, brainTraits, warmBrain } from '~/guild/brains/brains';
 import type { BrainEntry } from '~/guild/brains/brain-list';
 import { connectAvailable } from '~/guild/brains/connections';
+import { useChattyMode } from '~/guild/chatter/banter-cues';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { ServantApi } from '~/guild/servant-api';
 import { Icon } from '~/ui/icon';
@@ -24,6 +25,7 @@ export const BrainTab = ({ servant }: { readonly servant: ServantRecord }) => (
       note="잡담 · 혼잣말 · 생각 — 자주 말하니 빠르고 사용량이 들지 않는 것이 좋아요"
     >
       <BrainPicker servant={servant} />
+      <MeteredChatterNote servant={servant} />
     </SheetGroup>
     {connectAvailable() && (
       <SheetGroup title="연결" note="OpenAI 호환 주소 — 모든 서번트가 함께 쓰고, 키는 이 PC 에만">
@@ -44,6 +46,9 @@ const reasoningNames: ReadonlyMap<string, string> = new Map([
   ['ultra', '울트라'],
 ]);
 const reasoningName = (level: string) => reasoningNames.get(level) ?? level;
+
+/** How often it says something odd, from 0 on. */
+const wildNames = ['안 함', '가끔', '보통', '자주', '아주 자주'] as const;
 
 /** Stands for a model that is typed by hand. No model can have this name. */
 const ownModel = '\0custom';
@@ -188,7 +193,40 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
           onToggle={() => void run(() => ServantApi.saveGist(id, servant.gist === false))}
         />
       )}
+      <SettingSwitch
+        label="대화의 리듬"
+        note="평소엔 짧게 받고, 속으로 생각이 쌓이면 털어놓아요 — 끄면 늘 두세 문장"
+        on={servant.rhythm !== false}
+        onToggle={() => void run(() => ServantApi.saveRhythm(id, servant.rhythm === false))}
+      />
+      <SheetRow
+        label="엉뚱함"
+        hint="잡담에서 엉뚱한 말을 얼마나 자주 던질지 — 작은 모델은 자주 던질수록 흐름을 놓치기도 해요"
+      >
+        <Picker
+          label="엉뚱함"
+          options={wildNames.map((name, level) => ({ id: String(level), name }))}
+          chosen={String(servant.wild ?? 2)}
+          disabled={servant.rhythm === false}
+          onChoose={(level) => void run(() => ServantApi.saveWild(id, Number(level)))}
+        />
+      </SheetRow>
       <SheetError text={error || (entry?.available === false ? entry.error : '')} />
     </>
+  );
+}
+
+/** Why a servant whose brain costs something rarely speaks up. */
+function MeteredChatterNote({ servant }: { readonly servant: ServantRecord }) {
+  const isMetered = useBrains(() => brainTraits(servant).metered);
+  const isChatty = useChattyMode() === 'on';
+  return (
+    isMetered &&
+    isChatty && (
+      <p className="vk-hint">
+        이 서번트의 두뇌는 사용량이 들어서 수다를 아주 드물게만 해요 — 더 자주 떠들게 하려면 로컬
+        모델로.
+      </p>
+    )
   );
 }

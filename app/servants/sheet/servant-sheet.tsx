@@ -5,10 +5,12 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
 
 import { FacePicker } from '../face/face-picker';
+import { DesktopSwitch } from './desktop-switch';
 import { leaveByEnter, useProfileField } from './profile-field';
 import { SheetError } from './sheet-group';
 import { sheetTabs } from './sheet-tabs';
 
+import '../name-field.css';
 import './servant-sheet.css';
 
 const tabKey = 'vesk:servant-settings-tab';
@@ -99,6 +101,7 @@ function SheetHead({ servant, onTalk }: ServantSheetProps) {
             {...epithet.field}
           />
         </div>
+        <DesktopSwitch servant={servant} />
         <button type="button" className="vk-button" onClick={onTalk}>
           <Icon id="send" />
           대화하기

@@ -5,6 +5,10 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { BrainTab } from './brain-tab';
 import { CharacterTab } from './character-tab';
 import { MemoryTab } from './memory-tab';
+import { SearchesTab } from './searches-tab';
+import { SightTab } from './sight-tab';
+import { ThoughtsTab } from './thoughts-tab';
+import { VoiceTab } from './voice-tab';
 
 interface SheetTab {
   readonly id: string;
@@ -17,6 +21,10 @@ interface SheetTab {
 /** What can be set about a servant, in the order of the strip. A tab is a row here. */
 export const sheetTabs: readonly SheetTab[] = [
   { id: 'character', label: '캐릭터', Panel: CharacterTab },
+  { id: 'thoughts', label: '생각', Panel: ThoughtsTab },
+  { id: 'searches', label: '찾아본 것', Panel: SearchesTab },
+  { id: 'sight', label: '시각', Panel: SightTab },
   { id: 'memory', label: '기억', Panel: MemoryTab },
-  { id: 'brain', label: '두뇌', apart: true, Panel: BrainTab },
+  { id: 'voice', label: '목소리', apart: true, Panel: VoiceTab },
+  { id: 'brain', label: '두뇌', Panel: BrainTab },
 ];

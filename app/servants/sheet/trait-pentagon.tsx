@@ -19,7 +19,7 @@ import {
   type Traits,
 } from '~/guild/people/servant-record';
 import { ServantApi } from '~/guild/servant-api';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 
 import {
   axisNear,
@@ -36,7 +36,7 @@ import { SheetError } from './sheet-group';
 export function TraitsPanel({ servant }: { readonly servant: ServantRecord }) {
   const { id, traits } = servant;
   const [error, setError] = useState('');
-  const now = useMinuteNow();
+  const now = useNow();
   const moment = {
     feeling: decayFeeling(useFeeling(id), now),
     stage: useBond(id).stage,

@@ -6,7 +6,7 @@ import { announce } from '~/ui/announce';
 import { LineField } from '~/ui/line-field';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 import { Progress } from '~/ui/progress';
-import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { fullTime, relativeTime, useNow } from '~/ui/relative-time';
 import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
 import { vaultState } from '~/vault/session';
 import { commitVersion } from '~/vault/versions/commit';
@@ -112,7 +112,7 @@ function useRows(changes: readonly WorkingChange[]): readonly Row[] {
 /** `lines` are those of all changes; null when there are none. */
 function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
   const last = versionsStore.use((versions) => versions.log.at(-1));
-  const now = useMinuteNow();
+  const now = useNow();
   return (
     <header>
       <h3>변경 사항</h3>
@@ -177,7 +177,7 @@ function CommitField({ onGone }: CommitFieldProps) {
 
 function OpenedRow({ path, active }: { readonly path: string; readonly active: boolean }) {
   const time = modifiedTimes.use((times) => times.get(path));
-  const now = useMinuteNow();
+  const now = useNow();
   return (
     <button
       type="button"

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 
 import { LongList } from '~/ui/long-list';
-import { fullTime, relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { fullTime, relativeTime, useNow } from '~/ui/relative-time';
 import { versionsStore } from '~/vault/versions/version-log';
 import { versionsOf, type VersionRow } from '~/vault/versions/version-texts';
 import { activeDocStore } from '~/workspace/tabs/active-scroll';
@@ -24,7 +24,7 @@ interface VersionListProps {
 }
 
 export function VersionList({ rows, chosen, onChoose }: VersionListProps) {
-  const now = useMinuteNow();
+  const now = useNow();
   return (
     <LongList
       items={rows}

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 
 import { dayName, weekdayLetters } from '~/grammar/days';
 import { journalPath } from '~/grammar/places';
-import { useMinuteNow } from '~/ui/relative-time';
+import { useNow } from '~/ui/relative-time';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
@@ -15,7 +15,7 @@ import './journal-list.css';
 /** The most days that are listed, today among them. */
 const mostDays = 60;
 
-const useToday = (): Date => new Date(useMinuteNow());
+const useToday = (): Date => new Date(useNow());
 
 /** The date, and what of the day's quests is done. Leads to today's journal. */
 export function TodayJournalRow({ active }: { readonly active: string | null }) {

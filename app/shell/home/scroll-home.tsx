@@ -6,7 +6,7 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { questBoxes } from '~/notes/quest-box';
 import { Icon } from '~/ui/icon';
-import { relativeTime, useMinuteNow } from '~/ui/relative-time';
+import { relativeTime, useNow } from '~/ui/relative-time';
 import { runAction } from '~/ui/run-action';
 import { modifiedTimes } from '~/vault/files/file-times';
 import { indexEntries, noteIndexState } from '~/vault/note-index/note-index';
@@ -26,7 +26,7 @@ const questRows = 5;
 
 /** What a pane shows that has no tab: today, and the ways back into the writing. */
 export function ScrollHome() {
-  const now = useMinuteNow();
+  const now = useNow();
   const date = new Date(now);
   const today = journalPath(date);
   return (

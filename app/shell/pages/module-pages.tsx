@@ -11,12 +11,16 @@ const PageSideModule = expectedScreen(() =>
 );
 
 const SideChat = expectedScreen(() => import('~/servants/side-chat').then((file) => file.SideChat));
+const PoemsModule = expectedScreen(() =>
+  import('~/servants/chat/poems-module').then((file) => file.PoemsModule),
+);
 
 /** The screens of the built-in modules. */
 const modulePages: Readonly<Record<SideModuleId, ReactNode>> = {
   chat: <SideChat />,
   today: <TodayView />,
   page: <PageSideModule />,
+  poems: <PoemsModule />,
 };
 
 /** The body of a module's tab. */

@@ -11,7 +11,7 @@ import './stage-pages.css';
 
 interface StageScreens {
   /** The left sidebar while the stage is current. Needs an open vault. */
-  readonly side: ReactNode;
+  readonly side?: ReactNode;
   /** The stage's tab. The scrolls have none: their tabs are the files. */
   readonly page?: ReactNode;
 }
@@ -38,6 +38,16 @@ const ServantsSidebar = expectedScreen(() =>
   import('~/servants/servants-side').then((file) => file.ServantsSidebar),
 );
 
+const MarketView = lazyScreen(() =>
+  import('~/market/view/market-view').then((file) => file.MarketView),
+);
+const MarketSide = lazyScreen(() =>
+  import('~/market/view/market-side').then((file) => file.MarketSide),
+);
+
+const FlowView = lazyScreen(() => import('~/flow/stage/flow-view').then((file) => file.FlowView));
+const FlowSide = lazyScreen(() => import('~/flow/stage/flow-side').then((file) => file.FlowSide));
+
 const WebView = lazyScreen(() => import('../web/web-view').then((file) => file.WebView));
 const WebSide = lazyScreen(() => import('../web/web-side').then((file) => file.WebSide));
 
@@ -46,6 +56,8 @@ const stageScreens: Readonly<Record<StageId, StageScreens>> = {
   calendar: { side: <CalendarSidebar />, page: <CalendarPage /> },
   scroll: { side: <ScrollsSide /> },
   servants: { side: <ServantsSidebar />, page: <ServantRoomView /> },
+  market: { side: <MarketSide />, page: <MarketView /> },
+  flow: { side: <FlowSide />, page: <FlowView /> },
   web: { side: <WebSide />, page: <WebView /> },
 };
 

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 
+import { workBridge } from '~/base/work-door';
 import type { UiIconId } from '~/ui/icon-drawings';
 
 import { EditorPage } from './editor-page';
@@ -7,6 +8,8 @@ import { FontsPage } from './fonts-page';
 import { LooksPage } from './looks-page';
 import { ModesPage } from './modes-page';
 import { RailPage } from './rail-page';
+import { ServantsPage } from './servants-page';
+import { WorkPage } from './work-page';
 
 export interface SettingsPage {
   readonly id: string;
@@ -48,10 +51,28 @@ export const settingsPages: readonly SettingsPage[] = [
     Page: EditorPage,
   },
   {
+    id: 'servants',
+    name: '서번트',
+    note: '모두에게 같은 것 — 수다 · 말하는 모습',
+    icon: 'duet',
+    Page: ServantsPage,
+  },
+  {
     id: 'modes',
     name: '모드',
     note: '꽂아 쓰는 기능',
     icon: 'puzzle',
     Page: ModesPage,
   },
+  ...(workBridge()
+    ? [
+        {
+          id: 'work',
+          name: '작업',
+          note: '이 PC 의 Claude 세션을 서번트에게 이어 주기',
+          icon: 'task' as const,
+          Page: WorkPage,
+        },
+      ]
+    : []),
 ];

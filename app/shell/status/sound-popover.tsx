@@ -1,6 +1,7 @@
 import { SettingRow } from '~/ui/settings-rows';
 import { Slider } from '~/ui/slider';
 import { uiSound, useSound } from '~/sound/ui-sound';
+import { setVolume, volumeStore, type Volumes } from '~/workspace/volumes';
 
 import { SoundPackRow, SoundSwitch } from '../settings/sound-rows';
 
@@ -11,6 +12,8 @@ export function SoundPopover() {
   const enabled = useSound(uiSound.isEnabled);
   return (
     <>
+      <LongVolumeRow kind="flow" name="Flow" />
+      <LongVolumeRow kind="voice" name="서번트 목소리" />
       <SoundSwitch />
       {enabled && (
         <>
@@ -20,6 +23,25 @@ export function SoundPopover() {
         </>
       )}
     </>
+  );
+}
+
+interface LongVolumeRowProps {
+  readonly kind: keyof Volumes;
+  readonly name: string;
+}
+
+/** How loud something is that plays for long. */
+function LongVolumeRow({ kind, name }: LongVolumeRowProps) {
+  const percent = Math.round(volumeStore.use((volumes) => volumes[kind]) * 100);
+  return (
+    <SettingRow label={name} note={`${percent}%`}>
+      <Slider
+        label={`${name} 크기`}
+        value={percent}
+        onChange={(value) => setVolume(kind, value / 100)}
+      />
+    </SettingRow>
   );
 }
 

@@ -4,14 +4,19 @@ import { SidePanel } from '~/ui/side-panel';
 import { pageHost, searchQueryOf } from '~/workspace/seen-page';
 import { seenPageStore } from '~/workspace/web-tab';
 
+import { ServantSearchLog } from './own-searches';
+
 /** What the servants see of the web tab. */
 export function WebSide() {
   const isSeen = senseSwitchStore.use(({ web }) => web);
   const page = seenPageStore.use();
   return (
     <SidePanel title="서번트가 같이 보는 것">
-      <div className="vk-side-note vk-web-note">
-        {isSeen && page ? <SeenPage page={page} /> : <p>{isSeen ? invitation : alone}</p>}
+      <div className="vk-side-list">
+        <div className="vk-side-note vk-web-note">
+          {isSeen && page ? <SeenPage page={page} /> : <p>{isSeen ? invitation : alone}</p>}
+        </div>
+        <ServantSearchLog />
       </div>
     </SidePanel>
   );

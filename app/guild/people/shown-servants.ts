@@ -1,0 +1,52 @@
+import {
+  desktopShell,
+  isSecondaryWindow,
+  type ShownServant,
+  type ViewRecord,
+} from '~/base/desktop-door';
+import { engineHost } from '~/base/servant-door';
+import { createStore } from '~/base/store';
+
+import { getServants, servantsLoaded, subscribeServantList } from './servants-file';
+
+const shown = createStore<ReadonlySet<string>>(new Set());
+
+/** The servants whose characters stand on the desktop. */
+export const shownMascots = shown.get;
+export const useShownMascots = (): ReadonlySet<string> => shown.use();
+
+/** Whether this window can have characters stand there. */
+export const canShowMascot = (): boolean =>
+  desktopShell()?.setMascotVisible !== undefined && engineHost() !== undefined;
+
+/** What is shown follows the shell's windows, so that it changes a moment later. */
+export async function setMascotShown({ id, name }: ShownServant, isShown: boolean): Promise<void> {
+  await desktopShell()?.setMascotVisible?.({ id, name }, isShown);
+}
+
+/** Tells the desktop shell who the servants are, and follows who of them stands on the desktop. */
+export function startMascots(): () => void {
+  const shell = desktopShell();
+  if (!shell?.setServants || isSecondaryWindow()) return () => undefined;
+
+  let told = '';
+  const tell = () => {
+    if (!servantsLoaded()) return;
+    const servants = getServants().map(({ id, name }) => ({ id, name }));
+    const list = JSON.stringify(servants);
+    if (list === told) return;
+    told = list;
+    shell.setServants?.(servants).catch(() => {
+      // The next change tells them again.
+      if (told === list) told = '';
+    });
+  };
+  const follow = (windows: readonly ViewRecord[]) => {
+    const standing = windows.filter(({ kind }) => kind === 'mascot');
+    shown.set(new Set(standing.flatMap(({ servantId }) => servantId || [])));
+  };
+  const stops = [subscribeServantList(tell), shell.onWindows?.(follow)];
+  tell();
+  shell.getWindows?.().then(follow, () => undefined);
+  return () => stops.forEach((stop) => stop?.());
+}

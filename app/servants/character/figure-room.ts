@@ -1,0 +1,68 @@
+import { desktopShell } from '~/base/desktop-door';
+import { numberOr } from '~/base/fields';
+
+import { cornerOf, figureBox, type Framing, type Point, type Size } from './placement';
+
+/** Where a figure can stand: all over a see-through window, or all over the screen in a window of its own. */
+export interface FigureRoom {
+  readonly isSeeThrough: boolean;
+  size(): Size;
+  /** The pointer, measured in the room. */
+  pointerAt(event: MouseEvent): Point;
+  /** Moves the figure's bottom centre there. */
+  put(anchor: Point, framing: Framing): void;
+}
+
+/** The window's pass-through tells that the shell can make it see-through. */
+export const openRoom = (figure: HTMLElement, onMoved: (by: Point) => void): FigureRoom =>
+  desktopShell()?.mascotMouse ? seeThroughWindow(figure) : windowOnScreen(onMoved);
+
+const seeThroughWindow = (figure: HTMLElement): FigureRoom => ({
+  isSeeThrough: true,
+  size: () => ({ width: innerWidth, height: innerHeight }),
+  pointerAt: ({ clientX: x, clientY: y }) => ({ x, y }),
+  put(anchor, framing) {
+    const { x, y } = cornerOf(anchor, framing);
+    figure.style.translate = `${x}px ${y}px`;
+  },
+});
+
+/** What a window of its own shows beside and above the figure: there it speaks. */
+const [leastWidth, above] = [320, 168];
+const settling = 1_000;
+
+/** The figure stands at the bottom of its window, so the window is what moves. */
+function windowOnScreen(onMoved: (by: Point) => void): FigureRoom {
+  const corner = (): Point => ({ x: screenX, y: screenY });
+  /** Where the system has put the window: seldom exactly where it was asked to. */
+  let settled: Point | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  // The user may have taken it by its title bar, which no page hears of.
+  window.addEventListener('pagehide', () => {
+    // A minimised window has no place.
+    if (!settled || document.hidden) return;
+    const by = { x: screenX - settled.x, y: screenY - settled.y };
+    settled = corner();
+    if (by.x !== 0 || by.y !== 0) onMoved(by);
+  });
+  // Beside another screen, this one begins elsewhere than at 0.
+  const availLeft = numberOr(Reflect.get(screen, 'availLeft'), 0);
+  const availTop = numberOr(Reflect.get(screen, 'availTop'), 0);
+  return {
+    isSeeThrough: false,
+    size: () => ({ width: screen.availWidth, height: screen.availHeight }),
+    pointerAt: (event) => ({ x: event.screenX - availLeft, y: event.screenY - availTop }),
+    put(anchor, framing) {
+      const box = figureBox(framing);
+      const frame = { width: outerWidth - innerWidth, height: outerHeight - innerHeight };
+      const width = Math.max(leastWidth, box.width) + frame.width;
+      const height = box.height + above + frame.height;
+      if (outerWidth !== width || outerHeight !== height) resizeTo(width, height);
+      const { x, y } = cornerOf(anchor, framing);
+      moveTo(availLeft + x - (width - box.width) / 2, availTop + y + box.height - height);
+      settled = null;
+      clearTimeout(timer);
+      timer = setTimeout(() => (settled = corner()), settling);
+    },
+  };
+}

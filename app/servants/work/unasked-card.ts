@@ -1,0 +1,45 @@
+import { useEffect, useLayoutEffect, useState, type RefObject } from 'react';
+
+/** Who hasn't pressed a key for so long has seen the card, in ms. */
+const pause = 700;
+
+/**
+ * For a card that opens by itself, while the user may be typing elsewhere. The dialog around `place` gets the focus
+ * instead of a button. True as soon as the card can be answered: after a moment without any key.
+ */
+export function useUnaskedCard(place: RefObject<HTMLElement | null>, isUnasked: boolean): boolean {
+  const [isSeen, setSeen] = useState(!isUnasked);
+  useLayoutEffect(() => {
+    if (isUnasked) dialogAround(place)?.focus();
+  }, [place, isUnasked]);
+  useEffect(() => {
+    const dialog = dialogAround(place);
+    if (!isUnasked || !dialog) return undefined;
+    // Back from the dialog would stand its last button, the one that allows.
+    const holdTab = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab' || event.target !== dialog) return;
+      event.preventDefault();
+      if (isSeen) dialog.querySelector<HTMLElement>('button:enabled')?.focus();
+    };
+    dialog.addEventListener('keydown', holdTab);
+    return () => dialog.removeEventListener('keydown', holdTab);
+  }, [place, isUnasked, isSeen]);
+  useEffect(() => {
+    if (isSeen) return undefined;
+    const see = () => setSeen(true);
+    let timer = setTimeout(see, pause);
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(see, pause);
+    };
+    window.addEventListener('keydown', wait, true);
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener('keydown', wait, true);
+    };
+  }, [isSeen]);
+  return isSeen;
+}
+
+const dialogAround = ({ current }: RefObject<HTMLElement | null>) =>
+  current?.closest<HTMLElement>('[role="dialog"]');

@@ -1,0 +1,44 @@
+import { fieldsOf, numberOr } from '~/base/fields';
+import { createStore } from '~/base/store';
+
+/** How loud what plays for long is, each from 0 to 1: Flow's music and the servants' voices. */
+export interface Volumes {
+  readonly flow: number;
+  readonly voice: number;
+}
+
+const key = 'vesk-volumes';
+const share = (value: number) => Math.min(1, Math.max(0, value));
+
+function readVolumes(saved: unknown): Volumes {
+  const { flow, voice } = fieldsOf(saved);
+  return { flow: share(numberOr(flow, 1)), voice: share(numberOr(voice, 1)) };
+}
+
+/** The same in all windows. */
+export const volumeStore = createStore<Volumes>(
+  { flow: 1, voice: 1 },
+  { key, restore: readVolumes },
+);
+
+export const setVolume = (kind: keyof Volumes, volume: number): void =>
+  takeOver({ ...volumeStore.get(), [kind]: share(volume) });
+
+const takeOver = (next: Volumes): void =>
+  volumeStore.set((volumes) =>
+    volumes.flow === next.flow && volumes.voice === next.voice ? volumes : next,
+  );
+
+/** Follows what other windows set. */
+export function startVolumes(): () => void {
+  const follow = (event: StorageEvent) => {
+    if (event.key !== key || event.newValue === null) return;
+    try {
+      takeOver(readVolumes(JSON.parse(event.newValue)));
+    } catch {
+      // Something else wrote there; this window's volumes hold.
+    }
+  };
+  window.addEventListener('storage', follow);
+  return () => window.removeEventListener('storage', follow);
+}

@@ -1,0 +1,77 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+import { setTimeout as delay } from 'node:timers/promises';
+
+/** One run of the engine's program. */
+export interface EngineRun {
+  /** Where it can be asked, once it can. Fails with a sentence for the user. */
+  readonly ready: Promise<{ readonly address: string; readonly version: string }>;
+  /** Completes when it has ended, by itself or by `end`. Never fails. */
+  readonly ended: Promise<unknown>;
+  end(): void;
+}
+
+/** How long it may take to get ready, in ms. */
+const startingTime = 90_000;
+const isWindows = process.platform === 'win32';
+
+/** Starts the engine on a port of its own. It ends with the shell. */
+export function runEngine(place: string, gpu: boolean): EngineRun {
+  const ending = new AbortController();
+  const start = async () => {
+    const port = await findPort();
+    ending.signal.throwIfAborted();
+    const options = ['--host', '127.0.0.1', '--port', String(port), ...(gpu ? ['--use_gpu'] : [])];
+    // A group of its own, to end with all that it started.
+    const way = { detached: !isWindows, windowsHide: true, stdio: 'ignore' } as const;
+    const program = spawn(place, options, way);
+    const end = () => endGroup(program.pid);
+    process.once('exit', end);
+    ending.signal.addEventListener('abort', end);
+    const ended = once(program, 'exit').catch(() => undefined);
+    void ended.then(() => {
+      process.off('exit', end);
+      ending.signal.removeEventListener('abort', end);
+    });
+    return { address: `http://127.0.0.1:${port}`, ended };
+  };
+  const started = start();
+  const ended = started.then((program) => program.ended).catch(() => undefined);
+  const getReady = async () => {
+    const { address } = await started;
+    let isOver = false;
+    void ended.then(() => (isOver = true));
+    const last = Date.now() + startingTime;
+    while (!isOver && Date.now() < last) {
+      const response = await fetch(`${address}/version`).catch(() => null);
+      if (response?.ok) return { address, version: String(await response.json()) };
+      await delay(300);
+    }
+    throw new Error(isOver ? '엔진이 바로 꺼졌어요.' : '엔진이 답하지 않아요.');
+  };
+  return { ready: getReady(), ended, end: () => ending.abort() };
+}
+
+function endGroup(pid: number | undefined): void {
+  if (pid === undefined) return;
+  if (isWindows) {
+    spawnSync('taskkill', ['/pid', String(pid), '/t', '/f']);
+    return;
+  }
+  try {
+    process.kill(-pid, 'SIGTERM');
+  } catch {
+    // It has ended.
+  }
+}
+
+/** A port of this computer on which nothing answers. */
+const findPort = (): Promise<number> =>
+  new Promise((resolve, reject) => {
+    const server = createServer().once('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const place = server.address();
+      server.close(() => resolve(typeof place === 'object' && place ? place.port : 0));
+    });
+  });
