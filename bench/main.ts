@@ -6,18 +6,23 @@ import { createSite } from '../hosts/site/server';
 import { findBrowser } from '../tools/find-browser.mjs';
 import { buildBarePage } from './build-bare-page';
 import { firstDownload } from './first-download';
+import { measureBoard } from './measure-board';
 import { measureCharacter } from './measure-character';
 import { measureChatter } from './measure-chatter';
+import { measureComposing } from './measure-composing';
 import { measureDesktop } from './measure-desktop';
 import { measureDiagrams } from './measure-diagrams';
+import { measureDrawers } from './measure-drawers';
 import { measureFlow } from './measure-flow';
 import { measureGames } from './measure-games';
 import { measureMarket } from './measure-market';
 import { measureMemory } from './measure-memory';
 import { measureMusings } from './measure-musings';
 import { measureOpening } from './measure-opening';
+import { measurePerformance } from './measure-performance';
 import { measureQuests } from './measure-quests';
 import { measureSite } from './measure-site';
+import { measureSongLibrary } from './measure-song-library';
 import { measureSync } from './measure-sync';
 import { measureTalk } from './measure-talk';
 import { measureTyping } from './measure-typing';
@@ -67,6 +72,11 @@ for (const [name, figure] of await measureGames(browser, address, page, 'speedTr
 }
 console.log('\nFlow');
 for (const [name, figure] of await measureFlow(browser, address)) print(name, figure);
+for (const [name, figure] of await measureComposing(page)) print(name, figure);
+for (const [name, figure] of await measureBoard(browser, address)) print(name, figure);
+for (const [name, figure] of await measureSongLibrary(browser, address)) print(name, figure);
+for (const [name, figure] of await measureDrawers(browser, address)) print(name, figure);
+for (const [name, figure] of await measurePerformance(browser, page)) print(name, figure);
 console.log('\nthe market');
 for (const [name, figure] of await measureMarket(browser)) print(name, figure);
 for (const count of [500, 2_000]) {

@@ -14,7 +14,7 @@ type Kind = keyof GameTrials;
 const script = '/game-trials/game-trials.js';
 
 /**
- * How well the servants play (`strengthTrials`, which takes many minutes), or what their games cost a page.
+ * How well the servants play (`strengthTrials`, which takes minutes), or what their games cost a page.
  * The trials are built by themselves, and run on pages of the application's site.
  */
 export async function measureGames(

@@ -55,7 +55,7 @@ export function toggleStageSide(stage: StageId): void {
 /** Whether the user closed the stage's tab while it was the current one. */
 const isClosed = (stage: StageId): boolean =>
   stage !== 'scroll' &&
-  vaultState.get().phase === 'ready' &&
+  vaultState.get().key !== '' &&
   !mainGroups(currentLayout()).some(({ open }) => open.includes(stageTabId(stage)));
 
 /** Shows a module in the main area or in the right sidebar, and nowhere else. */

@@ -1,0 +1,89 @@
+import { afterEach, expect, test } from 'vitest';
+
+import { noticeStore } from '~/ui/notices';
+
+import { clearBoard, newSong } from '../playing/playback';
+import { selectNode, type Board } from './board';
+import { dropNode, joinNodes, placeNode, placePart, turnLink } from './board-edits';
+import { undoEdit } from './board-undo';
+import { silentBoard } from './test-board';
+
+const shown = ({ band }: Board) => {
+  const { nodes, links } = band.song.get();
+  const wires = links.map(({ a, b, type }) => `${a}-${type}-${b}`);
+  return [...nodes.map(({ id, x }) => `${id}@${x}`), ...wires].join(' ');
+};
+
+afterEach(() => noticeStore.set([]));
+
+test('edits are undone one by one, and a node that comes back has its wires', () => {
+  const board = silentBoard();
+  for (const x of [0.2, 0.8]) placeNode(board, { x, y: 0.5 });
+  joinNodes(board, 1, 2);
+  joinNodes(board, 1, 2);
+  joinNodes(board, 2, 2);
+  const [link] = board.band.song.get().links;
+  if (link) turnLink(board, link);
+  expect(shown(board)).toBe('1@0.2 2@0.8 1-pos-2');
+  dropNode(board, 2);
+  expect(shown(board)).toBe('1@0.2');
+  expect(board.band.view.get().sel).toBeNull();
+
+  const states = ['1@0.2 2@0.8 1-pos-2', '1@0.2 2@0.8 1-sync-2', '1@0.2 2@0.8', '1@0.2', ''];
+  for (const state of states) {
+    undoEdit(board);
+    expect(shown(board)).toBe(state);
+  }
+  undoEdit(board);
+  expect(noticeStore.get().map(({ text }) => text)).toEqual(['더 되돌릴 게 없어요']);
+  placeNode(board, { x: 0.3, y: 0.5 });
+  expect(shown(board)).toBe('1@0.3');
+});
+
+test('the last 60 edits can be undone, and none of the song before', () => {
+  const board = silentBoard();
+  for (let node = 0; node < 61; node += 1) placeNode(board, { x: 0.5, y: 0.5 });
+  selectNode(board, 61);
+  for (let step = 0; step < 60; step += 1) undoEdit(board);
+  expect(board.band.song.get().nodes).toHaveLength(1);
+  expect(board.band.view.get().sel).toBeNull();
+  undoEdit(board);
+  expect(board.band.song.get().nodes).toHaveLength(1);
+
+  placeNode(board, { x: 0.5, y: 0.5 });
+  newSong(board.band, 'abc123');
+  const song = board.band.song.get();
+  undoEdit(board);
+  expect(board.band.song.get()).toBe(song);
+  clearBoard(board.band);
+  undoEdit(board);
+  expect(shown(board)).toBe('');
+});
+
+test('what a wire does follows from its ends, and a pulled one comes back', () => {
+  const board = silentBoard();
+  placeNode(board, { x: 0.2, y: 0.5 });
+  placePart(board, { x: 0.5, y: 0.5 }, 'filter');
+  placePart(board, { x: 0.8, y: 0.5 }, 'lfo');
+  placePart(board, { x: 0.8, y: 0.8 }, 'crush');
+  const wires = () => board.band.song.get().links.map(({ a, b, type }) => `${a}-${type}-${b}`);
+  // An oscillator moves nodes and filters; nothing leads into it, and a crusher has nothing to move.
+  for (const [a, b] of [
+    [1, 2],
+    [2, 4],
+    [3, 1],
+    [3, 2],
+    [3, 4],
+    [1, 3],
+    [4, 1],
+  ] as const) {
+    joinNodes(board, a, b);
+  }
+  expect(wires()).toEqual(['1-feed-2', '2-feed-4', '3-mod-1', '3-mod-2', '4-sync-1']);
+
+  const [feed] = board.band.song.get().links;
+  if (feed) turnLink(board, feed);
+  expect(wires()).not.toContain('1-feed-2');
+  undoEdit(board);
+  expect(wires()).toContain('1-feed-2');
+});

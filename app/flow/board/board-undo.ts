@@ -1,0 +1,48 @@
+import { notice } from '~/ui/notices';
+
+import { lineFlags } from '../composing/line-nodes';
+import { nowT, playOf, type Band } from '../playing/band';
+import { onGrid, stepDur } from '../playing/bar-grid';
+import type { NodeRecord, SongState } from '../song/song-records';
+import type { Board, BoardEdit } from './board';
+
+const mostEdits = 60;
+
+/**
+ * Keeps how the board was before a change by hand. Gestures that change nothing keep nothing. `settings` are those
+ * of the song that change with it.
+ */
+export function pushUndo(
+  { band, undo }: Board,
+  before: BoardEdit = band.song.get(),
+  settings: Partial<SongState> = {},
+): void {
+  const edits = undo.draws === band.draws ? undo.edits : [];
+  const { nodes, links } = before;
+  const edit: BoardEdit = { ...settings, nodes, links };
+  Object.assign(undo, { edits: [...edits, edit].slice(-mostEdits), draws: band.draws });
+}
+
+export function undoEdit({ band, undo }: Board): void {
+  const last = undo.draws === band.draws ? undo.edits.at(-1) : undefined;
+  if (!last) {
+    notice('더 되돌릴 게 없어요', { timeout: 1500 });
+    return;
+  }
+  undo.edits = undo.edits.slice(0, -1);
+  const nid = Math.max(0, ...last.nodes.map(({ id }) => id)) + 1;
+  band.song.set((song) => lineFlags({ ...song, ...last, nid }));
+  band.view.set((view) => ({
+    ...view,
+    sel: last.nodes.some(({ id }) => id === view.sel) ? view.sel : null,
+  }));
+  band.nodes.clear();
+  band.pulses.clear();
+  for (const node of last.nodes) startNode(band, node);
+}
+
+/** Lets a node begin its pattern with its next step, after all that is planned already. */
+export function startNode(band: Band, { id, div }: NodeRecord): void {
+  const soon = Math.max(nowT(band) + 0.05, band.planned);
+  playOf(band, id).next = onGrid(band, soon, stepDur(band, div));
+}

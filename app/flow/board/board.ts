@@ -1,0 +1,65 @@
+import { createStore, type Store } from '~/base/store';
+
+import type { Band } from '../playing/band';
+import type { SongDraws } from '../song/song-draws';
+import type { LinkRecord, SongState } from '../song/song-records';
+import type { Point } from './board-places';
+
+/** What lies under the pointer. */
+export type BoardTarget =
+  | { readonly kind: 'node' | 'handle'; readonly id: number }
+  | { readonly kind: 'link'; readonly link: LinkRecord }
+  | { readonly kind: 'field' };
+
+/** What the hand does on the board. */
+export interface BoardHand {
+  readonly over: BoardTarget | null;
+  /** The node from which the next press makes a link, or from which one is being drawn. */
+  readonly linkFrom: number | null;
+  /** What is being dragged: the linked end, or a node. */
+  readonly drag: 'link' | 'move' | null;
+  /** Where the pointer is while a link is in hand. */
+  readonly pointer: Point | null;
+  /** The node whose panel is open: the selected one, as soon as the press that selected it is over. */
+  readonly opened: number | null;
+}
+
+/** What undo brings back: the board, and settings of the song that were changed from a node's panel. */
+export type BoardEdit = Pick<SongState, 'nodes' | 'links'> & Partial<SongState>;
+
+/** A band's board: what is being done on it, and what can be undone. */
+export interface Board {
+  readonly band: Band;
+  readonly hand: Store<BoardHand>;
+  /** Called with each frame that is drawn, for what moves with the music beside the board. */
+  readonly frames: Set<() => void>;
+  readonly undo: {
+    edits: readonly BoardEdit[];
+    /** Each song has draws of its own: they tell to which song the edits belong. */
+    draws: SongDraws;
+  };
+}
+
+const emptyHand: BoardHand = {
+  over: null,
+  linkFrom: null,
+  drag: null,
+  pointer: null,
+  opened: null,
+};
+
+export const makeBoard = (band: Band): Board => ({
+  band,
+  hand: createStore(emptyHand),
+  frames: new Set(),
+  undo: { edits: [], draws: band.draws },
+});
+
+export const selectNode = ({ band }: Board, sel: number | null): void =>
+  band.view.set((view) => (view.sel === sel ? view : { ...view, sel }));
+
+/** Begins link mode: the next node that is pressed gets the link. Null leaves it. */
+export const linkFromNode = ({ hand }: Board, linkFrom: number | null): void =>
+  hand.set((now) =>
+    now.linkFrom === linkFrom ? now : { ...now, linkFrom, drag: null, pointer: null },
+  );

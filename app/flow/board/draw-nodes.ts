@@ -1,0 +1,234 @@
+import { byId, effFx, type NodeRecord, type SongState } from '../song/song-records';
+import type { PartNode } from '../playing/device-steps';
+import type { LabFlags } from '../song/device-choices';
+import { FX_NAME } from '../tables/effect-names';
+import { isPart, PART_COLOUR, PARTS } from '../tables/device-names';
+import { INST_NAME } from '../tables/instrument-names';
+import { divCol, FX_COLOUR } from '../tables/kind-colours';
+import { ARTICULATIONS, HAIRPINS, ORNAMENTS, PLAY_MARKS } from '../tables/playing-marks';
+import { fermataDrawing } from '../tables/score-drawings';
+import { nx, ny } from './board-places';
+import { isBox, isTold, traceBody, type BoardChoice, type BoardSheet } from './board-sheet';
+import { drawPlugs, drawTrack } from './draw-devices';
+import { drawSign, nodeDrawing } from './instrument-badges';
+import { linkTypeFor } from './link-types';
+import { roleFaces } from './role-faces';
+
+export interface NodeLook {
+  readonly song: SongState;
+  readonly choice: BoardChoice;
+  readonly lab: LabFlags;
+  /** Its whole name, for when it is told of. */
+  readonly nameOf: (node: NodeRecord) => string;
+  /** What a part is set to. */
+  readonly valueOf: (node: PartNode) => string;
+}
+
+const fullCircle = 2 * Math.PI;
+
+/** A node at rest: what plays, its rhythm, and how long its notes are. */
+export function drawNode(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {
+  const { c, places, pens } = sheet;
+  const { choice } = look;
+  const x = Math.round(nx(places, node));
+  const y = Math.round(ny(places, node));
+  const isChosen = node.id === choice.sel || node.id === choice.linkFrom;
+  c.globalAlpha = node.mute ? 0.35 : isOutOfReach(node, look) ? 0.4 : 1;
+  if (isPart(node)) drawPlugs(sheet, { x, y });
+  traceBody(c, { x, y, radius: places.radius, box: isBox(node) });
+  c.fillStyle = pens.colour(isPart(node) ? 'bg' : 'surface');
+  c.fill();
+  c.strokeStyle = pens.colour(isChosen ? 'ember' : isTold(choice, node) ? 'ink' : 'edge');
+  c.lineWidth = isChosen ? 2 : 1;
+  c.stroke();
+  c.save();
+  c.translate(x, y);
+  c.scale(places.size, places.size);
+  if (node.sing) roleFaces[node.sing].still(c, pens);
+  else drawSteps(sheet, node);
+  if (isPart(node)) drawTrack(sheet);
+  c.restore();
+  drawName(sheet, node, look);
+  if (!isPart(node)) drawLength(sheet, node, isTold(choice, node));
+  if (isTold(choice, node)) {
+    drawDetails(sheet, node, look);
+    drawHandle(sheet, node);
+  }
+  c.globalAlpha = 1;
+}
+
+/** While a link is in hand, what it can't lead to steps back. */
+function isOutOfReach(node: NodeRecord, { song, choice }: NodeLook): boolean {
+  const from = choice.linkFrom === null ? undefined : byId(song, choice.linkFrom);
+  return from !== undefined && from !== node && linkTypeFor(from, node) === null;
+}
+
+/** Where step i of a pattern lies in a node at full size, from its middle: four rows of four. */
+export const seedPlace = (step: number) => ({
+  x: (step % 4) * 7.5 - 11.25,
+  y: Math.floor(step / 4) * 7.5 - 11.25,
+});
+
+/** A full seed sounds, a speck rests; what lies beyond the length isn't there. */
+function drawSteps({ c, pens }: BoardSheet, { len, pat }: NodeRecord): void {
+  for (let step = 0; step < Math.min(16, len); step += 1) {
+    const isOn = (pat >> step) & 1;
+    const { x, y } = seedPlace(step);
+    c.fillStyle = pens.colour(isOn ? 'ink' : 'ink-3');
+    c.beginPath();
+    c.arc(x, y, isOn ? 2.6 : 0.8, 0, fullCircle);
+    c.fill();
+  }
+}
+
+const roleNames = { bass: '베이스', drums: '드럼' } as const;
+
+function shortName(node: NodeRecord): string {
+  if (isPart(node)) return PARTS[node.part].title;
+  const { sing, inst } = node;
+  return sing === 'bass' || sing === 'drums' ? roleNames[sing] : INST_NAME[inst];
+}
+
+interface Words {
+  readonly x: number;
+  readonly y: number;
+  readonly colour: string;
+  readonly weight?: number;
+  readonly align?: CanvasTextAlign;
+}
+
+/** Writes over wires and lines, which make room. */
+function write({ c, pens }: BoardSheet, text: string, words: Words): void {
+  const { x, y, colour, weight = 400, align = 'center' } = words;
+  c.font = `${weight} 12px ${pens.font}`;
+  c.textAlign = align;
+  c.lineJoin = 'round';
+  c.lineWidth = 4;
+  c.strokeStyle = pens.colour('bg');
+  c.strokeText(text, x, y);
+  c.fillStyle = colour;
+  c.fillText(text, x, y);
+}
+
+function drawName(sheet: BoardSheet, node: NodeRecord, { choice, nameOf }: NodeLook): void {
+  const { c, places, pens } = sheet;
+  const told = isTold(choice, node);
+  const text = told ? nameOf(node) : places.isRoomy ? shortName(node) : '';
+  const weight = told ? 600 : 400;
+  c.font = `${weight} 12px ${pens.font}`;
+  const wide = text ? c.measureText(text).width + 5 : 0;
+  const left = Math.round(nx(places, node)) - (wide + 16) / 2;
+  const top = Math.round(ny(places, node)) + places.radius + 6;
+  c.fillStyle = pens.colour('bg');
+  c.beginPath();
+  c.roundRect(left - 6, top, wide + 28, 18, 6);
+  c.fill();
+  const colour = pens.colour(told ? 'ink' : 'ink-2');
+  if (text) write(sheet, text, { x: left + 21, y: top + 13, colour, weight, align: 'left' });
+  drawSign(c, nodeDrawing(node), { at: { x: left + 8, y: top + 9 }, size: 16, colour });
+}
+
+/** Half the size of the diamond that stands for a note's length at rest. */
+const grains = new Map([
+  [2, 4.75],
+  [4, 4.25],
+  [8, 3.5],
+]);
+
+/** The length of the notes: at rest a grain, large for long ones; told of, the number in it. */
+function drawLength({ c, places, pens }: BoardSheet, node: NodeRecord, told: boolean): void {
+  const { radius, size } = places;
+  const away = isBox(node) ? radius + 3 : radius * 0.71 + 6;
+  const x = Math.round(nx(places, node)) + (told ? radius + 4 : away);
+  const y = Math.round(ny(places, node)) - (told ? radius + 1 : away);
+  const half = told ? 11 : size * (grains.get(node.div) ?? 2.75);
+  c.fillStyle = pens.colour(divCol(node.div));
+  c.beginPath();
+  c.moveTo(x, y - half);
+  c.lineTo(x + half, y);
+  c.lineTo(x, y + half);
+  c.lineTo(x - half, y);
+  c.fill();
+  if (!told) return;
+  c.font = `600 10.5px ${pens.font}`;
+  c.textAlign = 'center';
+  c.fillStyle = pens.colour('bg');
+  c.fillText(String(node.div), x, y + 3.75);
+}
+
+export const twoDigits = (id: number): string => String(id).padStart(2, '0');
+
+/** Number, effects and marks come with the pointer or the choice. */
+function drawDetails(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {
+  const { c, places, pens } = sheet;
+  const { song, lab } = look;
+  const { radius } = places;
+  const x = Math.round(nx(places, node));
+  const y = Math.round(ny(places, node));
+  drawNumber(sheet, node);
+  if (isPart(node)) {
+    const colour = pens.colour(PART_COLOUR[node.part]);
+    write(sheet, look.valueOf(node), { x, y: y + radius + 35, colour });
+    return;
+  }
+  const effects = [effFx(song, node.fx), effFx(song, node.fx2)].filter((fx) => fx !== 'none');
+  const [effect] = effects;
+  if (effect) {
+    const names = effects.map((fx) => FX_NAME[fx]).join(' + ');
+    write(sheet, names, { x, y: y + radius + 35, colour: pens.colour(FX_COLOUR[effect]) });
+  }
+  const marks = lab.expr ? marksOf(node) : '';
+  if (marks) {
+    c.font = 'italic 600 14px "Times New Roman", Georgia, serif';
+    c.textAlign = 'right';
+    c.fillStyle = pens.colour('ink');
+    c.fillText(marks, x - radius * 0.7, y - radius + 1);
+  }
+  if (lab.expr && node.ferm) {
+    const at = { x: x - radius * 0.7 - c.measureText(marks).width - 12, y: y - radius - 4 };
+    drawSign(c, fermataDrawing, { at, size: 17, colour: pens.colour('ink') });
+  }
+  if (lab.depth) {
+    const colour = pens.colour('ink-2');
+    write(sheet, String(node.layer + 1), { x: x + radius + 4, y: y + radius + 2, colour });
+  }
+}
+
+/** In link mode all nodes show their numbers. */
+export function drawNumber(sheet: BoardSheet, node: NodeRecord): void {
+  const { places, pens } = sheet;
+  const x = Math.round(nx(places, node));
+  const y = Math.round(ny(places, node)) - places.radius - 8;
+  write(sheet, twoDigits(node.id), { x, y, colour: pens.colour('ink-3') });
+}
+
+const marksOf = ({ dyn, art, hair, orn, ped, vib, gliss }: NodeRecord): string =>
+  [
+    dyn,
+    art && ARTICULATIONS[art].symbol,
+    hair && HAIRPINS[hair].symbol,
+    orn && ORNAMENTS[orn].symbol,
+    ped && PLAY_MARKS.ped.symbol,
+    vib && PLAY_MARKS.vib.symbol,
+    gliss && PLAY_MARKS.gliss.symbol,
+  ]
+    .filter(Boolean)
+    .join(' ');
+
+/** The square that is dragged to another node. */
+function drawHandle({ c, places, pens }: BoardSheet, node: NodeRecord): void {
+  const x = Math.round(nx(places, node)) + places.radius;
+  const y = Math.round(ny(places, node)) + 9.5;
+  c.strokeStyle = pens.colour('ink');
+  c.lineWidth = 1.25;
+  c.lineCap = 'round';
+  c.beginPath();
+  c.moveTo(x + 3, y);
+  c.lineTo(x + 11, y);
+  c.stroke();
+  c.beginPath();
+  c.roundRect(x + 11.5, y - 4.5, 9, 9, 2);
+  c.fillStyle = pens.colour('surface');
+  c.fill();
+  c.stroke();
+}

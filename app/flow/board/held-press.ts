@@ -1,0 +1,41 @@
+import { playOf, type Band } from '../playing/band';
+import type { HeldTool } from '../playing/held-tool';
+import { renderNotes } from '../playing/notes-ahead';
+import { byId, changeNode, type NodeRecord } from '../song/song-records';
+import { isPart } from '../tables/device-names';
+import type { Board } from './board';
+import { placePart } from './board-edits';
+import type { Point } from './board-places';
+import { pushUndo } from './board-undo';
+
+export const putDown = ({ view }: Band): void =>
+  view.set((now) => (now.held ? { ...now, held: null } : now));
+
+/** A press on the board with a tool in hand: effects go to the node, parts to the free place. */
+export function pressHeld(
+  board: Board,
+  tool: HeldTool,
+  at: { readonly node?: number; readonly place?: Point },
+): void {
+  const { band } = board;
+  if (tool.kind === 'part') {
+    if (!at.place) return;
+    placePart(board, at.place, tool.val);
+    putDown(band);
+    return;
+  }
+  const node = at.node === undefined ? undefined : byId(band.song.get(), at.node);
+  if (!node || isPart(node)) return;
+  pushUndo(board);
+  band.song.set((song) => changeNode(song, node.id, changeOf(tool.val, node)));
+  playOf(band, node.id).flash = 1;
+  renderNotes(band);
+}
+
+function changeOf(
+  val: Extract<HeldTool, { kind: 'fx' }>['val'],
+  { rev }: NodeRecord,
+): Partial<NodeRecord> {
+  if (val === 'rev') return { rev: !rev };
+  return val === 'none' ? { fx: val, fx2: val } : { fx: val };
+}

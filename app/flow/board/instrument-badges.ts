@@ -1,0 +1,40 @@
+import type { Drawing } from '~/ui/icon-drawings';
+
+import type { NodeRecord } from '../song/song-records';
+import { PART_DRAWING } from '../tables/device-drawings';
+import { isPart } from '../tables/device-names';
+import { INST_DRAWING } from '../tables/instrument-drawings';
+import type { Point } from './board-places';
+
+interface Sign {
+  readonly at: Point;
+  readonly size: number;
+  readonly colour: string;
+  /** In radians. */
+  readonly angle?: number;
+}
+
+/** The small picture of what a node is. */
+export const nodeDrawing = (node: NodeRecord): Drawing =>
+  isPart(node) ? PART_DRAWING[node.part] : INST_DRAWING[node.inst];
+
+/** Draws one of the house's small pictures around a point. */
+export function drawSign(
+  c: CanvasRenderingContext2D,
+  { line, dots, width = 0 }: Drawing,
+  { at, size, colour, angle = 0 }: Sign,
+): void {
+  c.save();
+  c.translate(at.x, at.y);
+  c.rotate(angle);
+  c.scale(size / 24, size / 24);
+  c.translate(-12, -12);
+  c.strokeStyle = colour;
+  c.lineCap = 'round';
+  c.lineJoin = 'round';
+  c.lineWidth = 1.6;
+  if (line) c.stroke(new Path2D(line));
+  c.lineWidth = width;
+  if (dots) c.stroke(new Path2D(dots));
+  c.restore();
+}

@@ -1,0 +1,121 @@
+import { useLayoutEffect, useRef, type ReactNode } from 'react';
+
+import { useBackHandler } from '~/ui/back-button';
+import { Icon } from '~/ui/icon';
+import type { Drawing } from '~/ui/icon-drawings';
+
+import type { Band } from '../playing/band';
+import { DRAWER_GLYPHS, Glyph, type DrawerKey } from './drawer-pictures';
+import { nowLines } from './setting-lines';
+import { useSettings, type SettingsNow } from './setting-kinds';
+
+import './flow-drawer.css';
+
+/** What a drawer of the rail gets. */
+export interface DrawerProps {
+  readonly band: Band;
+  readonly onClose: () => void;
+}
+
+interface FlowDrawerProps {
+  readonly drawing: Drawing;
+  readonly title: string;
+  readonly help?: string;
+  /** Small words and buttons beside the title. */
+  readonly beside?: ReactNode;
+  readonly onClose: () => void;
+  /** `DrawerSection`s. */
+  readonly children: ReactNode;
+  /** Stays in sight below them. */
+  readonly footer?: ReactNode;
+}
+
+/** Pulled out of the rail over the board. The focus goes in and comes back. */
+export function FlowDrawer(props: FlowDrawerProps) {
+  const { drawing, title, help, beside, onClose, children, footer } = props;
+  const drawer = useRef<HTMLDivElement>(null);
+  useBackHandler(onClose);
+  useLayoutEffect(() => {
+    const element = drawer.current;
+    const opener = document.activeElement;
+    element?.focus({ preventScroll: true });
+    return () => {
+      const hadFocus = element?.contains(document.activeElement);
+      if (hadFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, []);
+  // What was pressed may be gone by then. The keys stay here.
+  const keepFocus = () =>
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) drawer.current?.focus({ preventScroll: true });
+    });
+  return (
+    <div
+      ref={drawer}
+      className="vk-drawer"
+      role="dialog"
+      aria-label={title}
+      tabIndex={-1}
+      onClick={keepFocus}
+    >
+      <header title={help}>
+        <Glyph drawing={drawing} size={20} />
+        <h2>{title}</h2>
+        {beside}
+        <button
+          type="button"
+          className="vk-button is-icon"
+          aria-label="닫기"
+          title="닫기 (Esc)"
+          onClick={onClose}
+        >
+          <Icon id="x" />
+        </button>
+      </header>
+      {children}
+      {footer && <footer>{footer}</footer>}
+    </div>
+  );
+}
+
+interface SettingsDrawerProps extends DrawerProps, Omit<FlowDrawerProps, 'drawing' | 'beside'> {
+  readonly id: DrawerKey;
+}
+
+/** A drawer with settings of the song. Its first line says how they are now. */
+export const SettingsDrawer = ({ id, band, children, ...drawer }: SettingsDrawerProps) => (
+  <FlowDrawer drawing={DRAWER_GLYPHS[id]} {...drawer}>
+    <p className="vk-drawer-now">
+      지금{' '}
+      <b>
+        <Told band={band} read={nowLines[id]} />
+      </b>
+    </p>
+    {children}
+  </FlowDrawer>
+);
+
+interface ToldProps {
+  readonly band: Band;
+  readonly read: (now: SettingsNow) => string;
+}
+
+/** Words that follow the song. Only they are drawn anew when it changes. */
+export const Told = ({ band, read }: ToldProps) => useSettings(band, read);
+
+interface DrawerSectionProps {
+  readonly title: string;
+  /** What is chosen, or sounds now. */
+  readonly value?: ReactNode;
+  readonly children: ReactNode;
+}
+
+export const DrawerSection = ({ title, value, children }: DrawerSectionProps) => (
+  <section>
+    <header>
+      <h3>{title}</h3>
+      {value && <span>{value}</span>}
+    </header>
+    {children}
+  </section>
+);

@@ -1,0 +1,34 @@
+import { pickInst } from '../composing/new-node';
+import type { Band } from '../playing/band';
+import { renderNotes } from '../playing/notes-ahead';
+import type { NodeRecord, SongState } from '../song/song-records';
+import { isPart } from '../tables/device-names';
+import { MELODIC_INSTS, type PickedInstrument } from '../tables/instrument-names';
+
+/** Only picked instruments are used for new songs and nodes; without any, all that suit the mood. */
+export const togglePick = ({ song }: Band, inst: PickedInstrument): void =>
+  song.set((now) => ({
+    ...now,
+    inst: now.inst.includes(inst) ? now.inst.filter((id) => id !== inst) : [...now.inst, inst],
+  }));
+
+export const clearPicks = ({ song }: Band): void =>
+  song.set((now) => (now.inst.length > 0 ? { ...now, inst: [] } : now));
+
+/** Gives the nodes that are there instruments of the picked ones. Places and rhythms stay. */
+export function applyPicks(band: Band): void {
+  const song = band.song.get();
+  if (song.inst.length === 0) return;
+  const nodes: NodeRecord[] = [];
+  for (const node of song.nodes) nodes.push(repicked({ ...song, nodes }, node, band));
+  band.song.set((now) => ({ ...now, nodes }));
+  renderNotes(band);
+}
+
+/** `song` holds the nodes before this one: some instruments may only be there a few times. */
+function repicked(song: SongState, node: NodeRecord, { draws }: Band): NodeRecord {
+  // Drums and basses sound as the song says, whatever their nodes show.
+  if (isPart(node) || node.sing === 'drums' || node.sing === 'bass') return node;
+  const inst = pickInst(song, draws);
+  return node.sing && !MELODIC_INSTS.has(inst) ? node : { ...node, inst };
+}

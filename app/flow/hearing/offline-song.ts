@@ -1,0 +1,153 @@
+import { mulberry32 } from '~/base/seeded-draws';
+
+import type { SongState } from '../song/song-records';
+import { pickStore } from '../song/device-choices';
+import { audio } from '../sound/sound-graph';
+import { fxList } from '../tables/effect-names';
+import { majorSteps, pcsOf, scaleSteps } from '../harmony/pitch-sets';
+import { makeBand, type Band, type SectionName } from '../playing/band';
+import { tick } from '../playing/band-tick';
+import { closeBand, newSong, togglePlay } from '../playing/playback';
+import { hearingRate, type HeardSound } from './sound-measures';
+import type { HarmonyStretch } from './dry-measures';
+
+/** A source that was started: a note of an instrument, or a grain, which has no name. */
+export interface StartedNote {
+  readonly t: number;
+  readonly inst: string;
+  readonly midi: number;
+}
+
+export interface HeardBar extends HarmonyStretch {
+  readonly section: SectionName;
+}
+
+export interface HeardSong {
+  readonly sound: HeardSound;
+  readonly song: SongState;
+  readonly notes: readonly StartedNote[];
+  readonly bars: readonly HeardBar[];
+}
+
+/** What is done to the notes of a song so that measures can show that they hear it. */
+export type Mishap = 'late' | 'wrong' | 'cut';
+
+export interface OfflineWishes {
+  readonly seed: string;
+  readonly style: string;
+  readonly mood: string;
+  readonly seconds: number;
+  /** Changes the new song before it is played. */
+  readonly change?: (song: SongState) => SongState;
+  readonly mishap?: Mishap;
+}
+
+/** How often notes are planned, and how far ahead, in seconds. */
+const beat = 0.1;
+const lookahead = 0.25;
+
+/** Plays a song through the real graph, faster than anybody could hear it. One at a time. */
+export async function playOffline(wishes: OfflineWishes): Promise<HeardSong> {
+  const { seed, style, mood, seconds, change, mishap } = wishes;
+  const context = new OfflineAudioContext(2, seconds * hearingRate, hearingRate);
+  const random = mulberry32(1);
+  const band = makeBand({
+    openSound: () => audio({ context, random, isTouch: false }),
+    isRunning: () => true,
+    lookahead: () => lookahead,
+    random,
+    now: () => context.currentTime * 1000,
+  });
+  pickStore.set((pick) => ({ ...pick, style, mood }));
+  newSong(band, seed);
+  if (change) band.song.set(change);
+
+  const { notes, letGo } = followStarts(band, mishap);
+  try {
+    await togglePlay(band);
+    const bars: HeardBar[] = [];
+    const plan = () => {
+      tick(band);
+      noteBars(band, bars);
+    };
+    plan();
+    for (let time = beat; time < seconds; time += beat) {
+      void context.suspend(time).then(() => {
+        plan();
+        return context.resume();
+      });
+    }
+    const song = band.song.get();
+    const heard = await context.startRendering();
+    const sound = { left: heard.getChannelData(0), right: heard.getChannelData(1) };
+    return { sound, song, notes, bars: bars.filter(({ to }) => to <= seconds) };
+  } finally {
+    letGo();
+    await closeBand(band);
+  }
+}
+
+const unpitched: ReadonlySet<string> = new Set(['glitch', 'flow', 'drum', 'noise']);
+
+/** Without effects, texture, drums, grains and waves, whose echoes and free pitches hide what notes do. */
+export const dry = (song: SongState): SongState => ({
+  ...song,
+  fxOff: fxList,
+  M: { ...song.M, tape: 0, hiss: 0, bit: 0 },
+  nodes: song.nodes.filter(
+    ({ inst, sing }) => !(sing === undefined && unpitched.has(inst)) && sing !== 'drums',
+  ),
+});
+
+/** Writes down the bars that were planned since the last time. */
+function noteBars({ harmony, song, section }: Band, bars: HeardBar[]): void {
+  const { scale, root } = song.get();
+  for (const { t, tMid, chord } of harmony.at) {
+    if (t <= (bars.at(-1)?.from ?? -1)) continue;
+    bars.push({
+      from: t,
+      to: 2 * tMid - t,
+      scale: pcsOf(root, scaleSteps(scale) ?? majorSteps),
+      chord: [...chord.pcs, ...(chord.mid?.pcs ?? [])],
+      section: section.sec,
+    });
+  }
+}
+
+/** Hears every source of the band that is started, and does to it what the mishap says, until it is let go. */
+function followStarts(
+  band: Band,
+  mishap: Mishap | undefined,
+): { readonly notes: StartedNote[]; readonly letGo: () => void } {
+  const { prototype } = AudioBufferSourceNode;
+  const { start } = prototype;
+  const notes: StartedNote[] = [];
+  const draw = mulberry32(7);
+  prototype.start = function (this: AudioBufferSourceNode, when = 0, ...rest) {
+    const note = nameOf(band, this.buffer);
+    if (note) notes.push({ t: when, ...note });
+    const shift = mishap === 'late' ? 0.12 * (draw() - 0.5) : 0;
+    start.call(this, Math.max(0, when + shift), ...rest);
+    if (mishap === 'wrong' && draw() < 0.5) this.playbackRate.value *= 2 ** (1 / 12);
+    if (mishap === 'cut' && draw() < 0.3) {
+      this.stop(when + 0.1 + 0.2 * draw());
+      this.stop = () => undefined;
+    }
+  };
+  return {
+    notes,
+    letGo() {
+      prototype.start = start;
+    },
+  };
+}
+
+/** The instrument and the note of a buffer; nothing for grains and for what sounds backwards. */
+function nameOf(
+  { sound }: Band,
+  buffer: AudioBuffer | null,
+): Pick<StartedNote, 'inst' | 'midi'> | undefined {
+  const key = [...(sound?.notes.kept ?? [])].find(([, kept]) => kept === buffer)?.[0];
+  const [inst, , midi, isReversed] = key?.split(':') ?? [];
+  return inst && isReversed === '0' ? { inst, midi: Number(midi) } : undefined;
+}

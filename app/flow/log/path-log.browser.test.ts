@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { encodeJson } from '~/vault/files/json-file';
+
+import { keptClip } from '../pieces/flow-file';
+import { newSong, togglePlay } from '../playing/playback';
+import { testBand } from '../playing/test-band';
+import { labStore, pickStore } from '../song/device-choices';
+import { clipOf, readClip } from './clips';
+import { choosePhrase, chosenPassage, keepPathLog, type Passage } from './played-rows';
+import { startReplay } from './replay';
+
+const usual = { lab: labStore.get(), pick: pickStore.get() };
+const started: number[] = [];
+
+beforeEach(() => {
+  labStore.set({ ...usual.lab, path: true });
+  started.length = 0;
+  const { start } = AudioBufferSourceNode.prototype;
+  vi.spyOn(AudioBufferSourceNode.prototype, 'start').mockImplementation(function (
+    this: AudioBufferSourceNode,
+    when = 0,
+    ...rest
+  ) {
+    started.push(when);
+    start.call(this, when, ...rest);
+  });
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  labStore.set(usual.lab);
+  pickStore.set(usual.pick);
+});
+
+/** How long after the first one each source began, in hundredths of a second. */
+const distances = (times: readonly number[]): number[] => {
+  const sorted = times.toSorted((a, b) => a - b);
+  return sorted.map((time) => Math.round((time - (sorted[0] ?? 0)) * 100));
+};
+
+test('phrases are heard again as they were, also from a file, and the band goes on with them', async () => {
+  pickStore.set({ style: 'jazz', mood: 'Swing Club', count: 12 });
+  const { band, clock, run } = testBand();
+  const log = keepPathLog(band, new AbortController().signal);
+  newSong(band, 'abc123');
+  band.song.set((song) => ({
+    ...song,
+    nodes: song.nodes.map((node) => (node.sing === 'lead' ? { ...node, fx: 'wobble' } : node)),
+  }));
+  await togglePlay(band);
+  while (log.view.get().phrases.length < 4) run(1);
+  const [, second, third, last] = log.view.get().phrases;
+  if (!second || !third || !last) throw new Error();
+  choosePhrase(log, third);
+  choosePhrase(log, second);
+  const heard = distances(started.filter((time) => time >= second.t && time < last.t));
+  expect(heard.length).toBeGreaterThan(60);
+  const { prog } = band.song.get();
+
+  const hearAgain = async (passage: Passage, goesOn: boolean) => {
+    started.length = 0;
+    startReplay(log, passage, goesOn);
+    await expect
+      .poll(() => {
+        run(0.02, 0.02);
+        return started.length;
+      })
+      .toBeGreaterThan(0);
+    run(passage.to - passage.from, 0.1);
+    return distances(started);
+  };
+  const clip = keptClip(encodeJson(clipOf(log)));
+  const passage = chosenPassage(log);
+  if (!passage) throw new Error();
+  expect(await hearAgain(passage, false)).toEqual(heard);
+  run(0.5);
+  expect(band.view.get().playing).toBe(false);
+
+  const again = await hearAgain(readClip(clip), true);
+  expect(again).toHaveLength(heard.length);
+  expect(again.every((time, i) => Math.abs(time - (heard[i] ?? 0)) <= 1)).toBe(true);
+  run(0.5);
+  await expect.poll(() => band.opening).toBeNull();
+  run(3);
+  expect(band.view.get()).toMatchObject({ playing: true, idx: 1 });
+  expect(band.song.get().prog).toEqual(prog);
+  expect(clock.now).toBeGreaterThan(0);
+});

@@ -1,0 +1,170 @@
+import { createStore, type Store } from '~/base/store';
+
+import { barDur, PHRASE } from '../playing/bar-grid';
+import type { Band } from '../playing/band';
+import type { ReadySong } from '../playing/playback';
+import { SECTION_NAME } from '../playing/section-change';
+import { FORM_NAME, formOn } from '../playing/song-form';
+import { chordAt } from '../playing/sounding-pitches';
+import { labStore } from '../song/device-choices';
+import { makeDraws } from '../song/song-draws';
+import type { PlayedSound } from '../sound/played-sounds';
+import { RowShelf } from './row-shelf';
+import { rowOf, ScoreNames, soundOf, type ScoreSound } from './score-rows';
+
+/** Four bars that were played, and the song as it was when they began. */
+export interface Phrase extends Omit<ReadySong, 'draws'> {
+  /** The audio time. */
+  readonly t: number;
+  /** What part of the song it is, and its first chord. */
+  readonly label: string;
+  readonly chord: string;
+}
+
+interface PathView {
+  /** The oldest first. */
+  readonly phrases: readonly Phrase[];
+  /** Audio times at which the person liked what they heard. */
+  readonly marks: readonly number[];
+  /** The phrases with which a choice begins and ends, in either order. */
+  readonly chosen: readonly [Phrase, Phrase] | null;
+  /** Something is heard again; nothing is written down meanwhile. */
+  readonly isReplaying: boolean;
+}
+
+/** What the band played, as a score: not its sound, but all that is needed to play it again. */
+export interface PathLog {
+  readonly band: Band;
+  readonly rows: RowShelf;
+  readonly names: ScoreNames;
+  readonly view: Store<PathView>;
+}
+
+const mostPhrases = 3000;
+
+/** Writes down what the band plays, as long as the lab says so, until the signal ends it. */
+export function keepPathLog(band: Band, signal: AbortSignal): PathLog {
+  const log: PathLog = {
+    band,
+    rows: new RowShelf(),
+    names: new ScoreNames(),
+    view: createStore<PathView>({
+      phrases: [],
+      marks: [],
+      chosen: null,
+      isReplaying: false,
+    }),
+  };
+  const follow = () => {
+    const { path } = labStore.get();
+    band.onPhrase = path ? (time) => pathPhrase(log, time) : null;
+    if (band.sound) band.sound.listener = path ? (sound) => pathLog(log, sound) : null;
+  };
+  follow();
+  // The sound is there before the band plays.
+  for (const store of [labStore, band.view]) {
+    signal.addEventListener('abort', store.subscribe(follow));
+  }
+  return log;
+}
+
+function pathLog({ band, rows, names, view }: PathLog, sound: PlayedSound): void {
+  if (view.get().isReplaying) return;
+  if (sound.k === 'cut') {
+    rows.takeBackAfter(sound.t);
+    return;
+  }
+  // What somebody taps on the board while it stands still is no music. A wave ends with it.
+  if (!band.view.get().playing && sound.k !== 'fstop') return;
+  const { start } = rows;
+  rows.add(rowOf(sound, names));
+  const isOldestGone = start > 0 && rows.start > start;
+  if (isOldestGone) forgetBefore(view, rows.start);
+}
+
+const forgetBefore = (view: Store<PathView>, time: number): void =>
+  view.set((now) => ({
+    ...now,
+    phrases: now.phrases.filter(({ t }) => t >= time),
+    marks: now.marks.filter((t) => t >= time),
+    chosen: now.chosen?.every(({ t }) => t >= time) ? now.chosen : null,
+  }));
+
+function pathPhrase({ band, view }: PathLog, time: number): void {
+  const { form, harmony, section } = band;
+  const song = band.song.get();
+  const parts = formOn(band) ? Object.entries(FORM_NAME) : [];
+  const part = parts.find(([id]) => id === form.part)?.[1] ?? '';
+  const phrase = {
+    t: time,
+    label: `${part} ${SECTION_NAME[section.sec]}`.trim(),
+    chord: song.chord ? (chordAt(band, time)?.name ?? '') : '',
+    song,
+    reps: harmony.reps,
+  };
+  view.set((now) => ({ ...now, phrases: [...now.phrases, phrase].slice(-mostPhrases) }));
+}
+
+/** Remembers that the person liked what sounds now. */
+export function markMoment({ band, view }: PathLog): boolean {
+  const { isReplaying } = view.get();
+  if (!band.sound || !band.view.get().playing || isReplaying) return false;
+  const { currentTime } = band.sound.context;
+  view.set((now) => ({ ...now, marks: [...now.marks, currentTime] }));
+  return true;
+}
+
+/** A press on a phrase chooses it, a second one all phrases from there to here, a third one begins anew. */
+export const choosePhrase = ({ view }: PathLog, phrase: Phrase): void =>
+  view.set((now) => {
+    const [first, last] = now.chosen ?? [];
+    return { ...now, chosen: [first && first === last ? first : phrase, phrase] };
+  });
+
+/** The phrases that are chosen, the first one first. */
+export function chosenPhrases({ phrases, chosen }: PathView): readonly Phrase[] {
+  if (!chosen) return [];
+  const [a, b] = chosen.map((phrase) => phrases.indexOf(phrase)).sort((one, two) => one - two);
+  return a === undefined || b === undefined || a < 0 ? [] : phrases.slice(a, b + 1);
+}
+
+/** What was played from one time to another, and the song as it was at both ends. */
+export interface Passage {
+  /** In the order of their times. */
+  readonly sounds: readonly ScoreSound[];
+  readonly from: number;
+  readonly to: number;
+  readonly start: ReadySong;
+  readonly end: ReadySong;
+}
+
+/** What is chosen. The newest phrase ends with what was played last. */
+export function chosenPassage({ band, rows, names, view }: PathLog): Passage | null {
+  const { phrases } = view.get();
+  const chosen = chosenPhrases(view.get());
+  const [first, last] = [chosen[0], chosen.at(-1)];
+  if (!first || !last) return null;
+  const next = phrases[phrases.indexOf(last) + 1];
+  const latest = rows.size > 0 ? rows.latest(400) + 1.5 : first.t + PHRASE * barDur(band);
+  const from = first.t;
+  const to = next?.t ?? latest;
+  return {
+    sounds: rows
+      .between(from - atOnce, to)
+      .flatMap((row) => soundOf(row, names.samples.list, names.ways.list) ?? []),
+    from,
+    to,
+    start: readyAgain(first),
+    end: readyAgain(next ?? { song: band.song.get(), reps: band.harmony.reps }),
+  };
+}
+
+/** Phrases begin with the notes of their first step. */
+const atOnce = 1e-6;
+
+/** The song as the band goes on with it. How full the drums play belonged to the hour. */
+const readyAgain = ({ song, reps }: Pick<Phrase, 'song' | 'reps'>): ReadySong => ({
+  song: { ...song, drumFeel: 'full' },
+  reps,
+  draws: makeDraws(song.seed),
+});

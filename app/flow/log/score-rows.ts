@@ -1,0 +1,84 @@
+import { clamp } from '../harmony/pitch-sets';
+import type { PlayedSound, SampleName, SoundWay } from '../sound/played-sounds';
+import type { LogEvent } from './row-shelf';
+
+/** What a score holds: each sound that was planned and not taken back. */
+export type ScoreSound = Exclude<PlayedSound, { readonly k: 'cut' }>;
+
+/** A list without repeats, whose members are named by their places. */
+class NumberedList<Member> {
+  readonly list: Member[] = [];
+  readonly #places = new Map<string, number>();
+
+  placeOf(member: Member): number {
+    const key = JSON.stringify(member);
+    const known = this.#places.get(key);
+    if (known !== undefined) return known;
+    this.#places.set(key, this.list.length);
+    return this.list.push(member) - 1;
+  }
+}
+
+/** What the rows of a score name by numbers. */
+export class ScoreNames {
+  readonly samples = new NumberedList<SampleName>();
+  readonly ways = new NumberedList<SoundWay>();
+}
+
+/** Enters in the lists what the sound is and where it goes. */
+export function rowOf(sound: ScoreSound, { samples, ways }: ScoreNames): LogEvent {
+  const { k, t } = sound;
+  if (k === 'sub') return [k, t, sound.hz, sound.gain, sound.duration, sound.from];
+  if (k === 'drn') return [k, t, sound.hz, sound.duration];
+  if (k === 'fstop') return [k, t, sound.id];
+  const { rate, gain } = sound;
+  const [sample, way] = [samples.placeOf(sound.sample), ways.placeOf(sound.way)];
+  if (k === 'frz') return [k, t, sample, rate, gain, way];
+  if (k === 'flow') return [k, t, sound.id, sample, way, rate, gain, sound.glide, ...sound.loop];
+  return [k, t, sample, rate, gain, sound.offset, sound.duration, way, ...(sound.loop ?? [])];
+}
+
+/** Files may hold any number, and the audio graph refuses some. */
+const playable = {
+  hz: (value: number) => clamp(value, 10, 20_000),
+  rate: (value: number) => clamp(value, 0.01, 100),
+  gain: (value: number) => clamp(value, 0, 4),
+  seconds: (value: number) => clamp(value, 0, 60),
+};
+
+/** Nothing for a row that names what isn't in the lists. */
+export function soundOf(
+  [k, t, ...numbers]: LogEvent,
+  samples: readonly (SampleName | undefined)[],
+  ways: readonly (SoundWay | undefined)[],
+): ScoreSound | undefined {
+  const { hz, rate, gain, seconds } = playable;
+  const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0] = numbers;
+  switch (k) {
+    case 'sub':
+      return { k, t, hz: hz(a), gain: gain(b), duration: seconds(c), from: d > 0 ? hz(d) : 0 };
+    case 'drn':
+      return { k, t, hz: hz(a), duration: seconds(b) };
+    case 'fstop':
+      return { k, t, id: a };
+    case 'frz': {
+      const [sample, way] = [samples[a], ways[d]];
+      return sample && way && { k, t, sample, way, rate: rate(b), gain: gain(c) };
+    }
+    case 'flow': {
+      const [sample, way] = [samples[b], ways[c]];
+      const loop = [seconds(g), seconds(h)] as const;
+      const glide = clamp(f, 0.001, 10);
+      return (
+        sample && way && { k, t, id: a, sample, way, rate: rate(d), gain: gain(e), glide, loop }
+      );
+    }
+    case 'v': {
+      const [sample, way] = [samples[a], ways[f]];
+      if (!sample || !way) return undefined;
+      const loop = h > 0 ? ([seconds(g), seconds(h)] as const) : undefined;
+      const times = { offset: seconds(d), duration: seconds(e), ...(loop && { loop }) };
+      return { k, t, sample, way, rate: rate(b), gain: gain(c), ...times };
+    }
+  }
+}

@@ -1,0 +1,52 @@
+import type { Board } from '../board/board';
+import { pushUndo } from '../board/board-undo';
+import { makeDrums } from '../composing/drum-patterns';
+import { lineFlags } from '../composing/line-nodes';
+import { barSteps, everyStep } from '../composing/step-masks';
+import { renderNotes } from '../playing/notes-ahead';
+import { byId, changeNode, type NodeRecord, type SongRole } from '../song/song-records';
+import { moveToGrid } from './panel-edits';
+
+export type NodeKind = SongRole | 'loop';
+
+export const kindOf = ({ sing }: NodeRecord): NodeKind => sing ?? 'loop';
+
+/** Makes a node a player of the song's band, or a loop again, which then has its old rhythm. */
+export function setNodeKind(board: Board, node: NodeRecord, kind: NodeKind): void {
+  if (kindOf(node) === kind) return;
+  const { band } = board;
+  const before = band.song.get();
+  const drumPat =
+    kind === 'drums' && !before.drumPat ? makeDrums(before, before.drumStyle, band.draws) : null;
+  pushUndo(board, before, drumPat ? { drumPat: null } : {});
+  const change = kind === 'loop' ? asLoop(node) : asPlayer(node, kind, barSteps(before));
+  band.song.set((song) =>
+    lineFlags(changeNode({ ...song, ...(drumPat && { drumPat }) }, node.id, change)),
+  );
+  moveToGrid(band, node.id, byId(band.song.get(), node.id)?.div ?? node.div);
+  renderNotes(band);
+}
+
+const asLoop = ({ loopWas }: NodeRecord): Partial<NodeRecord> => ({
+  sing: undefined,
+  singAuto: undefined,
+  loopWas: undefined,
+  ...loopWas,
+});
+
+function asPlayer(
+  { sing, len, pat, div, loopWas }: NodeRecord,
+  kind: SongRole,
+  bar: number,
+): Partial<NodeRecord> {
+  return {
+    sing: kind,
+    singAuto: null,
+    loopWas: sing ? loopWas : { len, pat, div },
+    div: 16,
+    len: bar,
+    pat: everyStep(bar),
+    arp: false,
+    ...(kind === 'drums' && { inst: 'drum' }),
+  };
+}

@@ -1,0 +1,129 @@
+import { encodeUtf8 } from '~/base/bytes';
+import { fieldsOf } from '~/base/fields';
+import { twoDigits } from '~/grammar/days';
+import { decodeJson } from '~/vault/files/json-file';
+import type { VaultSession } from '~/vault/session';
+
+import {
+  flowFile,
+  freeName,
+  isSame,
+  keptClip,
+  keptPiece,
+  type FlowData,
+  type KeptClip,
+  type KeptPiece,
+} from './flow-file';
+import type { PieceRecord } from './piece-record';
+
+type Pieces = FlowData['presets'];
+
+/** For the name of what is kept now: "11/3 23:08" */
+export const stamp = (now: Date): string =>
+  `${now.getMonth() + 1}/${now.getDate()} ${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
+
+/**
+ * Completes when the change is in the file. One that can't be written is taken back, and fails. `make` runs again
+ * on what others wrote meanwhile.
+ */
+async function changeData(
+  session: VaultSession,
+  make: (data: FlowData) => FlowData,
+): Promise<void> {
+  try {
+    await flowFile.update(make, session);
+  } catch (error) {
+    if (session.isOpen) await flowFile.reload();
+    throw error;
+  }
+}
+
+const changePieces = (session: VaultSession, make: (pieces: Pieces) => Pieces): Promise<void> =>
+  changeData(session, (data) => ({ ...data, presets: make(data.presets) }));
+
+const asPiece = (record: object): KeptPiece =>
+  keptPiece(encodeUtf8(JSON.stringify({ ...record, savedAt: Date.now() })));
+
+/** Adds a song to the library, under the name or the next one like it that is free. Resolves to that. */
+export async function keepPiece(
+  session: VaultSession,
+  name: string,
+  record: PieceRecord,
+): Promise<string> {
+  const piece = asPiece(record);
+  let free = name;
+  await changePieces(session, (pieces) => {
+    free = freeName(name, (other) => pieces.has(other));
+    return new Map(pieces).set(free, piece);
+  });
+  return free;
+}
+
+/** Resolves to the copy's name. */
+export async function copyPiece(
+  session: VaultSession,
+  name: string,
+  { json }: KeptPiece,
+): Promise<string> {
+  const piece = asPiece(fieldsOf(decodeJson(json)));
+  let copy = name;
+  await changePieces(session, (pieces) => {
+    copy = `${name} 사본`;
+    for (let count = 2; pieces.has(copy); count += 1) copy = `${name} 사본 ${count}`;
+    return new Map(pieces).set(copy, piece);
+  });
+  return copy;
+}
+
+/** The piece keeps its place, and its old name where the new one is taken. Resolves to the name that it has. */
+export async function renamePiece(
+  session: VaultSession,
+  name: string,
+  wanted: string,
+): Promise<string> {
+  let next = name;
+  await changePieces(session, (pieces) => {
+    next = pieces.has(wanted) ? name : wanted;
+    return new Map(Array.from(pieces, ([each, piece]) => [each === name ? next : each, piece]));
+  });
+  return next;
+}
+
+/** One that somebody changed meanwhile stays. Resolves to whether it is gone. */
+export async function removePiece(
+  session: VaultSession,
+  name: string,
+  { json }: KeptPiece,
+): Promise<boolean> {
+  let isGone = false;
+  await changePieces(session, (pieces) => {
+    const left = without(pieces, name, json);
+    isGone = !left.has(name);
+    return left;
+  });
+  return isGone;
+}
+
+export const keepClip = (session: VaultSession, id: string, clip: object): Promise<void> => {
+  const kept = keptClip(encodeUtf8(JSON.stringify(clip)));
+  return changeData(session, (data) => ({ ...data, clips: new Map(data.clips).set(id, kept) }));
+};
+
+export const removeClip = (
+  session: VaultSession,
+  id: string,
+  { json }: Pick<KeptClip, 'json'>,
+): Promise<void> =>
+  changeData(session, (data) => ({ ...data, clips: without(data.clips, id, json) }));
+
+function without<Entry extends { readonly json: Uint8Array }>(
+  entries: ReadonlyMap<string, Entry>,
+  name: string,
+  json: Uint8Array,
+): ReadonlyMap<string, Entry> {
+  const entry = entries.get(name);
+  if (!entry || !isSame(entry.json, json)) return entries;
+  const left = new Map(entries);
+  left.delete(name);
+  return left;
+}

@@ -1,0 +1,3 @@
+onmessage = ({ data }: MessageEvent<number>) => {
+  setInterval(() => postMessage(null), data);
+};

@@ -1,0 +1,167 @@
+import { randomize } from '../composing/new-song';
+import { dialStore, labStore, pickStore } from '../song/device-choices';
+import { makeDraws, randomSeed, type SongDraws } from '../song/song-draws';
+import type { SongState } from '../song/song-records';
+import { stopUnstarted } from '../sound/note-voice';
+import { sleepWhenSilent, wakeSound } from '../sound/sleeping';
+import { closeSound } from '../sound/sound-graph';
+import { bpmNow, moveClocks, remapTempo } from './bar-grid';
+import { isSounding, nowT, put, type Band, type Replay, type SoundingBand } from './band';
+import { openBandSound } from './band-sound';
+import { playBarLine, tick } from './band-tick';
+import { startClock } from './beat-clock';
+import { forgetPlans } from './conductor';
+import { prepareBar, prepareSong } from './notes-ahead';
+import { setSection } from './section-change';
+import { arcOn } from './song-form';
+import { flowStopAll } from './wave-voices';
+
+/** From the decision to play until the first note: what comes later than planned is heard. */
+const lead = 0.06;
+/** How long a start may wait for its first bar to be rendered, in ms. */
+const patience = 240;
+
+/** Plays or stops. An empty board gets a new song. To be called by a person's hand, or browsers stay silent. */
+export async function togglePlay(band: Band): Promise<void> {
+  if (band.view.get().playing) {
+    stop(band);
+    return;
+  }
+  if (band.song.get().nodes.length === 0) newSong(band);
+  begin(openBandSound(band));
+  await restart(band);
+}
+
+function begin(band: SoundingBand): void {
+  void wakeSound(band.sound);
+  band.view.set((view) => ({ ...view, playing: true }));
+  // Whoever renders a song offline ticks between two stretches of it.
+  if (band.sound.context instanceof AudioContext) band.stopClock = startClock(() => tick(band));
+}
+
+/** Stops the band and lets something be heard again, until it ends or the person wants something else. */
+export function playReplay(
+  band: Band,
+  song: ReadySong,
+  startReplay: (band: SoundingBand) => Replay,
+): void {
+  if (band.view.get().playing) stop(band);
+  enterSong(band, song);
+  const sounding = openBandSound(band);
+  band.replay = startReplay(sounding);
+  begin(sounding);
+}
+
+function stop(band: Band): void {
+  band.view.set((view) => ({ ...view, playing: false }));
+  band.stopClock?.();
+  band.stopClock = null;
+  band.opening = null;
+  if (!isSounding(band)) return;
+  silence(band);
+  sleepWhenSilent(band.sound);
+}
+
+/** Takes back what has not begun to sound, and the board's marks for it. What sounds rings out. */
+function silence(band: SoundingBand): void {
+  band.replay?.end();
+  band.replay = null;
+  flowStopAll(band);
+  stopUnstarted(band.sound);
+  band.nodes.clear();
+  band.pulses.clear();
+}
+
+/** Makes a song from a song number, or from a new one, and goes on with it if the band plays. */
+export function newSong(band: Band, seed = ''): void {
+  const number = seed.trim() || randomSeed(band.world.random);
+  const draws = makeDraws(number);
+  const song = randomize(band.song.get(), number, draws, {
+    lab: labStore.get(),
+    dials: dialStore.get(),
+    pick: pickStore.get(),
+    kept: band.world.keptTempos?.() ?? new Map(),
+    energy: band.listening.get().energy,
+  });
+  enterSong(band, { song, draws, reps: 0 });
+}
+
+/** A whole song, and what it goes on with. */
+export interface ReadySong {
+  readonly song: SongState;
+  readonly draws: SongDraws;
+  /** Passes that are left of the progression. */
+  readonly reps: number;
+}
+
+/** Puts a song in place of the one before, and goes on with it if the band plays. */
+export function enterSong(band: Band, { song, draws, reps }: ReadySong): void {
+  band.draws = draws;
+  band.song.set(song);
+  // Whatever drew from the last song's source would change this one.
+  put(band.pink, { breath: null, evo: null, evoK: 1 });
+  put(band.micro, { sound: null, drift: 0 });
+  band.tension.noise = null;
+  put(band.section, { plan: null, broke: false });
+  // The form goes on, but what its part B would give back belongs to the last song.
+  put(band.form, { saved: null, home: null });
+  put(band.harmony, { home: null, trip: null, untilTrip: 0 });
+  put(band.harmony, { redo: false, reps, lap: 0, head: true });
+  band.view.set((view) => ({ ...view, sel: null, mod: null }));
+  void restart(band);
+}
+
+/** Begins the song anew: with play, a new song, another meter. Resolves when its first bar is on its way. */
+export async function restart(band: Band): Promise<void> {
+  if (isSounding(band)) silence(band);
+  const start = nowT(band) + lead;
+  forgetPlans(band);
+  const { layers, char } = band.song.get();
+  put(band, { t0: start, g0: start, TK: 1, planned: 0, answers: [] });
+  for (const clock of [band.breath, band.harmony, band.micro, band.skip]) clock.next = start;
+  put(band.harmony, { idx: 0, at: [], forceKey: null, luck: null });
+  setSection(band, layers ? 'thin' : 'full', arcOn(band) || char?.song ? 1 : 2);
+  put(band.tension, { bar: band.tension.len, T: 0.08 });
+  put(band.breath, { v: 0.5, target: 0.5, left: 0, rest: new Set() });
+  band.view.set((view) => ({ ...view, chord: null, idx: -1 }));
+  if (band.view.get().playing && isSounding(band)) await open(band, start);
+}
+
+/** Decides the first bar, has its notes rendered and lets it begin then. */
+async function open(band: SoundingBand, start: number): Promise<void> {
+  const opening = Symbol('opening');
+  band.opening = opening;
+  playBarLine(band, start);
+  await Promise.race([prepareBar(band), new Promise((late) => setTimeout(late, patience))]);
+  if (band.opening !== opening) return;
+  band.opening = null;
+  const delay = nowT(band) + lead - start;
+  moveClocks(band, (time) => time + delay);
+  band.t0 += delay;
+  band.onPhrase?.(band.t0);
+  void prepareSong(band);
+}
+
+/** Leaves an empty board. The band goes on playing on it. */
+export function clearBoard(band: Band): void {
+  if (isSounding(band)) flowStopAll(band);
+  const none = { nodes: [], links: [], prog: [], cols: [], prog2: [], cols2: [] };
+  band.song.set((song) => ({ ...song, ...none }));
+  band.view.set((view) => ({ ...view, sel: null }));
+}
+
+/** Changes the tempo. What is planned already keeps its time; all that follows keeps its place in the bar. */
+export function setTempo(band: Band, bpm: number): void {
+  const before = bpmNow(band);
+  band.song.set((song) => ({ ...song, bpm }));
+  if (band.view.get().playing) remapTempo(band, before, Math.max(nowT(band), band.planned));
+}
+
+/** Silence at once and for good. */
+export async function closeBand(band: Band): Promise<void> {
+  if (band.view.get().playing) stop(band);
+  band.unfollow?.();
+  band.unfollow = null;
+  if (isSounding(band)) await closeSound(band.sound);
+  put(band, { sound: null });
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+
+import { makeMotifs } from '../composing/motifs';
+import { nextChord } from './chord-track';
+import { section } from './sections';
+import { setMacro } from './song-form';
+import { testBand, testNode } from './test-band';
+
+test('the form leads through its parts, and home again after the other key', () => {
+  const nodes = [1, 2, 3, 4].map((id) => testNode(id, { useMot: true }));
+  const { band } = testBand({ nodes, chord: true, layers: true, motif: true, autoParts: false });
+  band.song.set((song) => ({ ...song, motifs: makeMotifs(band.draws, {}) }));
+  setMacro(band, 'form');
+  const phrases: string[] = [];
+  const patterns: string[] = [];
+  for (let bar = 0; bar < 44; bar += 1) {
+    if (bar % 4 === 0) section(band);
+    nextChord(band, bar * 2);
+    if (bar % 4 > 0) continue;
+    const song = band.song.get();
+    phrases.push([band.form.part, band.section.sec, band.section.rest.size, song.scale].join(' '));
+    patterns.push(song.nodes.map(({ len, pat }) => `${len}:${pat}`).join(' '));
+  }
+  expect(phrases).toEqual([
+    'intro thin 2 major',
+    'intro thin 2 major',
+    'A build 1 major',
+    'A full 0 major',
+    'A full 0 major',
+    'B full 0 minor',
+    'B full 0 minor',
+    'brk brk 2 minor',
+    'A2 full 0 major',
+    'A2 full 0 major',
+    'outro thin 2 major',
+  ]);
+  expect(patterns[5]).not.toBe(patterns[4]);
+  expect(patterns[8]).toBe(patterns[4]);
+  expect(band.song.get().root).toBe(0);
+});

@@ -1,0 +1,100 @@
+import { motifVariant } from '../composing/motifs';
+import { modulo } from '../harmony/pitch-sets';
+import { memberAt } from '../harmony/weighted-choice';
+import type { SongState } from '../song/song-records';
+import { RELATIVE_KEY } from '../tables/named-scales';
+import { put, type Band, type SectionName } from './band';
+import { moveKey } from './key-moves';
+import { setSection } from './section-change';
+
+export const FORM_NAME = {
+  intro: '인트로',
+  A: 'A',
+  B: 'B',
+  brk: '쉼',
+  A2: "A'",
+  outro: '아웃트로',
+} as const;
+
+type FormPart = keyof typeof FORM_NAME;
+
+const form: readonly (readonly [part: FormPart, section: SectionName])[] = [
+  ['intro', 'thin'],
+  ['intro', 'thin'],
+  ['A', 'build'],
+  ['A', 'full'],
+  ['A', 'full'],
+  ['B', 'full'],
+  ['B', 'full'],
+  ['brk', 'brk'],
+  ['A2', 'full'],
+  ['A2', 'full'],
+  ['outro', 'thin'],
+];
+
+const leads = (band: Band, macro: SongState['macro']): boolean => {
+  const song = band.song.get();
+  return song.layers && song.macro === macro;
+};
+
+/** Whether the song goes through intro, parts and outro, or follows its tension. */
+export const formOn = (band: Band): boolean => leads(band, 'form');
+export const arcOn = (band: Band): boolean => leads(band, 'arc');
+
+/** Whether another part begins with the next phrase. */
+export const formNextDiff = ({ form: { i, part } }: Band): boolean =>
+  i >= 0 && memberAt(form, (i + 1) % form.length)[0] !== part;
+
+export function formStep(band: Band): void {
+  const place = band.form;
+  place.i = modulo(place.i + 1, form.length);
+  const [part, section] = memberAt(form, place.i);
+  if (part !== place.part && part === 'B') enterFormB(band);
+  if (part !== place.part && part === 'A2') returnHome(band);
+  place.part = part;
+  setSection(band, section, 1);
+}
+
+function enterFormB(band: Band): void {
+  const { scale, root, nodes, motif, motifs } = band.song.get();
+  band.form.saved = new Map(nodes.map(({ id, len, pat }) => [id, { len, pat }]));
+  band.form.home = { scale, root };
+  if (RELATIVE_KEY[scale]) band.harmony.forceKey = 'relative';
+  endPass(band);
+  if (!motif || motifs.length === 0) return;
+  band.song.set((song) => ({
+    ...song,
+    nodes: nodes.map((node) =>
+      node.useMot ? { ...node, ...motifVariant(motifs, band.draws) } : node,
+    ),
+  }));
+}
+
+function returnHome(band: Band): void {
+  const { home, saved } = band.form;
+  const { scale, root } = band.song.get();
+  if (home && (home.scale !== scale || home.root !== root)) {
+    moveKey(band, '←', home, band.breath.next);
+  }
+  band.harmony.forceKey = null;
+  endPass(band);
+  band.song.set((song) => ({
+    ...song,
+    nodes: song.nodes.map((node) => ({ ...node, ...saved?.get(node.id) })),
+  }));
+  band.form.saved = null;
+  band.form.home = null;
+}
+
+/** The next bar begins a new progression. */
+function endPass(band: Band): void {
+  band.harmony.redo = true;
+  band.harmony.idx = band.song.get().prog.length;
+}
+
+/** Chooses what leads the sections. A part B that was left open keeps its patterns and its key. */
+export function setMacro(band: Band, macro: SongState['macro']): void {
+  band.song.set((song) => ({ ...song, macro }));
+  put(band.form, { i: -1, part: '', saved: null, home: null });
+  band.tension.bar = band.tension.len;
+}

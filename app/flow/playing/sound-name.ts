@@ -1,0 +1,45 @@
+import { noteName } from '../harmony/pitch-sets';
+import { labStore } from '../song/device-choices';
+import { grainKinds } from '../song/grain-shapes';
+import type { NodeRecord, SongRole } from '../song/song-records';
+import { isPart, PARTS } from '../tables/device-names';
+import { DRUM_BAND_NAME, drumBand, DRUM_STYLE_NAME } from '../tables/drum-names';
+import { BASS_INST_NAME, GRAIN_KIND_NAME, INST_NAME, isPitched } from '../tables/instrument-names';
+import type { Band } from './band';
+import { baseNote } from './sounding-pitches';
+
+/** What a node is: a loop of its own, or a part of the song's band. */
+export const KIND_NAME: Readonly<Record<SongRole | 'loop', string>> = {
+  loop: '루프',
+  lead: '멜로디',
+  lead2: '둘째 가락',
+  chord: '반주 코드',
+  bass: '반주 베이스',
+  pad: '반주 패드',
+  sect: '반주 섹션',
+  drums: '드럼',
+};
+
+/** Says in words what a node sounds like. */
+export function soundName(band: Band, node: NodeRecord): string {
+  const { drumStyle, bassInst, seed } = band.song.get();
+  const { sing, inst } = node;
+  if (isPart(node)) return PARTS[node.part].title;
+  if (sing === 'drums') return `${KIND_NAME.drums} / ${DRUM_STYLE_NAME[drumStyle]}`;
+  if (sing === 'bass') return `${KIND_NAME.bass} / ${BASS_INST_NAME[bassInst]}`;
+  if (sing) return `${KIND_NAME[sing]} / ${INST_NAME[inst]}`;
+  if (!isPitched(node)) {
+    const kind = GRAIN_KIND_NAME[grainKinds(seed)[node.buf] ?? -1] ?? '';
+    const name = `${kind} ${String(node.buf).padStart(2, '0')}`;
+    return inst === 'flow' ? `물결 ${name}` : name;
+  }
+  const midi = baseNote(band, node);
+  if (inst === 'drum') return `북 ${DRUM_BAND_NAME[drumBand(midi)]}`;
+  return `${pitchedName(node)} ${noteName(midi)}`;
+}
+
+function pitchedName({ arp, inst, duty }: NodeRecord): string {
+  if (arp && labStore.get().arp) return '아르페지오';
+  if (inst === 'square') return `네모 ${duty * 100}%`;
+  return inst === 'saw' ? '슈퍼소우 코드' : INST_NAME[inst];
+}

@@ -1,0 +1,30 @@
+import { fnv1a, mulberry32 } from '~/base/seeded-draws';
+
+import { memberAt, weightedKey, type RandomSource } from '../harmony/weighted-choice';
+import type { Weights } from '../tables/weights';
+
+/**
+ * Whatever is uncertain in a song is drawn here, in one order, so that a song number always gives the same
+ * song. `Math.random()` has no place in composing and playing.
+ */
+export interface SongDraws {
+  readonly R: RandomSource;
+  readonly pick: <Member extends NonNullable<unknown> | null>(list: readonly Member[]) => Member;
+  /** A key by weight. Whole numbers come back as texts. */
+  readonly wpick: <Key extends string | number>(table: Weights<Key>) => `${Key}`;
+  readonly between: (range: readonly [number, number]) => number;
+}
+
+export const drawsFrom = (R: RandomSource): SongDraws => ({
+  R,
+  pick: (list) => memberAt(list, Math.floor(R() * list.length)),
+  wpick: (table) => weightedKey(table, R),
+  between: ([low, high]) => low + R() * (high - low),
+});
+
+/** The song's draws. Its grains come from another stream of the same seed. */
+export const makeDraws = (seed: string): SongDraws =>
+  drawsFrom(mulberry32((fnv1a(seed) ^ 0x9e37_79b9) | 0));
+
+/** A song number of up to six letters and digits. */
+export const randomSeed = (random: RandomSource): string => random().toString(36).slice(2, 8);

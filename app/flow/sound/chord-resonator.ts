@@ -1,0 +1,69 @@
+import { clamp } from '../harmony/pitch-sets';
+import type { RandomSource } from '../harmony/weighted-choice';
+import { noteHz } from '../instruments/signal-kit';
+import { inRow, noiseBuffer, noiseLoop, send } from './node-kit';
+
+/** Strings that ring along with what they hear, on the notes that fit the song. */
+export interface ChordResonator {
+  readonly input: AudioNode;
+  readonly bands: readonly { readonly string: BiquadFilterNode; readonly level: GainNode }[];
+  /** The notes that the strings are tuned to, as a text. */
+  key: string;
+}
+
+const bandCount = 15;
+/** How long a string rings, in seconds. */
+const ring = 0.55;
+const lowest = 45;
+const highest = 93;
+
+export function makeResonator(
+  context: BaseAudioContext,
+  random: RandomSource,
+  destination: AudioNode,
+): ChordResonator {
+  const input = new GainNode(context);
+  // Noise that is as loud as the input: it makes strings ring that the input doesn't touch.
+  const bow = new GainNode(context, { gain: 0 });
+  input.connect(bow.gain);
+  noiseLoop(context, noiseBuffer(context, random, { seconds: 2 })).connect(bow);
+
+  const touched = new GainNode(context);
+  send(input, 2.2, touched);
+  send(bow, 0.9 * Math.sqrt(11_025 * Math.PI * ring), touched);
+
+  const sum = new GainNode(context, { gain: 1 / Math.sqrt(bandCount) });
+  const bands = Array.from({ length: bandCount }, () => {
+    const string = new BiquadFilterNode(context, { type: 'bandpass', frequency: 440 });
+    const level = new GainNode(context, { gain: 0 });
+    inRow(touched, string, level, sum);
+    return { string, level };
+  });
+  const even = { threshold: -16, ratio: 8, attack: 0.003, release: 0.2, knee: 30 };
+  inRow(sum, new DynamicsCompressorNode(context, even), destination);
+  return { input, bands, key: '' };
+}
+
+/** Tunes the strings to the lowest notes that are allowed at the time. */
+export function resoTune(
+  { resonator }: { readonly resonator: ChordResonator },
+  time: number,
+  isAllowed: (midi: number) => boolean,
+): void {
+  const notes: number[] = [];
+  for (let midi = lowest; midi <= highest && notes.length < bandCount; midi += 1) {
+    if (isAllowed(midi)) notes.push(midi);
+  }
+  const key = notes.join();
+  if (key === resonator.key) return;
+  resonator.key = key;
+  for (const [place, { string, level }] of resonator.bands.entries()) {
+    const note = notes[place];
+    const loudness = note === undefined ? 0 : 1 - (place / bandCount) * 0.45;
+    level.gain.setTargetAtTime(loudness, time, 0.03);
+    if (note === undefined) continue;
+    const hz = noteHz(note);
+    string.frequency.setTargetAtTime(hz, time, 0.02);
+    string.Q.setTargetAtTime(clamp(Math.PI * hz * ring, 8, 1500), time, 0.02);
+  }
+}

@@ -1,0 +1,64 @@
+import { expect, it, onTestFinished } from 'vitest';
+
+import { buildBank, grainHz, grainOf } from './grain-bank';
+import { noteBuf, renderAhead } from './rendered-notes';
+import { audio, closeSound, type SoundGraph } from './sound-graph';
+
+function startGraph(sampleRate = 48_000): SoundGraph {
+  const context = new OfflineAudioContext(2, 1, sampleRate);
+  const graph = audio({ context, random: Math.random, isTouch: true });
+  onTestFinished(() => closeSound(graph));
+  return graph;
+}
+
+const samplesOf = (buffer: AudioBuffer): number[] => [...buffer.getChannelData(0)];
+
+it('renders notes ahead as they would be rendered on the spot', async () => {
+  const [ahead, spot] = [startGraph(), startGraph()];
+  const wish = { inst: 'tri', midi: 60, reversed: false, duty: 0.25 };
+  const replaced = renderAhead(
+    ahead,
+    Array.from({ length: 80 }, (_, i) => ({ ...wish, inst: 'piano', midi: 21 + i })),
+  );
+  await renderAhead(ahead, [wish, { ...wish, reversed: true }, wish]);
+  await replaced;
+  expect(ahead.notes.kept.size).toBeLessThan(10);
+  for (const reversed of [false, true]) {
+    const known = new Set(ahead.notes.kept.values());
+    const note = noteBuf(ahead, 'tri', 60, reversed);
+    expect(known).toContain(note);
+    expect(samplesOf(note)).toEqual(samplesOf(noteBuf(spot, 'tri', 60, reversed)));
+  }
+  expect(samplesOf(noteBuf(spot, 'tri', 60, true)).toReversed()).toEqual(
+    samplesOf(noteBuf(spot, 'tri', 60, false)),
+  );
+});
+
+it('keeps the notes that were used last, and as many as there is room for', () => {
+  const graph = startGraph();
+  const first = noteBuf(graph, 'bowl', 40, false);
+  expect(noteBuf(graph, 'bowl', 40, false, 0.5)).toBe(first);
+  expect(noteBuf(graph, 'square', 40, false, 0.5)).not.toBe(noteBuf(graph, 'square', 40, false));
+  // A bowl takes 1.1 MB.
+  const unused = noteBuf(graph, 'bowl', 41, false);
+  for (let midi = 42; midi < 80; midi += 1) {
+    noteBuf(graph, 'bowl', midi, false);
+    expect(noteBuf(graph, 'bowl', 40, false)).toBe(first);
+  }
+  expect(graph.notes.bytes).toBeLessThanOrEqual(40 * 2 ** 20);
+  expect(noteBuf(graph, 'bowl', 41, false)).not.toBe(unused);
+});
+
+it('gives a song number the same grains on every device, made ahead or on the spot', async () => {
+  const [ahead, spot] = [startGraph(48_000), startGraph(44_100)];
+  void buildBank(ahead, 'another');
+  await buildBank(ahead, 'abc123');
+  void buildBank(spot, 'abc123');
+  for (const index of [0, 50, 95]) {
+    const [one, other] = [grainOf(ahead, index, false), grainOf(spot, index, false)];
+    expect(one.duration).toBe(other.duration);
+    expect(samplesOf(one)).toEqual(samplesOf(other));
+    expect(samplesOf(grainOf(spot, index, true))).toEqual(samplesOf(one).toReversed());
+    expect(grainHz(ahead, index)).toBe(grainHz(spot, index));
+  }
+});

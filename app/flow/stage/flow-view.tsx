@@ -1,0 +1,91 @@
+import { useCallback, useState, type KeyboardEvent, type SyntheticEvent } from 'react';
+
+import { runAction } from '~/ui/run-action';
+import { vaultState } from '~/vault/session';
+import { touchFlow } from '~/workspace/now-playing';
+
+import { selectNode } from '../board/board';
+import { leaveBoard, pressBoardKey } from '../board/board-keys';
+import { FlowBoard } from '../board/flow-board';
+import { ScratchDisc } from '../lab/scratch-disc';
+import { NodePanel } from '../panel/node-panel';
+import { togglePlay } from '../playing/playback';
+import { FlowDeck } from './flow-deck';
+import { getFlowEngine, type FlowEngine } from './flow-engine';
+import { FlowRail, type RailKey } from './flow-rail';
+import { NowLine } from './now-line';
+
+import './flow-view.css';
+
+/** The stage that plays music. Each vault has a board of its own. */
+export function FlowView() {
+  const vault = vaultState.use(({ key }) => key);
+  return vault && <FlowStage key={vault} engine={getFlowEngine()} />;
+}
+
+function FlowStage({ engine }: { readonly engine: FlowEngine }) {
+  const [drawer, setDrawer] = useState<RailKey | null>(null);
+  const { board, band, shownBoards } = engine;
+  // Drawer and panel take turns in the same place.
+  const isNodeOpen = board.hand.use(({ opened }) => opened !== null);
+  if (isNodeOpen && drawer) setDrawer(null);
+  const openDrawer = (next: RailKey | null) => {
+    if (next) selectNode(board, null);
+    setDrawer(next);
+  };
+  const [self] = useState(() => ({}));
+  const onShown = useCallback(
+    (isShown: boolean) => {
+      if (isShown) shownBoards.add(self);
+      else shownBoards.delete(self);
+    },
+    [shownBoards, self],
+  );
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    touchFlow();
+    const { target, key, code } = event;
+    if (event.defaultPrevented || !(target instanceof HTMLElement)) return;
+    if (key === 'Escape') {
+      // From inside out: what is in hand, the drawer, the selected node.
+      if (board.hand.get().linkFrom === null && drawer) setDrawer(null);
+      else if (!leaveBoard(board)) return;
+    } else if (target.matches('input, textarea') && !isSliderKey(event)) return;
+    else if (code === 'Space') {
+      // A control that has the focus is pressed by it.
+      if (target.closest('button, summary')) return;
+      if (!event.repeat) void runAction('켜기', () => togglePlay(band));
+    } else if (!pressBoardKey(board, event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    keepFocus(event);
+  };
+  return (
+    <div
+      className="vk-flow"
+      tabIndex={-1}
+      onKeyDown={onKeyDown}
+      onClick={keepFocus}
+      onPointerDownCapture={() => touchFlow()}
+      onWheelCapture={() => touchFlow()}
+    >
+      <FlowBoard board={board} onShown={onShown} />
+      <NowLine band={band} />
+      <ScratchDisc band={band} />
+      <NodePanel board={board} />
+      <FlowRail engine={engine} open={drawer} onOpen={openDrawer} />
+      <FlowDeck engine={engine} onClock={() => openDrawer(drawer === 'pitch' ? null : 'pitch')} />
+    </div>
+  );
+}
+
+/** A slider only needs the arrow keys. */
+const isSliderKey = ({ target, key }: KeyboardEvent): boolean =>
+  target instanceof HTMLInputElement && target.type === 'range' && !key.startsWith('Arrow');
+
+/** What had the focus may be gone, as the button of a node that was removed. The keys go on from the stage. */
+function keepFocus({ currentTarget: stage }: SyntheticEvent<HTMLElement>): void {
+  requestAnimationFrame(() => {
+    if (document.activeElement === document.body) stage.focus({ preventScroll: true });
+  });
+}

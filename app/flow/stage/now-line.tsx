@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react';
+
+import { chordFor } from '../composing/bar-chords';
+import { withSigns } from '../harmony/pitch-sets';
+import { linesText } from '../drawers/setting-lines';
+import { barDur } from '../playing/bar-grid';
+import { nowT, type Band } from '../playing/band';
+import { SECTION_NAME } from '../playing/section-change';
+import { arcOn, FORM_NAME, formOn } from '../playing/song-form';
+
+import './now-line.css';
+
+/** Above the board: the progression with the chord that sounds, and where in the song the band is. */
+export function NowLine({ band }: { readonly band: Band }) {
+  const moving = useMoving(band);
+  const isEmpty = band.song.use((song) => song.nodes.length === 0);
+  if (isEmpty) return null;
+  return (
+    <p className="vk-now-line" aria-hidden>
+      <span>
+        <Progression band={band} />
+        {moving.key && <em>{withSigns(moving.key)}</em>}
+      </span>
+      <span>{moving.flow}</span>
+    </p>
+  );
+}
+
+function Progression({ band }: { readonly band: Band }) {
+  const song = band.song.use();
+  const sounding = band.view.use((view) => (view.playing ? view.idx : -1));
+  const { chord, prog, progName } = song;
+  return (
+    <>
+      {chord && prog.length > 0
+        ? prog.map((_, bar) => (
+            <i key={bar} className={bar === sounding ? 'is-now' : undefined}>
+              {withSigns(chordFor(song, bar).name)}
+            </i>
+          ))
+        : `코드${chord ? '' : ' 없음'} `}
+      {[chord && progName, linesText(song)].filter(Boolean).join(', ')}
+    </>
+  );
+}
+
+interface Moving {
+  /** A change of key that is being heard. */
+  readonly key: string;
+  readonly flow: string;
+}
+
+/** What changes with the audio clock and not with the song. */
+function useMoving(band: Band): Moving {
+  const playing = band.view.use((view) => view.playing);
+  const [moving, setMoving] = useState<Moving>({ key: '', flow: '' });
+  useEffect(() => {
+    const look = () => {
+      const next = playing ? movingOf(band) : { key: '', flow: '' };
+      setMoving((now) => (now.key === next.key && now.flow === next.flow ? now : next));
+    };
+    look();
+    if (!playing) return undefined;
+    const timer = setInterval(look, 250);
+    return () => clearInterval(timer);
+  }, [band, playing]);
+  return moving;
+}
+
+function movingOf(band: Band): Moving {
+  const { TK, form, section, tension, view, song } = band;
+  const { mod } = view.get();
+  const { plan } = band.conductor.get();
+  const now = nowT(band);
+  const isHeard = mod && now >= mod.t - 0.15 && now < mod.t + 4 * barDur(band);
+  const part = formOn(band) && isPart(form.part) ? `${FORM_NAME[form.part]} ` : '';
+  const flow = [
+    TK < 1 ? 'rit.' : TK > 1 && 'accel.',
+    song.get().layers && part + SECTION_NAME[section.sec],
+    (plan || arcOn(band)) && `고조 ${Math.round(tension.T * 100)}${tension.rising ? '↗' : '↘'}`,
+    plan && `지휘${plan.say && ` 「${plan.say}」`}`,
+  ];
+  return { key: isHeard ? mod.name : '', flow: flow.filter(Boolean).join(', ') };
+}
+
+const isPart = (part: string): part is keyof typeof FORM_NAME => Object.hasOwn(FORM_NAME, part);

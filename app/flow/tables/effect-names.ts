@@ -1,0 +1,75 @@
+export const BASIC_FX = ['none', 'reverb', 'delay', 'grain', 'crush', 'lpf', 'hpf', 'bpf'] as const;
+export const EXTRA_FX = [
+  'shimmer',
+  'chorus',
+  'breath',
+  'freeze',
+  'revverb',
+  'pingpong',
+  'float',
+  'swell',
+  'sag',
+  'wobble',
+] as const;
+export const MORE_FX = [...EXTRA_FX, 'stutter', 'ring', 'vowel', 'radio', 'reso'] as const;
+
+export type EffectId = (typeof BASIC_FX)[number] | (typeof MORE_FX)[number];
+
+/** All that a node may have, in the order in which screens show them. */
+export const fxList: readonly EffectId[] = [...BASIC_FX, ...MORE_FX];
+
+export const FX_NAME: Readonly<Record<EffectId, string>> = {
+  none: '없음',
+  reverb: '리버브',
+  delay: '딜레이',
+  grain: '그레인',
+  crush: '비트크러셔',
+  lpf: '로우패스',
+  hpf: '하이패스',
+  bpf: '밴드패스',
+  shimmer: '쉬머',
+  chorus: '코러스',
+  breath: '숨 필터',
+  freeze: '프리즈',
+  revverb: '리버스 리버브',
+  pingpong: '핑퐁 딜레이',
+  float: '떠다님',
+  swell: '부풂',
+  sag: '처짐',
+  wobble: '출렁',
+  stutter: '스터터',
+  ring: '링 모듈',
+  vowel: '모음 필터',
+  radio: '라디오',
+  reso: '레조네이터',
+};
+
+export const BASE_LINKS = ['sync', 'pos', 'jump'] as const;
+/** Offered and followed only with the lab's links. */
+export const LAB_LINKS = ['harm', 'answer', 'duck'] as const;
+export const DEVICE_LINKS = ['feed', 'open', 'mod'] as const;
+
+export type LinkType =
+  | (typeof BASE_LINKS)[number]
+  | (typeof LAB_LINKS)[number]
+  | (typeof DEVICE_LINKS)[number];
+
+/** The types that a link can be given, in the order of the screens. */
+export const linkTypes = (withLab: boolean): readonly LinkType[] => [
+  ...BASE_LINKS,
+  ...(withLab ? LAB_LINKS : []),
+  'open',
+];
+
+export const MIX_FADERS = {
+  vol: '음량',
+  dens: '음 개수',
+  spread: '좌우',
+  gate: '음 길이',
+  send: '효과량',
+} as const;
+
+export const TEXTURES = ['tape', 'hiss', 'bit'] as const;
+
+/** By a node's layer. */
+export const DEPTH_LABELS = ['앞 — 마른 소리', '가운데 — 방', '뒤 — 홀'] as const;
