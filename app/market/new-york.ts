@@ -1,3 +1,5 @@
+import type { MarketClock } from '~/base/market-door';
+
 type SessionId = 'overnight' | 'pre' | 'regular' | 'after' | 'closed';
 
 export interface MarketSession {
@@ -37,6 +39,13 @@ export function newYorkDate(seconds: number): string {
   const parts = newYorkParts(seconds * 1000);
   return [parts.get('year'), parts.get('month'), parts.get('day')].join('-');
 }
+
+/**
+ * Whether the regular market is open at an instant in ms, by what the broker's clock said last. That holds until the
+ * next opening: then nobody knows before it is asked again.
+ */
+export const isMarketOpen = (clock: MarketClock | null, instant: number): boolean | undefined =>
+  clock?.nextOpen != null && clock.nextOpen * 1000 <= instant ? undefined : clock?.open;
 
 /** An hour of the New York day, in minutes. */
 const at = (hour: number, minute = 0): number => hour * 60 + minute;

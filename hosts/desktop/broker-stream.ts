@@ -91,7 +91,10 @@ export function openStream(
         if (trade) gather(symbol, trade);
       } else if (message.T === 'b') {
         const bar = barOf(message);
-        if (bar) tell({ type: 'bar', symbol, bar });
+        if (!bar) return;
+        // The minute's last trades come before its bar, which has counted them.
+        tellTrades();
+        tell({ type: 'bar', symbol, bar });
       } else if (message.msg === 'connected') {
         send({ action: 'auth', key: keys.keyId, secret: keys.secret });
       } else if (message.msg === 'authenticated') {

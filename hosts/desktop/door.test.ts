@@ -84,6 +84,15 @@ test.each<[string, (address: URL) => URL | string, Record<string, string>]>([
   expect((await ask(String(address(new URL(door.address))), headers)).status).toBe(403);
 });
 
+test('a stranger can’t fill the memory', async () => {
+  const socket = new WebSocket(`${origin.replace('http', 'ws')}/shell`, { headers: { origin } });
+  const closed = new Promise((resolve) => void socket.on('close', resolve));
+  socket.on('error', () => undefined);
+  // The end of the message never comes.
+  socket.on('open', () => socket.send(new Uint8Array(100_000), { fin: false }));
+  await closed;
+});
+
 test.each<[string, Record<string, string>]>([
   ['without an origin', {}],
   ['from elsewhere', { origin: 'https://elsewhere.example' }],

@@ -8,8 +8,8 @@ import { WebSocketServer } from 'ws';
 import type { ViewRecord } from '~/base/desktop-door';
 import { maxFileBytes } from '~/grammar/vault-files';
 
-import { cookieSecret } from '../site/accounts/site-sessions';
 import { listenHere } from '../site/loopback';
+import { refuseSocket } from '../site/refuse-socket';
 import { createSite, scriptPolicy } from '../site/server';
 import { isOtherUser } from './other-users';
 import { PageConnections, type PageConnectionsOptions } from './page-connections';
@@ -47,15 +47,22 @@ const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 export async function openDoor(options: DoorOptions): Promise<Door> {
   const { folder, script, port, tokens, road } = options;
   const tickets = new Map<string, ShellWindow>();
-  const pages = new PageConnections({ ...options, run: randomUUID() });
+  const run = randomUUID();
+  const pages = new PageConnections({ ...options, run });
   const site = createSite(folder);
   const sockets = new WebSocketServer({ noServer: true, maxPayload: maxFileBytes + 65_536 });
   let host = '';
-  // Other users of this computer reach the port, too, and would get at the account of this one.
-  const pageKey = randomBytes(32).toString('base64url');
-  const keyName = () => `vesk_page_${host.split(':')[1]}`;
-  const isOwnPage = ({ headers }: IncomingMessage) =>
-    cookieSecret(headers.cookie, keyName()) === pageKey;
+  /**
+   * Takes the name of this run out of an address under "/api/". Other users of this computer reach the port, too,
+   * but only pages know that name. It is no cookie: browsers send those to every port of the computer.
+   */
+  const isOwnPage = (request: IncomingMessage): boolean => {
+    const { url = '' } = request;
+    const way = `/api/${run}/`;
+    if (!url.startsWith(way)) return false;
+    request.url = `/api/${url.slice(way.length)}`;
+    return true;
+  };
 
   const server = createServer((request, response) => {
     const { pathname, searchParams } = addressOf(request);
@@ -82,9 +89,8 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
       if (!window) refuse(response, outdated);
       else if (isPage) void sendPage(response, folder, given, window);
       else {
-        const facts = JSON.stringify({ ...window, token: given, proofKey: tokens.proofKey });
-        const cookie = `${keyName()}=${pageKey}; Path=/api; HttpOnly; SameSite=Strict`;
-        response.writeHead(200, { ...scriptHeaders, 'set-cookie': cookie });
+        const facts = JSON.stringify({ ...window, token: given, proofKey: tokens.proofKey, run });
+        response.writeHead(200, scriptHeaders);
         response.end(`{const shellFacts=${facts};${script}}`);
       }
     }
@@ -94,10 +100,12 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
     const { pathname } = addressOf(request);
     const isFromPage = isFromHere(request, host) && request.headers.origin !== undefined;
     if (isFromPage && pathname === '/shell') {
-      sockets.handleUpgrade(request, socket, head, (connection) => pages.welcome(connection, host));
+      sockets.handleUpgrade(request, socket, head, (connection) =>
+        pages.welcome(connection, socket, host),
+      );
     } else if (road && isFromPage && pathname.startsWith('/api/') && isOwnPage(request)) {
       road.upgrade(request, socket, head);
-    } else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+    } else refuseSocket(socket, 403);
   });
 
   host = `127.0.0.1:${await listenHere(server, port)}`;

@@ -141,6 +141,7 @@ const door = await openDoor({
     market: makeMarketBridge({
       addresses: broker,
       keyFile: join(home, 'broker-keys.json'),
+      orderFile: join(home, 'sent-orders.json'),
       folders: [process.cwd(), home],
     }),
   },

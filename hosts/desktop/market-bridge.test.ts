@@ -43,6 +43,7 @@ const startShell = () =>
   makeMarketBridge({
     addresses: brokerAddresses(broker.address),
     keyFile: join(home, 'vesk', 'keys.json'),
+    orderFile: join(home, 'orders.json'),
     folders: [join(home, 'start'), home],
   });
 const ask = async (operation: string, input: Fields = {}, page = pages[0] ?? openPage()) =>
@@ -160,11 +161,12 @@ test('an order whose answer is lost is there once', async () => {
   broker.behave({ orders: 'cut', lookUps: 'cut' });
   await expect(ask('order', order)).rejects.toThrow('한 번만 들어가니');
   broker.behave();
+  market = startShell();
   expect(await ask('order', order)).toMatchObject({ id: broker.orders[0]?.id });
   expect(broker.orders).toHaveLength(2);
 
-  // What was told is over: the next one is another.
-  await ask('order', order);
+  // What was told is over: the next one is another. It may be asked for twice before it is there.
+  await Promise.all([ask('order', order), ask('order', order, openPage())]);
   expect(broker.orders).toHaveLength(3);
 });
 

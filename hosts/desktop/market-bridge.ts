@@ -21,7 +21,7 @@ import {
   quoteOf,
 } from './broker-answers';
 import { findKeys, forgetKeys, keepKeys, readKeys, typedKeys } from './broker-keys';
-import { makeOrderDesk } from './broker-orders';
+import { makeOrderDesk, type OrderDesk } from './broker-orders';
 import {
   askBroker,
   BrokerFailure,
@@ -35,6 +35,8 @@ export interface MarketBridgeOptions {
   readonly addresses: BrokerAddresses;
   /** The file that keeps the keys. */
   readonly keyFile: string;
+  /** The file that knows the orders under way. */
+  readonly orderFile: string;
   /** Where the user may have the keys in a file ".env". */
   readonly folders: readonly string[];
 }
@@ -47,8 +49,9 @@ type Requests = {
 };
 
 /** Answers pages for the broker. Its keys stay here; a page only learns whether there are any. */
-export function makeMarketBridge({ addresses, keyFile, folders }: MarketBridgeOptions): Bridge {
-  const requests = makeRequests();
+export function makeMarketBridge(options: MarketBridgeOptions): Bridge {
+  const { addresses, keyFile, orderFile, folders } = options;
+  const requests = makeRequests(makeOrderDesk(orderFile));
   let keys: Promise<BrokerKeys | null> = readKeys(keyFile);
   /** What each page follows; one stream serves all of them. */
   const watched = new Map<Page, string>();
@@ -140,8 +143,7 @@ const mostBars = 500;
 /** What is younger, in ms, the broker only tells who pays; with a minute to spare. */
 const delay = 16 * 60_000;
 
-function makeRequests(): Requests {
-  const sendOrder = makeOrderDesk();
+function makeRequests(sendOrder: OrderDesk): Requests {
   return {
     async bars(broker, { symbol, frame }, { signal }) {
       const name = symbolIn(symbol);

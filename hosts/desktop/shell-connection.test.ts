@@ -78,7 +78,7 @@ const closed = (socket: WebSocket) =>
 
 const factsOf = (view?: ViewRecord) => {
   const window = { ...(view && { view }) };
-  return { ...window, token: tokens.make(window), proofKey: tokens.proofKey };
+  return { ...window, token: tokens.make(window), proofKey: tokens.proofKey, run: '' };
 };
 
 test('a page gets answers, bytes as bytes, and failures', async () => {

@@ -4,38 +4,36 @@ import type { ShellConnection } from './shell-connection';
 const nowhere = 'ws://127.0.0.1:1/';
 
 /**
- * Takes the site from the page while the shell is out of reach. Another program may have the port then: it would
- * be taken for the site, and told what is for that only.
+ * Leads what the page asks of its site over the shell, which knows its pages by the name of its run: `firstRun` until
+ * they are connected. While the shell is out of reach the site is, too. Another program may have the port then: it
+ * would be taken for the site, and told what is for that only.
  */
 export function guardSite(
-  { onTrouble, onReturn }: Pick<ShellConnection, 'onTrouble' | 'onReturn'>,
-  token: string,
+  { run, onTrouble }: Pick<ShellConnection, 'run' | 'onTrouble'>,
+  firstRun: string,
 ): void {
   let isOpen = true;
   onTrouble((reason) => {
-    if (reason !== null) isOpen = false;
+    isOpen = reason === null;
   });
-  const isShut = (address: string | URL): boolean => {
-    const { host, pathname } = new URL(address, `http://${location.host}`);
-    return !isOpen && host === location.host && pathname.startsWith('/api/');
+  /** Null for the site while it is out of reach. */
+  const wayTo = (asked: string | URL): string | URL | null => {
+    const address = new URL(asked, `http://${location.host}`);
+    if (address.host !== location.host || !address.pathname.startsWith('/api/')) return asked;
+    address.pathname = address.pathname.replace('/api/', `/api/${run() || firstRun}/`);
+    return isOpen ? address : null;
   };
 
   const ask = globalThis.fetch;
   globalThis.fetch = async (asked, options) => {
-    const address = asked instanceof Request ? asked.url : asked;
-    if (isShut(address)) throw new TypeError('The shell is out of reach.');
-    return ask(asked, options);
+    const isRequest = asked instanceof Request;
+    const address = wayTo(isRequest ? asked.url : asked);
+    if (address === null) throw new TypeError('The shell is out of reach.');
+    return ask(isRequest ? new Request(address, asked) : address, options);
   };
   globalThis.WebSocket = class extends WebSocket {
     constructor(address: string | URL, protocols?: string | string[]) {
-      super(isShut(address) ? nowhere : address, protocols);
+      super(wayTo(address) ?? nowhere, protocols);
     }
   };
-  // Each run of the shell opens the way anew, and only to pages that come with their token.
-  onReturn(() => {
-    ask(`/shell.js?token=${token}`).then(
-      ({ ok }) => (isOpen = ok),
-      () => undefined,
-    );
-  });
 }

@@ -35,11 +35,28 @@ async function open(origin: string): Promise<Door> {
   return openDoor({ folder, port: 0, tokens, road, script: '', bridges: {} });
 }
 
-/** The page in the shell's window. */
-async function openPage(): Promise<Visitor> {
+/** The page in the shell's window, which knows the name of the shell's run. */
+class Page extends Visitor {
+  run = '';
+
+  override ask(method: string, path: string, ...rest: [unknown?, Record<string, string>?]) {
+    return super.ask(method, this.#leadOverShell(path), ...rest);
+  }
+
+  override listen(path: string, origin?: string) {
+    return super.listen(this.#leadOverShell(path), origin);
+  }
+
+  #leadOverShell(path: string): string {
+    return path.replace('/api/', `/api/${this.run}/`);
+  }
+}
+
+async function openPage(): Promise<Page> {
   const { origin, search } = new URL(door.address);
-  const page = new Visitor(origin);
-  await page.ask('GET', `/shell.js${search}`);
+  const page = new Page(origin);
+  const { bytes } = await page.ask('GET', `/shell.js${search}`);
+  [, page.run = ''] = /"run":"(.+?)"/.exec(bytes.toString()) ?? [];
   return page;
 }
 const userOf = async (page: Visitor) =>
@@ -76,6 +93,8 @@ test('nobody but the page comes through', async () => {
   await page.signUp('kim@example.org');
   const vault = await page.connect();
   const stranger = new Visitor(page.origin);
+  // A cookie would be everybody's who has the user's browser load a picture from another port.
+  expect(page.cookie).toBe('');
   expect((await stranger.ask('GET', '/api/auth/get-session')).status).toBe(401);
   expect(await stranger.listen(`${vault}/ws`).outcome).toBe(403);
   const elsewhere = { origin: 'http://127.0.0.1:1' };

@@ -9,6 +9,7 @@ import { request as askSecurely } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
+import { refuseSocket } from '../site/refuse-socket';
 import type { SiteCookies } from './site-cookies';
 
 /** The page's way to the site with its accounts. Whoever comes here was let in before. */
@@ -72,18 +73,16 @@ export function forwardToSite(site: string, cookies: SiteCookies): SiteRoad {
     },
     upgrade(request, socket, head) {
       const asked = ask(request);
-      const refuse = (status: number) =>
-        socket.end(`HTTP/1.1 ${status} Refused\r\nconnection: close\r\ncontent-length: 0\r\n\r\n`);
       sockets.add(socket);
       socket.on('error', () => socket.destroy());
       socket.on('close', () => {
         sockets.delete(socket);
         asked.destroy();
       });
-      asked.on('error', () => refuse(502));
+      asked.on('error', () => refuseSocket(socket, 502));
       asked.on('response', (answer) => {
         answer.resume();
-        refuse(answer.statusCode ?? 502);
+        refuseSocket(socket, answer.statusCode ?? 502);
       });
       asked.on('upgrade', (answer, far, farHead) => {
         const lines = Object.entries(take(answer.headers)).map(

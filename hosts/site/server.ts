@@ -82,9 +82,15 @@ function pathOf(address: string): string | undefined {
   }
 }
 
+/**
+ * Pictures that scrolls name don't come by plain http from unusual ports. At "localhost" a browser would send the
+ * user's session there, too, and other users of the computer may listen.
+ */
+const picturePolicy = "img-src 'self' data: blob: https: http://*";
+
 async function applicationPage(place: string, packed: boolean): Promise<Answer> {
-  const policy = { 'content-security-policy': scriptPolicy(await readFile(place, 'utf8')) };
-  return content(place, { ...pageHeaders, ...policy }, packed);
+  const policy = `${scriptPolicy(await readFile(place, 'utf8'))}; ${picturePolicy}`;
+  return content(place, { ...pageHeaders, 'content-security-policy': policy }, packed);
 }
 
 /** The file as the build has compressed it, for browsers that take that, else as it is. */

@@ -11,6 +11,7 @@ import { makeGoogleSite } from './accounts/google-site';
 import { makeSendMail } from './accounts/site-mails';
 import { openKeyFile } from './histories/key-file';
 import { VaultFeed } from './histories/vault-feed';
+import { refuseSocket } from './refuse-socket';
 import { ServantPost } from './relay/servant-post';
 import type { SiteParts } from './site-call';
 import { answerApi, answerCall, hasLeft, letIn, notFound, refusalOf } from './site-door';
@@ -77,10 +78,7 @@ export async function openApi(settings: SiteSettings): Promise<SiteApi> {
           });
         })
         .catch((error: unknown) => {
-          const { status } = refusalOf(error);
-          socket.end(
-            `HTTP/1.1 ${status} Refused\r\nconnection: close\r\ncontent-length: 0\r\n\r\n`,
-          );
+          refuseSocket(socket, refusalOf(error).status);
         });
     },
     async close() {

@@ -2,10 +2,18 @@ import { fieldsOf, isRecord, textOf, type Fields } from '~/base/fields';
 
 import { foldSpaces } from './memory-stems';
 
+/**
+ * Makes links of Markdown's pictures. Much of what models say ends in scrolls, which load pictures by themselves: a
+ * web page that the model has read could have it send what it knows with the address of one.
+ */
+const withoutPictures = (_name: string, value: unknown): unknown =>
+  typeof value === 'string' ? value.replace(/!+(?=\[)/g, '') : value;
+
 /** The JSON object in a model's reply, whatever stands around it; null when there is none. */
 export function readModelJson(reply: string): Fields | null {
   try {
-    const json: unknown = JSON.parse(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1));
+    const text = reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1);
+    const json: unknown = JSON.parse(text, withoutPictures);
     return isRecord(json) ? fieldsOf(json) : null;
   } catch {
     return null;

@@ -76,7 +76,8 @@ function OpenOrders({ orders }: OrdersProps) {
                   className="vk-button"
                   onClick={(event) => {
                     event.stopPropagation();
-                    void cancel(order.id);
+                    // By the second click of two, the next order may stand here.
+                    if (event.detail < 2) void cancel(order.id);
                   }}
                 >
                   거두기

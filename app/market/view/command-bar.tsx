@@ -5,7 +5,7 @@ import { ShownInput } from '~/ui/shown-text';
 
 import { commandHelp, parseMarketCommand, type MarketCommand } from '../market-command';
 import { marketClockStore } from '../market-stores';
-import { formatLeft, nySession } from '../new-york';
+import { formatLeft, isMarketOpen, nySession } from '../new-york';
 import { describeOrder, putOrderDraft } from '../order-ticket';
 import { addSymbol, removeSymbol, selectSymbol, setFrame } from '../watch-list';
 
@@ -106,7 +106,7 @@ function runCommand(command: MarketCommand, active: string): string {
 
 function SessionBadge() {
   const now = useNow(1_000);
-  const isOpen = marketClockStore.use((clock) => clock?.open);
+  const isOpen = isMarketOpen(marketClockStore.use(), now);
   const { id, name, clock, left } = nySession(now, isOpen);
   return (
     <span className={`vk-session is-${id}`} title="뉴욕 시각 기준">

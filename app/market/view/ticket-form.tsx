@@ -12,7 +12,7 @@ import {
   type OrderTicket,
 } from '../market-stores';
 import { formatClock, formatPrice } from '../market-text';
-import { nySession, sessionWaitHint } from '../new-york';
+import { isMarketOpen, nySession, sessionWaitHint } from '../new-york';
 import { describeOrder, editTicket, validateOrder } from '../order-ticket';
 import { MarketTabs } from './market-panel';
 
@@ -76,7 +76,12 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   }, [isAsked]);
 
   return (
-    <div ref={place} className="vk-ticket">
+    <div
+      ref={place}
+      className="vk-ticket"
+      // Enter that is held down presses one button, not the next one, too.
+      onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
+    >
       {order ? (
         <div
           className="vk-ticket-sure"
@@ -143,7 +148,7 @@ function useWaitHint({ type, extended }: OrderTicket): string {
   const now = useNow(30_000);
   const clock = marketClockStore.use();
   const nextOpen = clock?.nextOpen ? formatClock(clock.nextOpen).slice(0, 5) : '';
-  return sessionWaitHint(nySession(now, clock?.open).id, type, extended, nextOpen);
+  return sessionWaitHint(nySession(now, isMarketOpen(clock, now)).id, type, extended, nextOpen);
 }
 
 function HeldShares({ symbol }: { readonly symbol: string }) {

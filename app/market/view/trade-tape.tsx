@@ -1,21 +1,7 @@
-import { memo } from 'react';
-
-import type { Trade } from '~/base/market-door';
-
 import { tapeStore } from '../market-stores';
 import { changeClass, formatClock, formatPrice } from '../market-text';
 
 import './trade-tape.css';
-
-const keys = new WeakMap<Trade, number>();
-let lastKey = 0;
-
-/** Two trades can be alike. With a key of its own each row moves down as it is, which costs less than new text. */
-function keyOf(trade: Trade): number {
-  const key = keys.get(trade) ?? ++lastKey;
-  keys.set(trade, key);
-  return key;
-}
 
 /** The last trades of the shown symbol, newest first. */
 export function TradeTape() {
@@ -29,23 +15,13 @@ export function TradeTape() {
   }
   return (
     <ol className="vk-tape">
-      {trades.map((trade, place) => (
-        <TapeRow key={keyOf(trade)} trade={trade} before={trades[place + 1]?.price} />
+      {trades.map(({ time, price, size }, place) => (
+        <li key={place} className={changeClass(price - (trades[place + 1]?.price ?? price))}>
+          <time>{formatClock(time)}</time>
+          <b>{formatPrice(price)}</b>
+          <span>{size}</span>
+        </li>
       ))}
     </ol>
   );
 }
-
-interface TapeRowProps {
-  readonly trade: Trade;
-  /** The price of the trade before it. */
-  readonly before: number | undefined;
-}
-
-const TapeRow = memo(({ trade: { time, price, size }, before = price }: TapeRowProps) => (
-  <li className={changeClass(price - before)}>
-    <time>{formatClock(time)}</time>
-    <b>{formatPrice(price)}</b>
-    <span>{size}</span>
-  </li>
-));

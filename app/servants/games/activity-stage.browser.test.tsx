@@ -13,6 +13,27 @@ const room = 'servant:yuna';
 const draw = () =>
   drawPage(<ActivityStage room={room} players={[]} side={false} hasButton={false} />);
 
+/** A game that the user plays with White. */
+function putChess(played: string): void {
+  const moves = played
+    .split(' ')
+    .map((uci, index) => ({ uci, san: uci, by: index % 2 ? 'servant' : 'user', eval: 0 }) as const);
+  const game: ChessGame = {
+    kind: 'chess',
+    opponent: 'yuna',
+    opponentName: '유나',
+    user: 'w',
+    strength: 5,
+    moves,
+    startedAt: 0,
+    at: 0,
+    result: null,
+    undos: 0,
+    opening: null,
+  };
+  putGame(room, game);
+}
+
 afterEach(() => {
   clearPage();
   closeChess(room);
@@ -36,23 +57,7 @@ it('offers to close a game whose record is damaged', async () => {
 
 it('asks what a pawn becomes, and goes back without an answer', async () => {
   scriptEngine(() => undefined);
-  const moves = ['e2e4', 'd7d5', 'e4d5', 'c7c6', 'd5c6', 'g8f6', 'c6b7', 'b8d7'].map(
-    (uci, index) => ({ uci, san: uci, by: index % 2 ? 'servant' : 'user', eval: 0 }) as const,
-  );
-  const game: ChessGame = {
-    kind: 'chess',
-    opponent: 'yuna',
-    opponentName: '유나',
-    user: 'w',
-    strength: 5,
-    moves,
-    startedAt: 0,
-    at: 0,
-    result: null,
-    undos: 0,
-    opening: null,
-  };
-  putGame(room, game);
+  putChess('e2e4 d7d5 e4d5 c7c6 d5c6 g8f6 c6b7 b8d7');
   draw();
   const pawn = page.getByRole('gridcell', { name: 'b7' });
   const corner = page.getByRole('gridcell', { name: 'a8' });
@@ -68,4 +73,13 @@ it('asks what a pawn becomes, and goes back without an answer', async () => {
   await userEvent.click(page.getByRole('button', { name: '나이트' }));
   await expect.element(corner).toHaveAccessibleName('a8 백 나이트');
   await expect.element(page.getByText('방금 나')).toHaveTextContent('bxa8=N · 상대 룩을 잡음');
+});
+
+it('gives a game up once, however often that is pressed', async () => {
+  scriptEngine(() => undefined);
+  putChess('e2e4 e7e5');
+  draw();
+  await userEvent.dblClick(page.getByRole('button', { name: '기권' }));
+  await expect.element(page.getByText('유나 승')).toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: '한 판 더' })).toBeInTheDocument();
 });

@@ -35,10 +35,10 @@ interface JsonFileOptions<Value> {
   readonly outlivesFile?: (value: Value) => boolean;
 }
 
-/** How a value stands in its file. Reading fails where the text holds no such value. */
+/** How a value stands in its file. Reading fails where the bytes hold no such value. */
 export interface FileFormat<Value> {
-  read(text: string): Value;
-  write(value: Value): string;
+  read(bytes: Uint8Array): Value | Promise<Value>;
+  write(value: Value): Uint8Array;
 }
 
 /** What is known of a file in one opening of a vault. */
@@ -82,7 +82,7 @@ export const vaultJsonStore = <Value>(
 ): JsonFile<Value> =>
   vaultFileStore(
     path,
-    { read: (text) => parse(JSON.parse(text)), write: jsonText },
+    { read: (bytes) => parse(decodeJson(bytes)), write: encodeJson },
     empty,
     options,
   );
@@ -118,7 +118,7 @@ export function vaultFileStore<Value>(
     const wasThere = file.isMissed || (typeof file.hash === 'string' && file.broken === null);
     file.hash = bytes ? await sha256Hex(bytes) : null;
     const { value, broken } = bytes
-      ? readBytes(bytes, format, empty)
+      ? await readBytes(bytes, format, empty)
       : { value: empty, broken: null };
     file.broken = broken;
     if (known !== file) return;
@@ -135,7 +135,7 @@ export function vaultFileStore<Value>(
       await keepBroken(path, file.session);
     }
     const { waiting, hash = null } = file;
-    const bytes = encodeUtf8(format.write(store.get()));
+    const bytes = format.write(store.get());
     file.hash = await writeVaultBytes(path, bytes, hash, file.session);
     file.broken = null;
     file.isMissed = false;
@@ -207,24 +207,28 @@ export function vaultFileStore<Value>(
 }
 
 /** `broken` tells why the bytes hold nothing that the file's owner understands. */
-function readBytes<Value>(
+async function readBytes<Value>(
   bytes: Uint8Array,
   format: FileFormat<Value>,
   empty: Value,
-): { readonly value: Value; readonly broken: string | null } {
-  const { text, damaged } = decodeUtf8(bytes);
-  if (damaged) return { value: empty, broken: 'UTF-8로 적힌 파일이 아니에요' };
+): Promise<{ readonly value: Value; readonly broken: string | null }> {
   try {
-    return { value: format.read(text), broken: null };
+    return { value: await format.read(bytes), broken: null };
   } catch (error) {
     return { value: empty, broken: errorText(error) };
   }
 }
 
-/** As data files of the vault are written: for people, too. */
-const jsonText = (value: unknown): string => `${JSON.stringify(value, mapToObject, 2)}\n`;
+/** What a file in JSON says. Fails where it is none. */
+export function decodeJson(bytes: Uint8Array): unknown {
+  const { text, damaged } = decodeUtf8(bytes);
+  if (damaged) throw new Error('UTF-8로 적힌 파일이 아니에요');
+  return JSON.parse(text);
+}
 
-export const encodeJson = (value: unknown): Uint8Array => encodeUtf8(jsonText(value));
+/** As data files of the vault are written: for people, too. */
+export const encodeJson = (value: unknown): Uint8Array =>
+  encodeUtf8(`${JSON.stringify(value, mapToObject, 2)}\n`);
 
 /** For `JSON.stringify`: writes maps as objects. */
 export const mapToObject = (_key: string, value: unknown): unknown =>

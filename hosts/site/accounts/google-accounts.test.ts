@@ -7,6 +7,7 @@ import { fieldsOf, textOf } from '~/base/fields';
 
 import { listen } from '../loopback';
 import { openTestSite, type Visitor } from '../site-visitor';
+import { makeToken } from './single-use-tokens';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 let provider: Server;
@@ -112,6 +113,21 @@ test('an account with the same address is joined only when the address was prove
   expect(await comeBack(visitor, await visitGoogle(visitor, lee))).toBe('/workspace');
   expect(await userOf(visitor)).toEqual(await userOf(other));
   expect((await site.visitor().signIn('lee@example.org')).status).toBe(200);
+});
+
+test('whoever reads the mails of an address shares its account with nobody', async () => {
+  const [squatter, owner] = [site.visitor(), site.visitor()];
+  const unproven = { ...kim, email_verified: false };
+  expect(await comeBack(squatter, await visitGoogle(squatter, unproven))).toBe('/workspace');
+  const db = await site.openDatabase();
+  const token = await makeToken(db, 'reset', textOf((await userOf(squatter)).id));
+  await db.destroy();
+  const reset = { token, newPassword: 'password' };
+  expect((await owner.ask('POST', '/api/auth/reset-password', reset)).status).toBe(200);
+  expect((await owner.signIn('kim@example.org')).status).toBe(200);
+  expect(await userOf(squatter)).toEqual({});
+  const again = await comeBack(squatter, await visitGoogle(squatter, unproven));
+  expect(again).toBe('/workspace?failed=1&error=ACCOUNT_NOT_LINKED');
 });
 
 test('a foreign way back, and a token that was made for another site, lead nowhere', async () => {

@@ -176,6 +176,21 @@ test('ten wrong passwords a minute, for one address from one computer', async ()
   expect((await guess('kim@example.org', 'password', '2001:db8:1:3::7')).status).toBe(200);
 });
 
+test('a flood from one computer is refused without the database', async () => {
+  site = await openTestSite();
+  const visitor = site.visitor();
+  const from = { 'x-forwarded-for': '9.9.9.9' };
+  const tries = Array.from({ length: 130 }, () =>
+    visitor.ask('POST', '/api/auth/one-time-token/verify', { token: 'guessed' }, from),
+  );
+  const statuses = (await Promise.all(tries)).map(({ status }) => status);
+  expect(statuses.filter((status) => status === 429)).toHaveLength(30);
+  const db = await site.openDatabase();
+  const counted = await db.selectFrom('tries').select(['subject', 'count']).execute();
+  await db.destroy();
+  expect(counted).toEqual([{ subject: 'computer 9.9.9.9', count: 100 }]);
+});
+
 test('an account is deleted with its password, or without one soon after signing in', async () => {
   site = await openTestSite();
   const [visitor, neighbour] = [site.visitor(), site.visitor()];

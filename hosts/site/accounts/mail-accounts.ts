@@ -146,10 +146,14 @@ async function resetPassword({ site, fields }: Call): Promise<Answer> {
   const userId = await site.db.change(async (change) => {
     const token = await spendToken(change, 'reset', textOf(fields.token));
     if (!token) throw wrongLink();
-    // Whoever has the link has read the mail.
+    // Whoever has the link has read the mail. Who signed in with Google and never proved the address is out.
     await change
       .updateTable('users')
-      .set({ password, verified: 1 })
+      .set(({ eb, ref }) => ({
+        password,
+        google: eb.case().when('verified', '=', 1).then(ref('google')).else(null).end(),
+        verified: 1,
+      }))
       .where('id', '=', token.userId)
       .execute();
     await change.deleteFrom('sessions').where('user_id', '=', token.userId).execute();

@@ -1,6 +1,7 @@
 import type { MahjongGame, MahjongSeat, Seat, TileId } from '../game-records';
+import { newHand } from './deal';
 import { allSeats } from './seats';
-import { sortTiles, tileCode } from './tiles';
+import { tileCode } from './tiles';
 
 const allTiles = Array.from({ length: 136 }, (_, tile): TileId => tile);
 
@@ -60,36 +61,22 @@ export function sampleGame({
   const rest = allTiles.filter((tile) => !tiles.includes(tile));
   const held = written.map((hand) => tiles.splice(0, codesOf(hand).length));
   const left = [...tiles, ...rest.slice(0, -14)];
+  const hand = newHand({
+    held,
+    wall: left.slice(0, wall),
+    dead: rest.slice(-14),
+    turn,
+    drawn: held[turn]?.at(-1) ?? null,
+  });
+  const game = newGame();
   return {
-    ...newGame(),
-    players: newGame().players.map((player, seat) => ({
+    ...game,
+    players: game.players.map((player, seat) => ({
       ...player,
       score: scores[seat] ?? player.score,
     })),
-    round: { wind: 0, kyoku: 0, honba: 0, sticks: 0, ...round },
-    hand: {
-      seats: held.map((hand, seat) => ({
-        hand: sortTiles(hand),
-        melds: [],
-        discards: [],
-        riichi: 0,
-        ippatsu: false,
-        furiten: false,
-        lockedFuriten: false,
-        ...seats[seat],
-      })),
-      wall: left.slice(0, wall),
-      dead: rest.slice(-14),
-      dora: 1,
-      turn,
-      drawn: held[turn]?.at(-1) ?? null,
-      phase: 'discard',
-      discard: null,
-      claims: [],
-      via: 'draw',
-      called: false,
-      kuikae: [],
-    },
+    round: { ...game.round, ...round },
+    hand: { ...hand, seats: hand.seats.map((own, seat) => ({ ...own, ...seats[seat] })) },
     hands: 1,
   };
 }

@@ -30,7 +30,7 @@ export function requestErrors(
   if (unknown.length > 0) {
     errors.push(`Some closed tiles are invalid. Invalid tiles: ${unknown.join(',')}.`);
   }
-  if (winning && !isTileCode(winning)) errors.push(`Winning tile is invalid. Tile: ${winning}`);
+  if (winning && !isTileCode(winning)) errors.push(`Winning tile is invalid. Tile: ${winning}.`);
 
   for (const meld of openMelds) {
     if (!isMeld(meld)) {

@@ -166,7 +166,7 @@ test('what is wrong with a request is told in sentences', () => {
     }).errors,
   ).toEqual([
     'options.winningTile is neither a `ron` nor a `tsumo`',
-    'Winning tile is invalid. Tile: 8z',
+    'Winning tile is invalid. Tile: 8z.',
     'A run was called from east, but a west seat can only chi from south. Tiles: 7s,8s,9s',
   ]);
   expect(() => makeScoreMeld({ type: 'triplet', tiles: codesOf('111z') })).toThrow(
