@@ -64,16 +64,16 @@ test('the desktop window signs in with Google in the user’s browser', async ({
   const browser = await accounts.openDevice();
   const address = await signInAtGoogle(browser, await launch, google);
   expect(address).toMatch(/^vesk:\/\/auth\/callback\?state=[0-9a-f]{64}&code=[\w-]{16,}$/);
+  // Other users of the computer see it among the running programs.
+  const stolen = await page.request.post(`${accounts.origin}/api/auth/one-time-token/verify`, {
+    data: { token: new URL(address).searchParams.get('code') },
+    headers: { origin: accounts.origin },
+  });
+  expect(stolen.ok()).toBe(false);
   // Any page can send the user to such an address.
   await shell.openAddress(address.replace(/state=..../, 'state=0000'));
   await shell.openAddress(address);
   await expect(page.getByRole('button', { name: '계정 — haru@deungdae.kr' })).toBeVisible();
-
-  const again = await page.request.post(`${accounts.origin}/api/auth/one-time-token/verify`, {
-    data: { token: new URL(address).searchParams.get('code') },
-    headers: { origin: accounts.origin },
-  });
-  expect(again.ok()).toBe(false);
   await page.goto('about:blank');
   await shell.close();
 });

@@ -90,8 +90,9 @@ test('keys are kept in one place, and an order goes out once it is confirmed', a
   const account = page.getByRole('region', { name: '계좌' });
   await account.getByRole('tab', { name: '안 끝난 주문' }).click();
   const cut = account.getByRole('row', { name: 'NVDA 매수 2주 1.00' });
-  await cut.getByRole('button', { name: '거두기' }).click();
+  await cut.getByRole('button', { name: '거두기' }).dblclick();
   await expect(cut).toBeHidden();
+  expect(broker.asks.filter((ask) => ask.startsWith('DELETE'))).toHaveLength(1);
 
   broker.behave();
   await expect.poll(() => broker.orders.at(-1)?.status).toBe('filled');

@@ -18,11 +18,11 @@ test('a node is shaped in its panel, wired to a filter, and the wire comes back'
   const instruments = panel.getByRole('radiogroup', { name: '악기' });
   await instruments.getByRole('radio', { name: '피아노', exact: true }).click();
   await page.keyboard.press('ArrowRight');
-  await expect(instruments.getByRole('radio', { name: '네모파' })).toBeFocused();
+  await expect(instruments.getByRole('radio', { name: '전자 피아노', exact: true })).toBeFocused();
   await panel.getByRole('radio', { name: '멜로디' }).press('Space');
-  await expect(panel.getByRole('heading', { name: '멜로디 / 네모파' })).toBeVisible();
+  await expect(panel.getByRole('heading', { name: '멜로디 / 전자 피아노' })).toBeVisible();
   await page.keyboard.press('Control+z');
-  await expect(panel.getByRole('heading', { name: /^네모/ })).toBeVisible();
+  await expect(panel.getByRole('heading', { name: /^전자 피아노/ })).toBeVisible();
   await panel.getByRole('button', { name: '닫기' }).click();
 
   await stage.getByRole('button', { name: /^효과/ }).click();

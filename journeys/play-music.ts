@@ -58,7 +58,7 @@ test('each vault has its own board, and music ends with its vault', async ({ pag
   await runCommand(page, '볼트 바꾸기');
   await vesk.makeFolder('일터').choose();
   await page.getByRole('button', { name: '폴더 열기' }).click();
-  await openFlow(page);
+  await expect(stage.getByRole('button', { name: '켜기' })).toBeVisible();
   await expect(nodesOn(stage)).toHaveCount(0);
   await stage.getByRole('button', { name: '켜기' }).click();
   await expect(page.getByRole('button', { name: '멈춤' })).toBeVisible();

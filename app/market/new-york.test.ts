@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { formatLeft, newYorkDate, nySession, sessionWaitHint } from './new-york';
+import { formatLeft, isMarketOpen, newYorkDate, nySession, sessionWaitHint } from './new-york';
 
 // March 2026: New York changes to summer time on the 8th.
 test.each([
@@ -17,6 +17,12 @@ test.each([
 ])('%s, open: %s, is %s', (time, open, shown) => {
   const { name, clock, left } = nySession(Date.parse(time), open);
   expect([name, clock, ...(left === null ? [] : [formatLeft(left)])].join(' ')).toBe(shown);
+});
+
+test('what the clock said of the market holds until the next opening', () => {
+  const clock = { open: false, nextOpen: 1_000 };
+  expect([999_999, 1_000_000].map((now) => isMarketOpen(clock, now))).toEqual([false, undefined]);
+  expect(isMarketOpen({ open: true, nextOpen: null }, 0)).toBe(true);
 });
 
 test("a day's bar has the date of New York", () => {

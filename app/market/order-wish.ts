@@ -112,16 +112,18 @@ export function parseOrderIntent(
       const after = text.slice(match.index + word.length);
       const symbol = symbolFor(before);
       const isAbout = nameBefore.test(before) || amountBefore.test(before);
-      return isMeant({ kind, word, before, after, symbol, isAbout }) ? [{ side, symbol }] : [];
+      const isOrder = isMeant({ kind, word, before, after, symbol, isAbout });
+      return isOrder ? [{ side, symbol, said: before + word }] : [];
     }),
   );
   const [order] = orders;
   if (!order || orders.some(({ side }) => side !== order.side)) return null;
 
-  const { side } = order;
+  // What is said last before the order belongs to it: "200달러에 산 3주 중에 2주만 250달러에 팔아".
+  const { side, said } = order;
   const symbol = order.symbol ?? shown;
-  const qty = readQuantity(text);
-  const price = readLimitPrice(text);
+  const qty = readQuantity(said) ?? readQuantity(text) ?? 1;
+  const price = text.includes('시장가') ? null : (readLimitPrice(said) ?? readLimitPrice(text));
   if (!symbol || !Number.isInteger(qty) || qty < 1 || qty > 99_999) return null;
   if (Number.isNaN(price)) return null;
   return price

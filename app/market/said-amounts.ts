@@ -29,12 +29,13 @@ const endsInNumber = new RegExp(
   `(?:${counts}|${tens}|스무|[석넉너몇십백천만억]|^[일이삼사오육칠팔구])$`,
 );
 
-const countOfShares = new RegExp(`(${digits})\\s*${shares}`);
+const countOfShares = new RegExp(`(${digits})\\s*${shares}`, 'g');
 const wordsOfShares = new RegExp(`((?:(?:${tens})\\s+)?[가-힣]+)\\s*${shares}`, 'g');
 
 const asLimit = '\\s*(?:에|로|쯤|되면)';
 const limitPrice = new RegExp(
   `(${digits}|[십백천만])\\s*${dollars}${asLimit}|\\$\\s*(${digits})${asLimit}`,
+  'g',
 );
 
 /** The source of a pattern for a number of shares, or a price. */
@@ -43,18 +44,18 @@ export const amount = `(?:(?:${digits}|${counts})\\s*(?:${shares}|${dollars})|\\
 const readNumber = (text: string): number =>
   /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(text) ? Number(text.replaceAll(',', '')) : NaN;
 
-/** How many shares the text speaks of: 1 where it doesn't say, NaN where it can't be told. */
-export function readQuantity(text: string): number {
-  const [, number] = countOfShares.exec(text) ?? [];
+/** How many shares the text spoke of last: null where it doesn't say, NaN where it can't be told. */
+export function readQuantity(text: string): number | null {
+  const [, number] = [...text.matchAll(countOfShares)].at(-1) ?? [];
   if (number) return readNumber(number);
-  const [word] = [...text.matchAll(wordsOfShares)]
+  const word = [...text.matchAll(wordsOfShares)]
     .map(([, words = '']) => words)
-    .filter((words) => endsInNumber.test(words));
-  return word === undefined ? 1 : (koreanCounts.get(word) ?? NaN);
+    .findLast((words) => endsInNumber.test(words));
+  return word === undefined ? null : (koreanCounts.get(word) ?? NaN);
 }
 
-/** The price at which to buy or sell; null for the market's, NaN where it can't be told. */
+/** The price that the text named last, to buy or sell at: null where it names none, NaN where it can't be told. */
 export function readLimitPrice(text: string): number | null {
-  const [found, before, after = ''] = limitPrice.exec(text) ?? [];
-  return found && !text.includes('시장가') ? readNumber(before ?? after) : null;
+  const [found, before, after = ''] = [...text.matchAll(limitPrice)].at(-1) ?? [];
+  return found ? readNumber(before ?? after) : null;
 }

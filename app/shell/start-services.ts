@@ -31,6 +31,8 @@ export function startServices(services: readonly Service[]): void {
   onPhoneLayout(look);
 }
 
+export const always = (): boolean => true;
+
 /** Holds while a vault with such files is open. */
 export function vaultHas(file: RegExp): () => boolean {
   let seen: readonly string[] = [];

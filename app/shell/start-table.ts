@@ -1,18 +1,19 @@
 import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
+import { afterFirstText } from '~/base/first-text';
 import { phoneShell } from '~/base/phone-door';
 import { startQuestMoves } from '~/notes/quests/scroll-to-scroll';
 import { installSoundClickHook } from '~/sound/click-sounds';
 import { forgetDesktopAuth } from '~/sync/return/pending-return';
-import { startBackButton } from '~/ui/back-button';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
+import { vaultState } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
 import { moveServantIds } from '~/workspace/servant-ids';
 import { startWorkspace } from '~/workspace/start-workspace';
 
 import { drawMainWindow } from './main-window';
 import { startEditorDownload } from './panes/pane-editor';
-import { startServices, vaultHas, type Service } from './start-services';
+import { always, startServices, vaultHas, type Service } from './start-services';
 
 /** A kind of window: how it is recognised, and what it opens with. */
 interface WindowKind {
@@ -21,8 +22,9 @@ interface WindowKind {
   readonly start: (root: HTMLElement) => unknown;
 }
 
-const always = (): boolean => true;
 const isMainWindow = (): boolean => !isSecondaryWindow();
+/** The servants live in a vault: who looks at the start page doesn't wait for them. */
+const hasVault = (): boolean => isMainWindow() && vaultState.get().key !== '';
 const isTabWindow = (): boolean => {
   const { kind, tab } = desktopShell()?.view ?? {};
   return kind === 'tab' && Boolean(tab);
@@ -85,7 +87,13 @@ const services: readonly Service[] = [
   { when: isMainWindow, start: installSoundClickHook },
   // The guild reads what is kept under the servants' ids as soon as it is loaded.
   { when: isMainWindow, start: moveServantIds },
-  { when: isMainWindow, start: async () => (await import('~/guild/start-guild')).startGuild() },
+  {
+    when: hasVault,
+    start: async () => {
+      await afterFirstText();
+      return (await import('~/guild/start-guild')).startGuild();
+    },
+  },
   {
     when: vaultHas(/^\.vesk\/(appearance\.json$|themes\/|snippets\/)/),
     start: async () => (await import('~/workspace/look/appearance')).startAppearance(),
@@ -107,40 +115,20 @@ const services: readonly Service[] = [
     },
   },
   {
-    when: isMainWindow,
+    when: hasVault,
     start: async () => {
+      await afterFirstText();
       const { accountStore } = await import('~/sync/account/account-store');
       await (await import('~/guild/relay/start-relay')).startRelay(accountStore);
     },
   },
+  // Browsers don't even hear what the others have.
   {
     when: isDesktop,
-    start: async () => (await import('~/guild/chatter/chatter-loop')).startChatter(),
-  },
-  {
-    when: isDesktop,
-    start: async () => (await import('./frame/title-bar')).startTitleBarWatcher(),
-  },
-  {
-    when: isDesktop,
-    start: async () => (await import('~/servants/character/portraits')).startPortraitWatch(),
-  },
-  {
-    when: isDesktop,
-    start: async () => {
-      const { announce } = await import('~/servants/work/work-cards');
-      (await import('~/servants/work/work-link')).startWorkLink(announce);
-    },
-  },
-  { when: isPhone, start: startBackButton },
-  { when: isPhone, start: async () => (await import('./phone/alarms')).startPhoneAlarms() },
-  { when: isPhone, start: async () => (await import('./phone/widgets')).startPhoneWidgets() },
-  {
-    when: isPhone,
-    start: async () => (await import('./phone/media-controls')).startMediaControls(),
+    start: async () => startServices((await import('./desktop-services')).desktopServices),
   },
   {
     when: isPhone,
-    start: async () => (await import('./phone/storage-offer')).startStorageOffer(),
+    start: async () => startServices((await import('./phone/phone-services')).phoneServices),
   },
 ];

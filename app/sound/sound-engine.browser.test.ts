@@ -76,6 +76,14 @@ it('keeps a loop going when the pack changes, and is silent once it is switched 
   expect(await endedOf([gesture])).toEqual([0]);
 });
 
+it('sleeps while nothing is heard, and wakes for the next cue', async () => {
+  const sleep = vi.spyOn(AudioContext.prototype, 'suspend');
+  await start('press').ended;
+  await vi.waitFor(() => expect(sleep).toHaveBeenCalled(), 5_000);
+  // What is played while the output stands still never ends.
+  await start('press').ended;
+});
+
 it('changes the volume from where it stands, without a jump', async () => {
   const rate = 44100;
   const output = new OfflineAudioContext(1, rate * 0.4, rate);

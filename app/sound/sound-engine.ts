@@ -58,6 +58,9 @@ export const cueCooldowns: ReadonlyMap<string, number> = new Map([
   ['volume-change', 60],
 ]);
 
+/** How long after the last sound the output sleeps, in ms. Even a silent one keeps a processor busy. */
+const restAfter = 2_000;
+
 interface Playback extends Pick<PlayOptions, 'playbackRate' | 'volume'> {
   readonly cue: string;
   readonly loop: boolean;
@@ -79,10 +82,21 @@ export function createSoundEngine(options: SoundEngineOptions = {}): SoundEngine
   const lastStarts = new Map<string, number>();
   let context = options.context;
   let master: GainNode | undefined;
+  let resting: ReturnType<typeof setTimeout> | undefined;
 
   function openContext(): AudioContext | undefined {
-    if (typeof AudioContext !== 'function') return context;
-    return (context ??= new AudioContext({ latencyHint: 'interactive' }));
+    if (context || typeof AudioContext !== 'function') return context;
+    context = new AudioContext({ latencyHint: 'interactive' });
+    // Browsers also start it by themselves, at a gesture of the user.
+    context.addEventListener('statechange', restSoon);
+    return context;
+  }
+
+  function restSoon(): void {
+    clearTimeout(resting);
+    if (!context || context === options.context || !isRunning(context)) return;
+    const output = context;
+    resting = setTimeout(() => live.size === 0 && void output.suspend(), restAfter);
   }
 
   function openMaster(output: AudioContext): GainNode {
@@ -111,7 +125,8 @@ export function createSoundEngine(options: SoundEngineOptions = {}): SoundEngine
     if (!output) return false;
     const plan = voiceCue(choices.getPack(), playback.cue);
     const buffer = bufferOf(plan, output);
-    if (!isRunning(output)) output.resume().catch(() => undefined);
+    // Also while it seems to run: it may be about to sleep.
+    output.resume().catch(() => undefined);
     const voice = startVoice(openMaster(output), {
       buffer,
       loop: playback.loop,
@@ -144,6 +159,7 @@ export function createSoundEngine(options: SoundEngineOptions = {}): SoundEngine
   function finish(playback: Playback): void {
     playback.voice = null;
     live.delete(playback);
+    if (live.size === 0) restSoon();
     giveWay(playback);
     playback.tellEnded();
   }
@@ -231,6 +247,7 @@ export function createSoundEngine(options: SoundEngineOptions = {}): SoundEngine
       buffers.clear();
       master?.disconnect();
       master = undefined;
+      clearTimeout(resting);
       const closing = context;
       context = undefined;
       if (closing !== options.context) await closing?.close();

@@ -6,7 +6,13 @@ import { showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
 
 import { shellStore, togglePanel } from './shell-state';
-import { openModule, startDock, switchStage, toggleStageSide } from './stage-switch';
+import {
+  openModule,
+  startDock,
+  startStageFollowing,
+  switchStage,
+  toggleStageSide,
+} from './stage-switch';
 import { moduleTabId, stageTabId } from './tabs/tab-ids';
 import { focusedGroup, mainGroups } from './tabs/tab-layout';
 import { closeTab, currentLayout, openTab, splitTab, tabLayoutStore } from './tabs/tabs';
@@ -52,6 +58,20 @@ test('a stage that is chosen while the vault is still being read is shown', () =
   beginSession(makeMemoryVault());
   switchStage('calendar');
   expect(shown()).toBe(stageTabId('calendar'));
+});
+
+test('whoever goes to another vault stays at their stage, and finds what was open there', () => {
+  const stopFollowing = startStageFollowing();
+  const open = (key: string) =>
+    showFileList(beginSession({ ...makeMemoryVault(), key }), ['a.md', 'b.md']);
+  open('one');
+  openTab('a.md');
+  open('two');
+  switchStage('calendar');
+  open('one');
+  const { open: tabs, active } = focusedGroup(currentLayout());
+  expect([tabs, active]).toEqual([['a.md', stageTabId('calendar')], stageTabId('calendar')]);
+  stopFollowing();
 });
 
 test('today takes the place of the journal of a day that has passed', () => {

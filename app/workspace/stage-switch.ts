@@ -72,6 +72,18 @@ export function openModule(id: ModuleId, place: 'main' | 'right', groupId?: stri
   openRightSide();
 }
 
+/** Whoever goes to another vault stays at their stage, beside what was open there. */
+export function startStageFollowing(): () => void {
+  let last = '';
+  return vaultState.subscribe(() => {
+    const { phase, key } = vaultState.get();
+    if (phase !== 'ready' || key === last) return;
+    const { stage } = shellStore.get();
+    if (last !== '' && stage !== 'scroll') openTab(stageTabId(stage), undefined, { newTab: true });
+    last = key;
+  });
+}
+
 /** Fills the dock of vaults that are new here, and keeps `mainActive` in step with the tabs. */
 export function startDock(): () => void {
   const seed = olderDock() ?? { modules: defaultDockModules, active: null };

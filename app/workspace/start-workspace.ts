@@ -6,7 +6,7 @@ import { takeOverOlderRecords } from './older-records';
 import { startOtherWindows } from './other-windows';
 import { startPageLook } from './look/page-look';
 import { startRefusedStyles } from './look/refused-styles';
-import { startDock } from './stage-switch';
+import { startDock, startStageFollowing } from './stage-switch';
 import { startTabDocuments } from './tabs/tab-documents';
 import { startVolumes } from './volumes';
 
@@ -20,6 +20,7 @@ export function startWorkspace(): () => void {
     startActiveScroll(),
     startOtherWindows(),
     startDock(),
+    startStageFollowing(),
     startFailureNotices(),
     startLeaveQuestion(),
     startNowPlaying(),

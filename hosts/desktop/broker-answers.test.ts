@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { newsOf, quoteOf } from './broker-answers';
+import { barsOf, newsOf, quoteOf } from './broker-answers';
 
 const bar = (t: string, c: number) => ({ t, o: c, h: c, l: c, c, v: 100 });
 const trade = (t: string, p: number) => ({ t, p, s: 1 });
@@ -23,6 +23,14 @@ test.each([
   const latest = trade(`2026-03-03T${traded}Z`, 120);
   const now = Date.parse(`2026-03-03T${time}Z`) / 1000;
   expect(quoteOf('NVDA', snapshot, latest, now)).toMatchObject(expected);
+});
+
+test('a chart gets each bar once, oldest first', () => {
+  const bars = barsOf(
+    { bars: { NVDA: [tuesday, monday, friday, monday, { t: 'never' }] } },
+    'NVDA',
+  );
+  expect(bars.map(({ close }) => close)).toEqual([90, 100, 110]);
 });
 
 test('news lead to the web and nowhere else', () => {

@@ -43,10 +43,11 @@ export function tradeOf(value: unknown): Trade | null {
   return time === null || price === null ? null : { time, price, size: numberIn(s) ?? 0 };
 }
 
-/** The bars of one symbol, which come newest first. */
+/** The bars of one symbol, oldest first. Charts take each time only once. */
 export function barsOf(answer: unknown, symbol: string): readonly Bar[] {
-  const bars = listOf(fieldsOf(fieldsOf(answer).bars)[symbol]);
-  return bars.flatMap((bar) => barOf(bar) ?? []).toReversed();
+  const bars = listOf(fieldsOf(fieldsOf(answer).bars)[symbol]).flatMap((bar) => barOf(bar) ?? []);
+  const byTime = new Map(bars.map((bar) => [bar.time, bar]));
+  return [...byTime.values()].toSorted((one, other) => one.time - other.time);
 }
 
 const daySeconds = 86_400;

@@ -1,11 +1,11 @@
-import { chmod, mkdir, readFile, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { parseEnv } from 'node:util';
 
 import { fieldsOf, textOf } from '~/base/fields';
 
 import type { BrokerKeys } from './broker-requests';
-import { createFile, hasCode, replaceFile } from './whole-file';
+import { keepPrivately } from './private-file';
 
 /** The keys that were kept in the file, or null. */
 export async function readKeys(file: string): Promise<BrokerKeys | null> {
@@ -17,19 +17,8 @@ export async function readKeys(file: string): Promise<BrokerKeys | null> {
   }
 }
 
-/** Keeps the keys where only the user reads them. */
-export async function keepKeys(file: string, { keyId, secret }: BrokerKeys): Promise<void> {
-  const bytes = Buffer.from(JSON.stringify({ keyId, secret }));
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  try {
-    // Also when somebody has opened it to others meanwhile.
-    await chmod(file, 0o600);
-    await replaceFile(file, bytes);
-  } catch (error) {
-    if (!hasCode(error, 'ENOENT')) throw error;
-    await createFile(file, bytes, 0o600);
-  }
-}
+export const keepKeys = (file: string, { keyId, secret }: BrokerKeys): Promise<void> =>
+  keepPrivately(file, JSON.stringify({ keyId, secret }));
 
 export const forgetKeys = (file: string): Promise<void> => rm(file, { force: true });
 

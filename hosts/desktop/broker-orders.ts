@@ -34,8 +34,7 @@ export function makeOrderDesk(file: string): OrderDesk {
   return async (broker, order, page) => {
     const words = JSON.stringify(order);
     const earlier = unheard.get(words);
-    const isAgain = earlier !== undefined && Date.now() - earlier.at < memory;
-    const id = isAgain ? earlier.id : randomUUID();
+    const id = earlier && Date.now() - earlier.at < memory ? earlier.id : randomUUID();
     unheard.set(words, { id, at: Date.now() });
     save();
     const heard = () => {

@@ -37,7 +37,7 @@ async function signIn(
   authorize: unknown,
   signal: AbortSignal,
 ): Promise<string> {
-  const { address, state } = await launchSignIn(authorize, site);
+  const { address, state, completeCode } = await launchSignIn(authorize, site);
   await registerVeskAddresses([...command, folder]);
   const place = join(folder, state);
   await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -48,7 +48,7 @@ async function signIn(
       const left = await readFile(place, 'utf8');
       if (left.endsWith('\n')) {
         const { code, error } = readSignInReturn(left.trim()) ?? {};
-        if (code !== undefined) return code;
+        if (code !== undefined) return completeCode(code);
         throw new Error(error);
       }
       await delay(lookEvery, undefined, { signal });

@@ -5,7 +5,8 @@ import { textsOf } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
 
 import type { Page } from './bridge';
-import { createFile, hasCode, replaceFile } from './whole-file';
+import { keepPrivately } from './private-file';
+import { hasCode } from './whole-file';
 
 export interface CharacterPlacesOptions {
   /** Keeps for the next start who stands on the desktop. */
@@ -113,11 +114,8 @@ export class CharacterPlaces {
       const standing = await this.#read();
       if (standing.includes(servantId) === isStanding) return;
       const others = standing.filter((id) => id !== servantId);
-      const bytes = Buffer.from(JSON.stringify(isStanding ? [...others, servantId] : others));
-      await replaceFile(this.#options.file, bytes).catch((error: unknown) => {
-        if (!hasCode(error, 'ENOENT')) throw error;
-        return createFile(this.#options.file, bytes, 0o600);
-      });
+      const now = isStanding ? [...others, servantId] : others;
+      await keepPrivately(this.#options.file, JSON.stringify(now));
     });
   }
 }

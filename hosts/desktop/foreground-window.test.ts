@@ -46,12 +46,19 @@ test('what is in front is told with its past, until the user is away', async () 
   expect(await show('Code', '등대.ts')).toMatchObject({ idle: false });
 });
 
-test('where no window can be read, nothing is observed', async () => {
-  const { 'activity.watch': watch } = makeForegroundWindow(() => {
-    throw new Error('There is no display.');
-  });
+test('where no window can be read, nothing is observed, and hardly anybody looks', async () => {
+  vi.useFakeTimers();
+  const next = async () => Promise.reject(new Error('There is no display.'));
+  const look = vi.fn(() => ({ [Symbol.asyncIterator]: () => ({ next }) }));
+  const { 'activity.watch': watch } = makeForegroundWindow(look);
   const nothing = { observing: false, idle: false, current: null, events: [] };
   expect(await watch?.({}, caller)).toEqual(nothing);
+  // Servants want to know every few seconds.
+  expect(await watch?.({}, caller)).toEqual(nothing);
+  expect(look).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(5 * minute);
+  await watch?.({}, caller);
+  expect(look).toHaveBeenCalledTimes(2);
 });
 
 test.runIf(process.platform === 'linux')('windows are read where X shows them', async () => {

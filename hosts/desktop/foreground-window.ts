@@ -30,6 +30,8 @@ interface Activity {
 const awayAfter = 10 * 60_000;
 /** Nobody looks for longer than this after the last one who wanted to know, in ms. */
 const interest = 60_000;
+/** Where nothing could be seen, somebody looks again after this, in ms: to find it out costs a program each time. */
+const blindRest = 5 * 60_000;
 const mostEvents = 200;
 /** How long the first look may take, in ms. */
 const longestWait = 1_000;
@@ -44,6 +46,7 @@ export function makeForegroundWindow(watch = watchForeground): HostRequests {
   const inFront = new Set<Caller>();
   let touched = Date.now();
   let wanted = 0;
+  let blindUntil = 0;
   let first: Promise<void> | undefined;
 
   const take = (reading: Reading): void => {
@@ -76,6 +79,7 @@ export function makeForegroundWindow(watch = watchForeground): HostRequests {
       }
     } catch {
       // Without a display, or where the system keeps it to itself.
+      blindUntil = Date.now() + blindRest;
     } finally {
       stopping.abort();
       first = undefined;
@@ -86,6 +90,7 @@ export function makeForegroundWindow(watch = watchForeground): HostRequests {
   return {
     async 'activity.watch'() {
       wanted = Date.now();
+      if (wanted < blindUntil) return state;
       first ??= new Promise((resolve) => void follow(resolve));
       // An answer to the user waits for this.
       await Promise.race([first, delay(longestWait, undefined, { ref: false })]);

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { readFile } from 'node:fs/promises';
 
-import { createFile, hasCode, replaceFile } from './whole-file';
+import { keepPrivately } from './private-file';
+import { hasCode } from './whole-file';
 
 /** A folder that the user opened as a vault. */
 export interface KnownVault {
@@ -58,13 +58,7 @@ export class KnownVaults {
   #change(change: (vaults: readonly KnownVault[]) => readonly KnownVault[]): Promise<void> {
     const saved = this.#saving.then(async () => {
       const vaults = change(await this.#read()).slice(0, longest);
-      const bytes = Buffer.from(`${JSON.stringify(vaults, null, 2)}\n`);
-      await mkdir(dirname(this.#file), { recursive: true, mode: 0o700 });
-      await replaceFile(this.#file, bytes).catch((error: unknown) => {
-        if (!hasCode(error, 'ENOENT')) throw error;
-        // Where the user's folders lie is nobody else's business.
-        return createFile(this.#file, bytes, 0o600);
-      });
+      await keepPrivately(this.#file, `${JSON.stringify(vaults, null, 2)}\n`);
     });
     this.#saving = saved.catch(() => undefined);
     return saved;

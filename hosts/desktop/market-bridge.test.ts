@@ -143,6 +143,7 @@ test('an order is filled, and its position is told in numbers', async () => {
   const limit = { ...order, side: 'sell', type: 'limit', limitPrice: 9_999.5, extended: true };
   const { id } = fieldsOf(await ask('order', limit));
   expect(broker.orders[0]).toMatchObject({ limit_price: '9999.5', extended_hours: true });
+  await expect(ask('cancel', { id: '' })).rejects.toThrow('어느 주문');
   await ask('cancel', { id });
   expect(await portfolio()).toMatchObject({ orders: [], recent: [{ status: 'canceled' }, {}] });
   await expect(ask('order', { ...order, qty: 90_000 })).rejects.toThrow(
@@ -174,8 +175,9 @@ test('quotes, bars and trades agree', async () => {
   await connect();
   const now = Math.floor(Date.now() / 1000);
   broker.setTime(now * 1000, false);
-  // A symbol that the broker doesn't take costs the others nothing.
-  const quotes = await ask('quotes', { symbols: ['NVDA', 'A..B', 'SPY'] });
+  // A symbol that the broker doesn't take costs the others nothing, nor does an option.
+  const symbols = ['NVDA', 'A..B', 'SPY261218C00600000', 'SPY'];
+  const quotes = await ask('quotes', { symbols });
   expect(quotes).toMatchObject([
     { symbol: 'NVDA', price: broker.priceAt('NVDA', now), live: true },
     { symbol: 'SPY', price: broker.priceAt('SPY', now), live: true },

@@ -162,8 +162,9 @@ function makeRequests(sendOrder: OrderDesk): Requests {
       };
       return barsOf(await askBroker(broker, 'data', '/v2/stocks/bars', { query, signal }), name);
     },
+    // An account may also hold what isn't a stock, such as an option.
     quotes: (broker, { symbols }, { signal }) =>
-      askQuotes(broker, textsOf(symbols).map(symbolIn), signal),
+      askQuotes(broker, textsOf(symbols).filter(isSymbol).map(normalizeSymbol), signal),
     async portfolio(broker, _input, { signal }) {
       const ask = (path: string, query = {}) =>
         askBroker(broker, 'trading', path, { query, signal });
@@ -196,8 +197,10 @@ function makeRequests(sendOrder: OrderDesk): Requests {
     order: async (broker, input, { signal }) =>
       orderAnswerOf(await sendOrder(broker, orderIn(input), signal).catch(refusedOrder)),
     async cancel(broker, { id }) {
-      const path = `/v2/orders/${encodeURIComponent(textOf(id))}`;
-      await askBroker(broker, 'trading', path, { method: 'DELETE' });
+      const name = textOf(id);
+      // Asked without one, the broker takes back all orders.
+      if (!/^[\w-]+$/.test(name)) throw new Error('어느 주문인지 알 수 없어요.');
+      await askBroker(broker, 'trading', `/v2/orders/${name}`, { method: 'DELETE' });
     },
   };
 }

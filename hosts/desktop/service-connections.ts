@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { chmod, mkdir, readFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { readFile } from 'node:fs/promises';
 
 import { fieldsOf, isRecord, type Fields } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
 
 import { makeModelChats } from './model-chats';
 import { listModels, type ModelServer } from './model-server';
+import { keepPrivately } from './private-file';
 import type { HostRequests } from './servant-bridge';
-import { createFile, hasCode, replaceFile } from './whole-file';
+import { hasCode } from './whole-file';
 
 /** A service that answers for servants, as it stands in the file. */
 interface ServiceConnection {
@@ -38,16 +38,7 @@ export function makeServiceConnections(file: string): HostRequests {
   ): Promise<readonly ServiceConnection[]> =>
     inTurn('file', async () => {
       const connections = edit(await read());
-      const bytes = Buffer.from(`${JSON.stringify(connections, null, 2)}\n`);
-      await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-      try {
-        // Also when somebody has opened it to others meanwhile.
-        await chmod(file, 0o600);
-        await replaceFile(file, bytes);
-      } catch (error) {
-        if (!hasCode(error, 'ENOENT')) throw error;
-        await createFile(file, bytes, 0o600);
-      }
+      await keepPrivately(file, `${JSON.stringify(connections, null, 2)}\n`);
       return connections;
     });
 

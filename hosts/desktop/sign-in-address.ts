@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 
 import { fieldsOf, textOf } from '~/base/fields';
 
+import { hashSecret, makeSecret } from '../site/accounts/site-sessions';
 import { unreachable } from './site-road';
 
 const googleSignIn = '/api/auth/sign-in/social';
@@ -12,6 +13,11 @@ export interface SignInLaunch {
   readonly address: string;
   /** By which the sign-in is known again when the browser comes back. */
   readonly state: string;
+  /**
+   * Makes the code that the browser brings one that the site takes. The code alone serves nobody: it comes in an
+   * address, and the system shows those to other users and programs.
+   */
+  readonly completeCode: (code: string) => string;
 }
 
 /**
@@ -29,13 +35,15 @@ export async function launchSignIn(authorize: unknown, site?: string): Promise<S
   // The browser would learn it, and the application wait in vain.
   await askWhetherGoogleWorks(origin);
   const state = randomBytes(32).toString('hex');
+  const secret = makeSecret();
   const query = new URLSearchParams({
     desktop_auth: 'launch',
     authorize: `${origin}${googleSignIn}?provider=google`,
     state,
     return: 'vesk',
+    challenge: hashSecret(secret),
   });
-  return { address: `${origin}/?${query}`, state };
+  return { address: `${origin}/?${query}`, state, completeCode: (code) => `${code}.${secret}` };
 }
 
 async function askWhetherGoogleWorks(origin: string): Promise<void> {

@@ -1,10 +1,9 @@
-import { mkdir, readFile, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { readFile, rm } from 'node:fs/promises';
 
 import { fieldsOf, isRecord, textOf } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
 
-import { createFile } from './whole-file';
+import { keepPrivately } from './private-file';
 
 /**
  * What the site gave the user's browser to know it by, such as the session. The shell keeps that itself, in a
@@ -61,10 +60,8 @@ export class SiteCookies {
   }
 
   async #save(): Promise<void> {
-    await rm(this.#file, { force: true });
-    if (this.#values.size === 0) return;
+    if (this.#values.size === 0) return rm(this.#file, { force: true });
     const saved = { site: this.#site, cookies: Object.fromEntries(this.#values) };
-    await mkdir(dirname(this.#file), { recursive: true, mode: 0o700 });
-    await createFile(this.#file, Buffer.from(`${JSON.stringify(saved)}\n`), 0o600);
+    await keepPrivately(this.#file, `${JSON.stringify(saved)}\n`);
   }
 }

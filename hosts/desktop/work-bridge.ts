@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 
 import { textOf, textsOf } from '~/base/fields';
 import type { WorkLinkStatus } from '~/base/work-door';
@@ -14,7 +14,7 @@ import {
   type LinkedSettings,
 } from './agent-settings';
 import type { Bridge, Page } from './bridge';
-import { createFile } from './whole-file';
+import { keepPrivately } from './private-file';
 // oxlint-disable-next-line import/default -- the text of the file
 import addOn from './work-add-on.mjs?raw';
 import { openWorkEndpoint, type WorkEndpoint } from './work-endpoint';
@@ -75,17 +75,17 @@ export function makeWorkBridge({ folder, settings }: WorkBridgeOptions): Bridge 
       const reason = '형식이 맞고 고칠 수 있는 파일인지 봐 주세요.';
       throw new Error(`Claude 설정(${settings})은 그대로 두었어요 — ${reason}`);
     }
-    await write(notes, JSON.stringify(next.made));
+    await keepPrivately(notes, JSON.stringify(next.made));
   };
 
   const enable = async () => {
-    await write(script, addOn);
+    await keepPrivately(script, addOn);
     await changeHooks((before) => linkSettings(before, hooksFor(mark), mark));
     installed = true;
     if (!endpoint) {
       const opened = await openWorkEndpoint((news, line) => sessions.hear(news, line));
       // Who can read it may speak for the agent, and hear what it is told.
-      await write(file, JSON.stringify({ port: opened.port, key: opened.key }));
+      await keepPrivately(file, JSON.stringify({ port: opened.port, key: opened.key }));
       endpoint = opened;
       process.once('exit', forget);
     }
@@ -169,11 +169,4 @@ const inShell = (path: string): string =>
 function readMade(text: string | null): LinkedSettings['made'] {
   const made: unknown = JSON.parse(text ?? '[]');
   return Array.isArray(made) ? made.map(textsOf) : [];
-}
-
-/** Nobody else may read it, and nobody finds half of it. */
-async function write(place: string, text: string): Promise<void> {
-  await mkdir(dirname(place), { recursive: true, mode: 0o700 });
-  await rm(place, { force: true });
-  await createFile(place, Buffer.from(text), 0o600);
 }

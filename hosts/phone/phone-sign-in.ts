@@ -1,4 +1,9 @@
-import { launchSignIn, readSignInReturn, type SignInReturn } from '../desktop/sign-in-address';
+import {
+  launchSignIn,
+  readSignInReturn,
+  type SignInLaunch,
+  type SignInReturn,
+} from '../desktop/sign-in-address';
 
 type Input = Readonly<Record<string, unknown>>;
 
@@ -11,14 +16,13 @@ export interface PhoneSignIn {
 
 /** Signs in through the phone's browser. How that ended waits here until the page comes to the front. */
 export function makePhoneSignIn(openBrowser: (address: string) => void): PhoneSignIn {
-  let awaited: string | undefined;
+  let awaited: SignInLaunch | undefined;
   let finished: SignInReturn | undefined;
   return {
     actions: {
       async authStart({ authorize }) {
-        const { address, state } = await launchSignIn(authorize);
-        awaited = state;
-        openBrowser(address);
+        awaited = await launchSignIn(authorize);
+        openBrowser(awaited.address);
       },
       authPeek: () => finished,
       authClear({ state }) {
@@ -28,9 +32,10 @@ export function makePhoneSignIn(openBrowser: (address: string) => void): PhoneSi
     takeLink(address) {
       const back = readSignInReturn(address);
       // Any page can make such a link up.
-      if (!back || back.state !== awaited) return;
+      if (!back || !awaited || back.state !== awaited.state) return;
+      finished =
+        back.code === undefined ? back : { ...back, code: awaited.completeCode(back.code) };
       awaited = undefined;
-      finished = back;
     },
   };
 }

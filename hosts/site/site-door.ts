@@ -33,8 +33,8 @@ interface Address {
   readonly path: string;
   /** Mails and other sites lead here. */
   readonly isOpenToLinks?: true;
-  /** Somebody could try here what they don't know. */
-  readonly isGuessable?: true;
+  /** Somebody could try here what they don't know, or keep the database busy without an account. */
+  readonly isLimited?: true;
   /** The longest body, where it isn't the usual one. "stream" leaves it to the handler. */
   readonly body?: number | 'stream';
 }
@@ -63,20 +63,21 @@ export const apiRoutes: readonly Route[] = [
     method: 'POST',
     path: '/api/auth/sign-up/email',
     needs: 'nothing',
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.signUp,
   },
   {
     method: 'POST',
     path: '/api/auth/sign-in/email',
     needs: 'nothing',
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.signIn,
   },
   {
     method: 'POST',
     path: '/api/auth/sign-in/social',
     needs: 'nothing',
+    isLimited: true,
     answer: googleAccounts.begin,
   },
   {
@@ -84,7 +85,7 @@ export const apiRoutes: readonly Route[] = [
     path: googleReturn,
     needs: 'nothing',
     isOpenToLinks: true,
-    isGuessable: true,
+    isLimited: true,
     answer: googleAccounts.finish,
   },
   { method: 'POST', path: '/api/auth/sign-out', needs: 'nothing', answer: mailAccounts.signOut },
@@ -93,21 +94,21 @@ export const apiRoutes: readonly Route[] = [
     path: '/api/auth/verify-email',
     needs: 'nothing',
     isOpenToLinks: true,
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.verifyEmail,
   },
   {
     method: 'POST',
     path: '/api/auth/request-password-reset',
     needs: 'nothing',
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.requestReset,
   },
   {
     method: 'POST',
     path: '/api/auth/reset-password',
     needs: 'nothing',
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.resetPassword,
   },
   {
@@ -120,14 +121,14 @@ export const apiRoutes: readonly Route[] = [
     method: 'POST',
     path: '/api/auth/one-time-token/verify',
     needs: 'nothing',
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.spendOneTimeToken,
   },
   {
     method: 'POST',
     path: '/api/auth/delete-user',
     needs: 'account',
-    isGuessable: true,
+    isLimited: true,
     answer: mailAccounts.deleteAccount,
   },
   { method: 'GET', path: '/api/sync/vaults', needs: 'account', answer: list },
@@ -244,7 +245,7 @@ export async function letIn(
     ? headers['x-forwarded-for']?.toString().split(',').at(-1)?.trim()
     : '';
   const from = computerOf(told || (request.socket.remoteAddress ?? ''));
-  if (route.isGuessable) await mayTry(site.db, 'computer', from);
+  if (route.isLimited) await mayTry(site.db, 'computer', from);
 
   const { cookie: cookies = '' } = headers;
   const session = await sessionOf(site.db, cookieSecret(cookies));

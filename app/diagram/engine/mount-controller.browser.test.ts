@@ -77,6 +77,16 @@ it('keeps a natural drawing whose type can’t adapt, and draws what was hidden 
   expect([drawings, drawnWidth(element)]).toEqual([2, '100']);
 });
 
+it('scales a drawing down no further than its host wants', () => {
+  const shown = ['', '0.5', '0.9'].map((least) => {
+    const element = place(100);
+    element.style.setProperty('--dravik-least-scale', least);
+    mount(element, 'kanban 300', { zoom: false });
+    return element.querySelector('svg')?.getBoundingClientRect().width;
+  });
+  expect(shown).toEqual([100, 150, 270]);
+});
+
 it('shows a failure in place of the drawing, or in one line over it', () => {
   const element = place(200);
   const errors: unknown[] = [];

@@ -267,11 +267,16 @@ class MountedDiagram implements MountController {
     }
   }
 
-  #insert({ svg }: RenderResult): void {
+  #insert({ svg, width }: RenderResult): void {
     const { sanitize } = this.#options;
     if (sanitize) this.#element.replaceChildren(sanitize(svg));
     else this.#element.innerHTML = svg;
     this.#drawing = this.#element.querySelector<SVGElement>(':scope > *');
+    // A host that lets its element scroll may say how far a drawing is scaled down at most.
+    this.#drawing?.style.setProperty(
+      'min-width',
+      `calc(${width}px * var(--dravik-least-scale, 0))`,
+    );
   }
 
   /** Renders for the width at hand: the natural drawing, unless it is too wide and its type can adapt. */

@@ -26,28 +26,8 @@ const allowedFaults: readonly AllowedFault[] = [
   {
     type: 'architecture',
     kind: 'small',
-    part: '.dravik-architecture:has(.dravik-cluster ~ .dravik-cluster ~ .dravik-cluster)',
-    because: 'Services stand on the sides that their author names; the viewer enlarges them.',
-  },
-  {
-    type: 'block',
-    kind: 'small',
-    part: '.dravik-block',
-    because:
-      'The author says how many columns there are, and all are equally wide; the viewer enlarges them.',
-  },
-  {
-    type: 'er',
-    kind: 'small',
-    part: '.dravik-er:has(.dravik-clusters)',
-    because:
-      'Groups of tables are wider than a phone, whatever is done to the tables; the viewer enlarges them.',
-  },
-  {
-    type: 'swimlane',
-    kind: 'small',
-    part: '.dravik-swimlane',
-    because: 'Lanes stand side by side, however narrow the place is; the viewer enlarges them.',
+    part: '.dravik-icon-text',
+    because: 'The same letters; the name is larger.',
   },
   {
     type: 'treemap',

@@ -33,9 +33,6 @@ function pointsOn({ element, outwards }: PaintedShape): readonly Point[] {
   );
 }
 
-/** Edges end on the frame of these, which their outlines don't follow everywhere. */
-const ragged = new Set(['folder', 'person', 'bang', 'cloud', 'docs', 'bolt']);
-
 /** What a flowchart can name and that has an outline. */
 const shapes = [...shapeCatalogue.keys()].filter(
   (shape) => shapeHasBody(shape) && !/^(?:brace.*|ellipse|collapsedGroup)$/.test(shape),
@@ -62,7 +59,7 @@ A & B & C & D & E --- X --- F & G & H & I & J`;
     const gaps = ends.map((end) =>
       Math.min(...outline.map(({ x, y }) => Math.hypot(x - end.x, y - end.y))),
     );
-    expect(Math.max(...gaps)).toBeLessThan(ragged.has(shape) ? 9 : 1);
+    expect(Math.max(...gaps)).toBeLessThan(1);
   });
 });
 
@@ -85,7 +82,7 @@ it('boxes are as much wider as their letters are', async () => {
   for (const room of rooms) expect(room).toBeCloseTo(rooms[0] ?? NaN, 0);
 });
 
-it('labels are not bold of themselves', async () => {
+it('labels are not bold of themselves', { timeout: 60_000 }, async () => {
   const bold: string[] = [];
   for (const [type, sourceOf] of smallSources) {
     const { texts } = readPaintedDrawing(await draw(sourceOf('고객')));

@@ -41,6 +41,9 @@ export function followBoard(
     return targetAt(pointOf(at), { places: places(), song: band.song.get(), handles, linkReach });
   };
 
+  // A drag isn't followed by a movement that would tell what lies under the pointer now.
+  const pointAt = (over: BoardTarget | null) => hand.set((now) => ({ ...now, over }));
+
   const dragLink = (press: PointerEvent, from: number) =>
     followPointer(press, {
       onMove: (at) =>
@@ -50,6 +53,7 @@ export function followBoard(
         linkFromNode(board, null);
         const target = targetOf(at);
         if (target?.kind === 'node') joinNodes(board, from, target.id);
+        pointAt(target);
       },
       onCancel: () => linkFromNode(board, null),
     });
@@ -73,8 +77,9 @@ export function followBoard(
         const { x, y } = pointOf(at);
         put(boardPosition(places(), { x: x + grip.x, y: y + grip.y }));
       },
-      onRelease: () => {
+      onRelease: (at) => {
         end();
+        pointAt(targetOf(at));
         const now = byId(band.song.get(), id);
         if (now?.x === from.x && now.y === from.y) return;
         pushUndo(board, before);
@@ -177,6 +182,9 @@ export function followBoard(
   };
 
   canvas.addEventListener('pointerdown', onPress, { signal });
+  // After a tap, browsers send a click. By then the panel of the node lies under the finger.
+  const dropClick = (event: TouchEvent) => event.cancelable && event.preventDefault();
+  canvas.addEventListener('touchend', dropClick, { signal, passive: false });
   canvas.addEventListener('pointermove', onHover, { signal });
   canvas.addEventListener('wheel', onWheel, { signal, passive: false });
   const onLeave = () => hand.set((now) => (now.over ? { ...now, over: null } : now));

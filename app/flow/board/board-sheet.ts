@@ -1,4 +1,4 @@
-import type { LinkRecord, NodeRecord, SongState } from '../song/song-records';
+import type { LinkRecord, NodeRecord } from '../song/song-records';
 import { isPart } from '../tables/device-names';
 import type { BoardPlaces, Point } from './board-places';
 import type { Pens } from './theme-colours';
@@ -36,10 +36,6 @@ export const isTold = ({ sel, hover }: BoardChoice, { id }: NodeRecord): boolean
 /** The lines of a song's band and devices stand in boxes, single loops in circles. */
 export const isBox = (node: NodeRecord): boolean =>
   node.sing === 'bass' || node.sing === 'pad' || node.sing === 'drums' || isPart(node);
-
-/** Nodes by id, for what looks many of them up. */
-export const nodesById = ({ nodes }: SongState): ReadonlyMap<number, NodeRecord> =>
-  new Map(nodes.map((node) => [node.id, node]));
 
 export function traceBody(
   c: CanvasRenderingContext2D,

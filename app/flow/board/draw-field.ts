@@ -40,6 +40,8 @@ function writeNote(
   colour: string,
 ): void {
   const isRoot = modulo(midi - root, 12) === 0;
+  const isDense = noteRow(places, midi) - noteRow(places, midi + 1) < 9;
+  if (isDense && !isRoot) return;
   c.font = `${isRoot ? 600 : 400} 10.5px ${pens.font}`;
   c.textAlign = 'right';
   c.fillStyle = colour;

@@ -94,7 +94,8 @@ function jazzBass(
 
 /** The note that leads to the next chord's root: beside it, or a fifth away. */
 function approachTo(next: ChordRecord, from: number, rnd: RandomSource): number {
-  const root = from - 6 + modulo(next.root - from + 6, 12);
+  const low = pcAbove(next.root, 33);
+  const root = Math.abs(low - from) > 6 ? low - 12 * Math.sign(low - from) : low;
   const note = rnd() < 0.7 ? root + (rnd() < 0.55 ? -1 : 1) : root + (rnd() < 0.5 ? 7 : -5);
   if (note < 31) return note + 12;
   return note > 50 ? note - 12 : note;

@@ -1,4 +1,6 @@
+import { namesIn } from '../composing/table-names';
 import type { Band } from '../playing/band';
+import { TEXTURES } from '../tables/effect-names';
 import { SettingChoices } from './choice-rows';
 import { Legend, MARKS, Picture } from './drawer-pictures';
 import { Faders } from './drawn-faders';
@@ -39,15 +41,15 @@ export const MixDrawer = ({ band, onClose }: DrawerProps) => (
       <SettingChoices band={band} setting={space} shape="is-single" />
     </DrawerSection>
     <DrawerSection title="빈티지 효과">
-      <Texture band={band} id="tape" />
-      <Texture band={band} id="hiss" />
-      <Texture band={band} id="bit" />
+      {namesIn(TEXTURES).map((id) => (
+        <Texture key={id} band={band} id={id} />
+      ))}
       <Legend marks={[{ text: '파형 = 지금 양만큼 바뀐 소리, 0이면 꺼진다', path: MARKS.wave }]} />
     </DrawerSection>
   </SettingsDrawer>
 );
 
-type TextureId = 'tape' | 'hiss' | 'bit';
+type TextureId = keyof typeof TEXTURES;
 
 interface TextureProps {
   readonly band: Band;

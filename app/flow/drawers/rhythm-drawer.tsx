@@ -1,3 +1,4 @@
+import { songBass } from '../composing/accompaniment';
 import type { Band } from '../playing/band';
 import type { SongState } from '../song/song-records';
 import { DRUM_STYLE_NAME } from '../tables/drum-names';
@@ -22,6 +23,8 @@ import './rhythm-drawer.css';
 /** Tempo, meter, swing and the rhythm section. */
 export function RhythmDrawer({ band, onClose }: DrawerProps) {
   const isExpressive = useSettings(band, ({ lab }) => lab.expr);
+  // There the switch does nothing, and its words say why.
+  const isBassComposed = useSettings(band, ({ song }) => songBass(song));
   const { bpm, meter, swing, drums, bass, drumStyle, swingGrid } = songSettings;
   return (
     <SettingsDrawer
@@ -74,7 +77,7 @@ export function RhythmDrawer({ band, onClose }: DrawerProps) {
         }
       >
         <SwitchRow band={band} setting={drums} isPlain />
-        <SwitchRow band={band} setting={bass} isPlain />
+        <SwitchRow band={band} setting={bass} isPlain={!isBassComposed} />
         <SettingChoices
           band={band}
           setting={drumStyle}

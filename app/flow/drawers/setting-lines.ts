@@ -1,14 +1,15 @@
 import { chordFor } from '../composing/bar-chords';
+import { namesIn } from '../composing/table-names';
 import { pitchName, scaleTitle, withSigns } from '../harmony/pitch-sets';
 import { toolName } from '../playing/held-tool';
 import { DIAL_CHOICE_NAME } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
 import { DRUM_STYLE_NAME } from '../tables/drum-names';
+import { TEXTURES } from '../tables/effect-names';
 import { BASS_INST_NAME, PICK_INST_NAME } from '../tables/instrument-names';
 import { styleById } from '../tables/music-styles';
 import type { DrawerKey } from './drawer-pictures';
 import { type SettingsNow } from './setting-kinds';
-import { songSettings } from './song-settings';
 
 /** The style of the song on the board; before there is one, of the next. */
 export const styleName = ({ char }: Pick<SongState, 'char'>, picked: string): string =>
@@ -24,9 +25,9 @@ export const automaticCount = (song: SongState): number =>
 
 /** The effects of old tapes and machines that are heard. */
 const texturesOf = ({ M }: SongState): string[] =>
-  (['tape', 'hiss', 'bit'] as const)
+  namesIn(TEXTURES)
     .filter((key) => M[key] > 0.02)
-    .map((key) => songSettings[key].label);
+    .map((key) => TEXTURES[key]);
 
 const pickedNames = ({ inst }: SongState): string[] => inst.map((id) => PICK_INST_NAME[id]);
 
@@ -51,7 +52,7 @@ export const shortLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string
 /** What a drawer's settings are now. */
 export const nowLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string>> = {
   song: ({ song, pick }) =>
-    [styleName(song, pick.style), song.char?.name].filter(Boolean).join(', '),
+    [...new Set([styleName(song, pick.style), song.char?.name])].filter(Boolean).join(', '),
   pitch: ({ song, view }) => {
     if (!song.chord) return `${keyName(song)}, 코드 없음`;
     const chord = view.chord ?? (song.prog.length > 0 ? chordFor(song, 0) : null);

@@ -16,7 +16,7 @@ import {
 } from '../song/device-choices';
 import type { MixRecord, SongState } from '../song/song-records';
 import { DRUM_STYLE_NAME, type DrumStyle } from '../tables/drum-names';
-import { MIX_FADERS } from '../tables/effect-names';
+import { MIX_FADERS, TEXTURES } from '../tables/effect-names';
 import { NAMED_SCALES, NOTE_NAMES } from '../tables/named-scales';
 import { METERS, type MeterName } from '../tables/song-meters';
 import { changeRoot, changeScale, setChords, setColour } from './harmony-edits';
@@ -228,9 +228,9 @@ export const songSettings = {
   spread: mixShare('spread', MIX_FADERS.spread),
   gate: mixShare('gate', MIX_FADERS.gate),
   send: mixShare('send', MIX_FADERS.send),
-  tape: mixShare('tape', '테이프'),
-  hiss: mixShare('hiss', '잡음'),
-  bit: mixShare('bit', '비트크러시'),
+  tape: mixShare('tape', TEXTURES.tape),
+  hiss: mixShare('hiss', TEXTURES.hiss),
+  bit: mixShare('bit', TEXTURES.bit),
   space: {
     label: '공간',
     choices: [

@@ -78,7 +78,7 @@ async function listenToMood({
     rows.push({ title: name, sound: song.sound, lines: song.bars.map(({ from }) => from) });
     await keepSound(name, song.sound);
     const alone = await playOffline({ ...wishes, change: dry });
-    const melody = hasMelody(song.song) ? await listenToMelody(wishes) : {};
+    const melody = isAccompanied(song.song) ? await listenToMelody(wishes) : {};
     songs.push({ ...figuresOfSong(name, mood, song), ...figuresOfDrySong(alone), ...melody });
   }
   await keep(`${mood}.png`, await drawSound(rows));
@@ -93,7 +93,8 @@ async function listenToMelody(wishes: OfflineWishes): Promise<Partial<SongFigure
 
 const isVoice = ({ sing }: NodeRecord): boolean => sing === 'lead' || sing === 'lead2';
 
-const hasMelody = ({ nodes }: SongState): boolean => nodes.some(isVoice);
+/** Without a band, a melody is one voice among others, and nobody accompanies it. */
+const isAccompanied = ({ char }: SongState): boolean => char?.song !== undefined;
 
 /** Everybody goes on playing, some without a sound: so the song stays the same. */
 const onlyMelody = (song: SongState, isHeard: boolean): SongState => ({

@@ -1,5 +1,4 @@
-import type { DrumKit } from '../tables/drum-names';
-import { drumBand } from '../tables/drum-names';
+import { drumBand, type DrumKit } from '../tables/drum-names';
 import { fall, sine, turning } from './note-curves';
 import {
   biquadOnce,

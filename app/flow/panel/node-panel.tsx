@@ -37,13 +37,14 @@ interface NodePanelProps {
 /** Everything about the selected node, beside the board. */
 export function NodePanel({ board }: NodePanelProps) {
   const { band, hand } = board;
-  const { opened, linkFrom } = hand.use();
+  const opened = hand.use((now) => now.opened);
+  const isLinking = hand.use((now) => now.linkFrom !== null);
   const song = band.song.use();
   const lab = labStore.use();
   // With another chord, the node sounds another note.
   band.view.use((view) => view.chord);
   const isHolding = band.view.use((view) => view.held !== null);
-  useBackHandler(() => leaveBoard(board), linkFrom !== null || isHolding);
+  useBackHandler(() => leaveBoard(board), isLinking || isHolding);
   const node = opened === null ? undefined : byId(song, opened);
   if (!node) return null;
   const shown = { board, song, node, lab, plan: band.score.plan };

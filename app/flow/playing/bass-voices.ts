@@ -1,3 +1,4 @@
+import { noteHz } from '../instruments/signal-kit';
 import { grainKinds } from '../song/grain-shapes';
 import { grainOf } from '../sound/grain-bank';
 import { curveOf } from '../sound/node-kit';
@@ -33,8 +34,6 @@ export const BASS_SAMPLE: Readonly<
   sawb: { inst: 'sawb', level: 0.9, ends: 'saw', fade: 0.03 },
 };
 
-const hzOf = (midi: number): number => 440 * 2 ** ((midi - 69) / 12);
-
 /** Plays a bass note with the song's bass. */
 export function playBassNote(
   band: SoundingBand,
@@ -60,7 +59,7 @@ export function playBassNote(
     const buffer = grainOf(sound, thudGrain(seed), false);
     voice(sound, buffer, time, 2 ** ((midi - 48) / 12), level * 1.4, destination);
   } else if (bassInst === 'drone') {
-    if (isDownbeat) droneNote(band, hzOf(midi), time, barDur(band) + 0.6, destination);
+    if (isDownbeat) droneNote(band, noteHz(midi), time, barDur(band) + 0.6, destination);
   } else {
     subBass(band, { midi, level, isDownbeat }, time, destination);
   }
@@ -95,7 +94,7 @@ function thudGrain(seed: string): number {
 
 /** A note that comes while the last one sounds glides from it. */
 function subBass(band: SoundingBand, note: BassNote, time: number, destination: AudioNode): void {
-  const hz = hzOf(note.midi);
+  const hz = noteHz(note.midi);
   const length = Math.min(1.6, barDur(band) * 0.9);
   const last = band.bassTails.get('sub');
   const isGlide = last !== undefined && last.end > time;

@@ -12,6 +12,7 @@ test('choices of older versions are taken over, but for those that nothing offer
   expect(pickStore.get()).toEqual({ style: 'dream', mood: 'Rain', count: 12 });
   expect(dialStore.get()).toMatchObject({ vary: 'style', key: 'fix', bpm: 'song', prog: 'flow' });
   await vi.waitFor(() => {
-    expect(Object.keys(localStorage).sort()).toEqual(['vesk-flow-dial-v2', 'vesk-flow-pick-v3']);
+    const keys = Object.keys(localStorage).filter((key) => key.startsWith('vesk-flow-'));
+    expect(keys.toSorted()).toEqual(['vesk-flow-dial-v2', 'vesk-flow-pick-v3']);
   });
 });

@@ -51,12 +51,14 @@ function SongNames({ engine }: { readonly engine: FlowEngine }) {
   const { band } = engine;
   const song = band.song.use();
   const { style } = pickStore.use();
+  const name = styleName(song, style);
+  const mood = song.char?.name;
   const chord = band.view.use((view) => (view.playing ? view.chord?.name : undefined));
   return (
     <div className="vk-deck-song">
       <p>
-        <b>{styleName(song, style)}</b>
-        {song.char && <span>/ {song.char.name}</span>}
+        <b>{name}</b>
+        {mood && mood !== name && <span>/ {mood}</span>}
         <KeepButton engine={engine} />
       </p>
       <p>

@@ -30,16 +30,16 @@ function Progression({ band }: { readonly band: Band }) {
   const song = band.song.use();
   const sounding = band.view.use((view) => (view.playing ? view.idx : -1));
   const { chord, prog, progName } = song;
+  const chords = chord ? prog : [];
+  const title = chords.length > 0 ? progName : chord ? '코드' : '코드 없음';
   return (
     <>
-      {chord && prog.length > 0
-        ? prog.map((_, bar) => (
-            <i key={bar} className={bar === sounding ? 'is-now' : undefined}>
-              {withSigns(chordFor(song, bar).name)}
-            </i>
-          ))
-        : `코드${chord ? '' : ' 없음'} `}
-      {[chord && progName, linesText(song)].filter(Boolean).join(', ')}
+      {chords.map((_, bar) => (
+        <i key={bar} className={bar === sounding ? 'is-now' : undefined}>
+          {withSigns(chordFor(song, bar).name)}
+        </i>
+      ))}
+      {[title, linesText(song)].filter(Boolean).join(', ')}
     </>
   );
 }

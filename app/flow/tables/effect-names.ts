@@ -69,7 +69,12 @@ export const MIX_FADERS = {
   send: '효과량',
 } as const;
 
-export const TEXTURES = ['tape', 'hiss', 'bit'] as const;
+/** What old tapes and machines add to the mix. */
+export const TEXTURES = {
+  tape: '테이프',
+  hiss: '잡음',
+  bit: '비트크러시',
+} as const;
 
 /** By a node's layer. */
 export const DEPTH_LABELS = ['앞 — 마른 소리', '가운데 — 방', '뒤 — 홀'] as const;

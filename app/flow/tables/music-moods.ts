@@ -82,7 +82,7 @@ export interface MusicMood {
   /** How often a node has no effect, and how often it plays backwards. */
   readonly noFx: number;
   readonly revP?: number;
-  /** For each node. */
+  /** How many there are for each node. */
   readonly links: number;
   readonly tex: {
     readonly tape?: Range;

@@ -38,7 +38,8 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   const [done, setDone] = useState('');
   const [error, setError] = useState('');
   const place = useRef<HTMLDivElement>(null);
-  const order = waiting?.ticket === ticket && waiting.symbol === symbol ? waiting.order : undefined;
+  if (waiting && (waiting.ticket !== ticket || waiting.symbol !== symbol)) setWaiting(null);
+  const order = waiting?.order;
 
   const check = validateOrder(symbol, ticket);
   const draft = typeof check === 'string' ? undefined : check;

@@ -70,6 +70,17 @@ it('leaves the cursor in the text when a drag begins in a drawing', async () => 
   expect(view.state.doc.line(1).text).toBe('글!');
 });
 
+it('lets a wide drawing scroll in its own box', async () => {
+  const blocks = Array.from({ length: 12 }, (_, index) => `칸${index}["이만큼 넓은 칸"]`);
+  open('글', '```mermaid', 'block', 'columns 12', ...blocks, '```', '끝');
+  view.dom.style.width = '300px';
+  await expect.poll(drawnTexts).toHaveLength(1);
+  const [diagram = view.dom] = diagrams();
+  await expect.poll(() => diagram.scrollWidth).toBeGreaterThan(600);
+  expect(diagram.clientWidth).toBeLessThan(301);
+  expect(view.scrollDOM.scrollWidth).toBe(view.scrollDOM.clientWidth);
+});
+
 it('lets the arrow keys lead into the source and out again', async () => {
   open('글', '```mermaid', 'info', '```', '끝');
   await expect.poll(drawnTexts).toHaveLength(1);

@@ -4,6 +4,7 @@ import { afterFirstText } from '~/base/first-text';
 import { whenIdle } from '~/base/page-life';
 import { LayerHost } from '~/ui/layer-host';
 import { expectedScreen, preloadScreens } from '~/ui/lazy-screen';
+import { vaultState } from '~/vault/session';
 import { historyDialogStore } from '~/workspace/history-request';
 import { phonePaneStore } from '~/workspace/phone-panes';
 import { useShownSides } from '~/workspace/shown-sides';
@@ -30,7 +31,11 @@ export function AppLayout() {
   const sides = useShownSides();
   const hasHistory = historyDialogStore.use(({ path }) => path !== null);
   useShortcuts(toggleSearch);
-  useEffect(() => void afterFirstText().then(() => whenIdle(preloadScreens)), []);
+  // Who looks at the start page waits for other things.
+  const hasVault = vaultState.use(({ key }) => key !== '');
+  useEffect(() => {
+    if (hasVault) void afterFirstText().then(() => whenIdle(preloadScreens));
+  }, [hasVault]);
 
   const states = [!sides.left && 'is-left-shut', !sides.right && 'is-right-shut'];
   return (

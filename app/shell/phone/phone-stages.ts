@@ -18,7 +18,7 @@ export function phoneStageSwitch(stage: StageId): void {
   asksForList = true;
   switchStage(stage);
   asksForList = false;
-  if (stage === 'book' || stage === 'calendar') showPhonePane('main');
+  if (stage === 'book' || stage === 'calendar' || stage === 'flow') showPhonePane('main');
 }
 
 function isShown(stage: StageId): boolean {

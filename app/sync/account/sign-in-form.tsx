@@ -1,14 +1,18 @@
 import { useState } from 'react';
 
+import { lazyScreen } from '~/ui/lazy-screen';
 import { ShownInput } from '~/ui/shown-text';
 
 import { signInWithEmail, signUpWithEmail } from './account-actions';
 import { accountStore } from './account-store';
 import { signInWithGoogle } from './google-sign-in';
-import { ResetMailForm } from './reset-mail-form';
 import { SecretInput } from './secret-input';
 
 import './sign-in-form.css';
+
+const ResetMailForm = lazyScreen(() =>
+  import('./reset-mail-form').then((file) => file.ResetMailForm),
+);
 
 interface SignInFormProps {
   /** The paragraph above the buttons; null for none. */

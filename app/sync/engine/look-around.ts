@@ -2,9 +2,9 @@ import { errorText } from '~/base/error-text';
 import { isVaultPath } from '~/grammar/vault-paths';
 
 import { decideSync } from './decide-sync';
-import { keepAgreedNames } from './agreed-names';
 import { withDeadline } from './outages';
 import type { FileWork } from './reconcile';
+import { nameAsSite, type NamedFiles } from './site-names';
 import type { SyncLedger } from './sync-ledger';
 import type { SyncBackend, SyncProblem, SyncVaultAdapter } from './sync-types';
 
@@ -19,14 +19,14 @@ export async function lookAround(
   const news = await withDeadline('서버의 변경 목록 받기', 90_000, changes, life);
   ledger.hear(news.heads, news.cursor);
   const scan = () => scanVault(ledger, adapter);
-  const found = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
-  ledger.finishWrites(found);
+  const { hashes, placeOf } = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
+  ledger.finishWrites(hashes);
 
   const work: FileWork[] = [];
   const problems: SyncProblem[] = [];
   const { agreed, heads } = ledger;
-  for (const path of new Set([...found.keys(), ...heads.keys(), ...agreed.keys()])) {
-    const local = found.get(path) ?? null;
+  for (const path of new Set([...hashes.keys(), ...heads.keys(), ...agreed.keys()])) {
+    const local = hashes.get(path) ?? null;
     if (local instanceof Error) {
       // It is there: what can't be read must not count as deleted.
       problems.push({ path, text: errorText(local) });
@@ -43,19 +43,16 @@ export async function lookAround(
     } else if (decision === 'older-history') {
       problems.push({ path, text: `서버 파일 이력이 이전 판으로 돌아갔습니다: ${path}` });
     } else if (decision !== 'none') {
-      work.push({ path, decision, local, agreed: known, head });
+      work.push({ path, place: placeOf(path), decision, local, agreed: known, head });
     }
   }
   return { work, problems };
 }
 
-async function scanVault(
-  ledger: SyncLedger,
-  adapter: SyncVaultAdapter,
-): Promise<ReadonlyMap<string, string | null | Error>> {
+async function scanVault(ledger: SyncLedger, adapter: SyncVaultAdapter): Promise<NamedFiles> {
   const listed = await adapter.hashes((await adapter.list()).filter(isVaultPath));
-  const found = await keepAgreedNames(listed, ledger.agreed, adapter);
-  if (await wasEmptied(found, ledger, adapter)) {
+  const found = await nameAsSite(listed, ledger, adapter);
+  if (await wasEmptied(found.hashes, ledger, adapter)) {
     adapter.log('warn', '볼트 폴더가 비어 있다 — 서버 파일을 지우지 않고 다시 받는다');
     ledger.forgetAgreed();
     // At once: with the first file back, the folder would no longer look emptied.
@@ -75,7 +72,14 @@ async function wasEmptied(
   for (const [path, hash] of found) if (hash !== null && !isSettings(path)) return false;
   const known = [...agreed].filter(([path, { hash }]) => hash !== null && !isSettings(path));
   if (known.length < 2) return false;
+  // Of what another tab has just written, a list may not know yet.
+  const isThere = (path: string) =>
+    adapter.read(path).then(
+      (bytes) => bytes !== null,
+      () => true,
+    );
   for (const [path, { hash }] of known) {
+    if (await isThere(path)) return false;
     if (hash !== null && (await adapter.isTrashed(path, hash))) return false;
   }
   return true;

@@ -11,7 +11,10 @@ import type {
 
 /** A file that has to move, and what was known of it when that was decided. */
 export interface FileWork {
+  /** Its name at the site. */
   readonly path: string;
+  /** Its name on this device, mostly the same. */
+  readonly place: string;
   readonly decision: 'pull' | 'push' | 'conflict';
   readonly local: string | null;
   readonly agreed: AgreedVersion | undefined;
@@ -42,14 +45,14 @@ export async function reconcileFile(
   sides: Sides,
   signal: AbortSignal,
 ): Promise<FileOutcome> {
-  const { path, decision, local, head } = work;
+  const { path, place, decision, local, head } = work;
   if (decision === 'push' || !head) return pushFile(work, sides, signal);
   const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
   expectBytes(head.bytes);
   const theirs = await backend.download(head, signal);
   if (decision === 'conflict' && local !== null) {
-    const mine = await adapter.read(path);
+    const mine = await adapter.read(place);
     // Edited since: what is kept beside the file must be what is replaced.
     if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
     const merged = theirs && (await tryMerge(work, mine, theirs, backend, signal));
@@ -58,29 +61,29 @@ export async function reconcileFile(
       const hash = await sha256Hex(merged);
       await noteWrites([{ path, hash, agreed }]);
       signal.throwIfAborted();
-      await adapter.write(path, merged, local);
+      await adapter.write(place, merged, local);
       adapter.log('info', `두 기기에서 고친 것을 합쳤다 — ${path}`);
       return { agreed, again: hash !== head.hash };
     }
-    const copy = await adapter.conflictCopy(path, mine);
+    const copy = await adapter.conflictCopy(place, mine);
     adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
     // At once, whoever waits: otherwise the next pass would make another copy.
-    await adapter.write(path, theirs, local);
+    await adapter.write(place, theirs, local);
     // The copy is still to be pushed.
     return { agreed, again: true };
   }
   signal.throwIfAborted();
-  await adapter.write(path, theirs, local);
+  await adapter.write(place, theirs, local);
   return { agreed };
 }
 
 async function pushFile(
-  { path, local, agreed }: FileWork,
+  { path, place, local, agreed }: FileWork,
   { adapter, backend, expectBytes }: Sides,
   signal: AbortSignal,
 ): Promise<FileOutcome> {
   const expected = agreed?.revision ?? 0;
-  const bytes = await adapter.read(path);
+  const bytes = await adapter.read(place);
   // What was found may be out of date, above all that there is no file.
   if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
   if (!bytes || local === null) return { push: { path, hash: null, bytes: 0, expected } };

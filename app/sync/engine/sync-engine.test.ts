@@ -251,6 +251,80 @@ test('a folder that disks call otherwise only in case stays where it is, and its
   ]);
 });
 
+test.each(['mac', 'pc'])(
+  'Hangul that macOS takes apart makes no second file, whoever comes first: %s',
+  async (first) => {
+    const apart = (path: string) => path.normalize('NFD');
+    const starts = {
+      mac: () =>
+        startDevice('mac', { [apart('방/글.md')]: '하나\n', 'a.md': 'a' }, { disk: withoutCase }),
+      pc: () => startDevice('pc', { '방/글.md': '하나\n', 'b.md': 'b' }),
+    };
+    const early = await starts[first === 'mac' ? 'mac' : 'pc']();
+    const late = await starts[first === 'mac' ? 'pc' : 'mac']();
+    const [mac, pc] = first === 'mac' ? [early, late] : [late, early];
+    pc.edit('방/글.md', '하나\n둘\n');
+    pc.edit('방/새 글.md', '셋\n');
+    await pass(5_000);
+    mac.edit(apart('방/글.md'), '하나!\n둘\n');
+    await pass(5_000);
+    const files = { 'a.md': 'a', 'b.md': 'b' };
+    expect(pc.files()).toEqual({ ...files, '방/글.md': '하나!\n둘\n', '방/새 글.md': '셋\n' });
+    expect(mac.files()).toEqual({
+      ...files,
+      [apart('방/글.md')]: '하나!\n둘\n',
+      // In the folder that is there.
+      [`${apart('방')}/새 글.md`]: '셋\n',
+    });
+    expect([mac, pc].flatMap(({ engine }) => engine.status.problems)).toEqual([]);
+  },
+);
+
+test('a full disk keeps what is there, and gets the rest once it has room', async () => {
+  let isFull = false;
+  const a = await startDevice('a', { '하나.md': '1\n', '그림.png': 'PNG' });
+  const b = await startDevice(
+    'b',
+    {},
+    {
+      disk: (vault) => ({
+        ...vault,
+        write: async (path, bytes, expected) => {
+          if (isFull) throw new DOMException('full', 'QuotaExceededError');
+          await vault.write(path, bytes, expected);
+        },
+      }),
+    },
+  );
+  b.isOffline = isFull = true;
+  b.edit('하나.md', '1\nb\n');
+  b.edit('그림.png', 'PNG b');
+  a.edit('하나.md', 'a\n1\n');
+  a.edit('그림.png', 'PNG a');
+  await pass(5_000);
+  b.isOffline = false;
+  await pass(60_000);
+  expect(b.files()).toEqual({ '하나.md': '1\nb\n', '그림.png': 'PNG b' });
+  expect(b.engine.status.error).toContain('저장 공간이 모자랍니다.');
+  isFull = false;
+  await pass(70_000);
+  const files = { '하나.md': 'a\n1\nb\n', '그림.png': 'PNG a', '그림 (충돌).png': 'PNG b' };
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
+test('a device that forgot all it knew of its vault loses and deletes nothing', async () => {
+  const a = await startDevice('a', { '하나.md': '1\n', '둘.md': '2\n', '셋.md': '3\n' });
+  const b = await startDevice('b');
+  await b.engine.stop();
+  b.vault.outside('하나.md', '1\nb\n');
+  b.vault.outside('셋.md', null);
+  b.records.clear();
+  b.openTab().start();
+  await pass(5_000);
+  const files = { '하나.md': '1\n', '하나 (충돌).md': '1\nb\n', '둘.md': '2\n', '셋.md': '3\n' };
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
 test('a large file may take its time on a slow line', async () => {
   const sendSlowly: Disturbance = {
     backend: (own) => ({

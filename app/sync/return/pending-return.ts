@@ -6,6 +6,8 @@ export interface PendingAuthReturn {
   readonly state: string;
   /** The app's kind of address. */
   readonly scheme: string;
+  /** The hash of a secret that the app keeps: only with it the code that it gets is worth anything. */
+  readonly challenge?: string;
   readonly vesk: true;
   readonly expiresAt: number;
 }

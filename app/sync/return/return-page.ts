@@ -42,6 +42,7 @@ function launch(address: URL): void {
 export function parseLaunchRequest({ searchParams: query }: URL): {
   readonly state: string;
   readonly scheme: string;
+  readonly challenge?: string;
 } {
   const state = query.get('state') ?? '';
   const scheme = query.get('return') || 'vesk';
@@ -50,7 +51,8 @@ export function parseLaunchRequest({ searchParams: query }: URL): {
       translate('로그인 요청을 확인할 수 없습니다. Vesk 앱에서 다시 로그인해 주세요.'),
     );
   }
-  return { state, scheme };
+  const challenge = query.get('challenge');
+  return { state, scheme, ...(challenge && { challenge }) };
 }
 
 /** Gets a code for the session that Google's sign-in has just begun, and hands it to the app. */
@@ -60,7 +62,7 @@ export async function finishDesktopAuth(address: URL, record: unknown): Promise<
   forgetDesktopAuth();
   try {
     const back = new URL(address);
-    if (!back.searchParams.has('error')) back.searchParams.set('code', await fetchCode());
+    if (!back.searchParams.has('error')) back.searchParams.set('code', await fetchCode(record));
     const url = buildReturnUrl(back, record);
     showAuthMessage('Vesk 앱에서 로그인을 마무리하세요.', url);
     location.assign(url);
@@ -69,8 +71,9 @@ export async function finishDesktopAuth(address: URL, record: unknown): Promise<
   }
 }
 
-async function fetchCode(): Promise<string> {
-  const answer = await fetch('/api/auth/one-time-token/generate').catch(() => undefined);
+async function fetchCode(record: unknown): Promise<string> {
+  const query = new URLSearchParams({ challenge: textOf(fieldsOf(record).challenge) });
+  const answer = await fetch(`/api/auth/one-time-token/generate?${query}`).catch(() => undefined);
   const said: unknown = answer?.ok ? await answer.json().catch(() => null) : null;
   const code = textOf(fieldsOf(said).token);
   if (!code)

@@ -1,12 +1,11 @@
 import { vi } from 'vitest';
 
-import { byCodeUnit } from '~/base/sorting';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { StormBrowser, type StormPage } from '~/vault/storm/storm-browser';
 import { makeLuck, type Luck } from '~/vault/storm/storm-weather';
 
 import { StormLines, type Device, type Letter } from './storm-lines';
-import { filesOf, letters, StormPeople, type Window } from './storm-people';
+import { contentOf, letters, StormPeople, type Window } from './storm-people';
 import type { StormSite } from './storm-site';
 
 const turn = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));
@@ -185,14 +184,7 @@ class SiteStorm {
   }
 
   #faultsOf(letter: Letter): readonly string[] {
-    const [one = '', other = ''] = this.#devices.map((device) =>
-      JSON.stringify(
-        Array.from(
-          filesOf(device, letter),
-          ([path, text]) => `${path.toLowerCase()}: ${text}`,
-        ).sort(byCodeUnit),
-      ),
-    );
+    const [one = '', other = ''] = this.#devices.map((device) => contentOf(device, letter));
     const faults: string[] = [];
     if (one !== other) faults.push(`${letter} differs:\n${one}\n${other}`);
     return [...faults, ...this.#people.faultsIn(letter, one)];

@@ -1,5 +1,6 @@
 import { encodeUtf8 } from '~/base/bytes';
-import { isVaultPath } from '~/grammar/vault-paths';
+import { byCodeUnit } from '~/base/sorting';
+import { isVaultPath, oneName } from '~/grammar/vault-paths';
 import type { StormBrowser, StormPage } from '~/vault/storm/storm-browser';
 import type { Luck } from '~/vault/storm/storm-weather';
 
@@ -33,6 +34,12 @@ export function filesOf(device: Device, letter: Letter): ReadonlyMap<string, str
       .filter(isVaultPath)
       .map((path) => [path, vault.text(path) ?? '']),
   );
+}
+
+/** All that a vault's files hold, in words that are alike for vaults in step, however their disks take names. */
+export function contentOf(device: Device, letter: Letter): string {
+  const files = Array.from(filesOf(device, letter), ([path, text]) => `${oneName(path)}: ${text}`);
+  return JSON.stringify(files.sort(byCodeUnit));
 }
 
 /** Who works in the vaults, and which words must be there in the end. */
@@ -90,8 +97,8 @@ export class StormPeople {
     if (letter === null || now < device.frozenUntil || now < this.#deletingUntil) return false;
     if (!this.isAlone) return true;
     const hasArrived = letters.every((each) => {
-      const [one, other] = this.devices.map((any) => JSON.stringify([...filesOf(any, each)]));
-      return one?.toLowerCase() === other?.toLowerCase();
+      const [one, other] = this.devices.map((any) => contentOf(any, each));
+      return one === other;
     });
     const isSaved = this.windows.every(({ page, app }) =>
       this.#world.browser.run(page, () => app.unsaved.length === 0),
@@ -127,7 +134,8 @@ export class StormPeople {
       return;
     }
     const stored = device.vaults[letter].text(editor.path);
-    if (this.isAlone && stored !== editor.text) return;
+    // Nobody writes on from what another window's words have yet to reach.
+    if (this.isAlone && (stored !== editor.text || this.#isTyping(device, editor.path))) return;
     if (stored === undefined) return;
     const text = this.#edited(editor.text, letter, page);
     this.#world.note(`${page.id} ${device.name}:${letter}/${editor.path} ${JSON.stringify(text)}`);
@@ -137,17 +145,25 @@ export class StormPeople {
   readonly workOutside = (device: Device): void => {
     const letter = this.#world.luck.chance(0.8) ? 'a' : 'b';
     if (!this.#mayWork(device, letter) || (this.isAlone && this.#isTyping(device))) return;
-    const path = this.#world.luck.pick(['하나.md', '둘.md', '방/셋.md', '방/넷.md']) ?? '';
+    const name = this.#world.luck.pick(['하나.md', '둘.md', '방/셋.md', '방/넷.md']) ?? '';
     const vault = device.vaults[letter];
+    // The system whose disk minds no case takes Hangul apart.
+    const known = vault
+      .paths()
+      .find((place) => device.isCaseless && oneName(place) === oneName(name));
+    const path = known ?? (device.isCaseless ? name.normalize('NFD') : name);
     const text = this.#edited(vault.text(path) ?? '', letter);
     this.#world.note(`program ${device.name}:${letter}/${path} ${JSON.stringify(text)}`);
     vault.outside(path, text);
   };
 
-  /** Whether something was typed at this device that isn't in its file yet. */
-  #isTyping(device: Device): boolean {
+  /** Whether something was typed at this device, or in this scroll there, that isn't in its file yet. */
+  #isTyping(device: Device, path?: string): boolean {
     const own = this.windows.filter((window) => window.device === device);
-    return own.some(({ page, app }) => this.#world.browser.run(page, () => app.unsaved.length > 0));
+    const unsaved = own.flatMap(({ page, app }) =>
+      this.#world.browser.run(page, () => app.unsaved),
+    );
+    return path === undefined ? unsaved.length > 0 : unsaved.includes(path);
   }
 
   /** A picture, or a scroll of an old program, that can't be merged. */

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8 } from '~/base/bytes';
+import { localGet, localPut } from '~/base/device-database';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { onAppChange } from '~/vault/changes';
 import { trashFile } from '~/vault/files/trash';
@@ -10,7 +11,7 @@ import { relistVault } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
 import { pass, stopTime } from '~/vault/storm/storm-weather';
 
-import { openLocks } from '../engine/storm/memory-device';
+import { memoryAdapter, openLocks } from '../engine/storm/memory-device';
 import { MemorySite } from '../engine/storm/memory-site';
 import { TestDevice } from '../engine/storm/test-device';
 import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
@@ -42,11 +43,13 @@ async function openVault(files: Readonly<Record<string, string>>): Promise<Memor
   return vault;
 }
 
-function startEngine(site: MemorySite): SyncEngine {
-  const engine = createSyncEngine(createSyncVaultAdapter(), site.backend, {
-    scope: `${Math.random()}`,
-    onStatus: () => {},
-  });
+function startEngine(
+  site: MemorySite,
+  scope = `${Math.random()}`,
+  adapter = createSyncVaultAdapter(),
+  backend = site.backend,
+): SyncEngine {
+  const engine = createSyncEngine(adapter, backend, { scope, onStatus: () => {} });
   cleanUp.push(() => void engine.stop());
   engine.start();
   return engine;
@@ -91,6 +94,25 @@ test('the open vault and another device have the same files', async () => {
   vault.outside('큰.pdf', null);
   await pass(5_000);
   expect(other.files()).toEqual({});
+});
+
+test('a vault that another tab has just filled isn’t taken for an emptied one', async () => {
+  const vault = await openVault({});
+  const site = new MemorySite();
+  const deaf = { ...site.backend, subscribe: () => () => {} };
+  const engine = startEngine(site, 'tabs', createSyncVaultAdapter(), deaf);
+  await pass(1_000);
+  const records = { load: localGet, save: localPut };
+  startEngine(site, 'tabs', { ...memoryAdapter(vault, new Map()), ...records });
+  const other = new TestDevice(site, 'other', { '하나.md': '1', '둘.md': '2' });
+  other.engine.start();
+  await pass(1_000);
+  expect(vault.paths()).toEqual(['둘.md', '하나.md']);
+
+  vault.outside('하나.md', '1!');
+  engine.notifyRemote();
+  await pass(5_000);
+  expect(other.files()).toEqual({ '하나.md': '1!', '둘.md': '2' });
 });
 
 test('an edit costs a look at one file, until all are due', async () => {

@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { textOf } from '~/base/fields';
 
 import { openTestSite, type Visitor } from '../site-visitor';
+import { hashSecret } from './site-sessions';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 
@@ -137,6 +138,15 @@ test('a one-time token carries a session to another browser once, with the time 
   expect((await redeem(fields.token)).status).toBe(400);
   const sessions = await db.selectFrom('sessions').select('signed_in_at').execute();
   expect(sessions).toEqual([{ signed_in_at: 5 }, { signed_in_at: 5 }]);
+  // One that was made for a secret is worth nothing to others who see it.
+  const challenge = hashSecret('secret');
+  const way = `/api/auth/one-time-token/generate?challenge=${challenge}`;
+  const { fields: bound } = await first.ask('GET', way);
+  for (const guess of ['', '.guess', `.${challenge}`]) {
+    expect((await redeem(`${textOf(bound.token)}${guess}`)).status).toBe(400);
+  }
+  expect((await redeem(`${textOf(bound.token)}.secret`)).status).toBe(200);
+
   const { fields: late } = await first.ask('GET', '/api/auth/one-time-token/generate');
   await db.updateTable('tokens').set({ expires_at: Date.now() }).execute();
   expect((await redeem(late.token)).status).toBe(400);

@@ -7,7 +7,7 @@ import { clearAccount, closeAccount } from '../store/old-rows';
 import { hashPassword, isPassword } from './passwords';
 import { ownAddress } from './own-address';
 import { holdUser, startSession } from './site-sessions';
-import { makeToken, spendToken } from './single-use-tokens';
+import { makeToken, provenToken, spendToken } from './single-use-tokens';
 import { forgetTries, mayTry } from './try-limits';
 
 const day = 24 * 60 * 60_000;
@@ -164,7 +164,7 @@ async function resetPassword({ site, fields }: Call): Promise<Answer> {
   return { json: { status: true } };
 }
 
-async function makeOneTimeToken({ site, session }: AccountCall): Promise<Answer> {
+async function makeOneTimeToken({ site, session, query }: AccountCall): Promise<Answer> {
   const token = await site.db.change(async (change) => {
     // A reset that came in between ends this session's tokens, too.
     await holdUser(change, session.userId);
@@ -173,14 +173,15 @@ async function makeOneTimeToken({ site, session }: AccountCall): Promise<Answer>
       .select('hash')
       .where('hash', '=', session.hash)
       .executeTakeFirstOrThrow();
-    return makeToken(change, 'one-time', session.userId, session.signedInAt);
+    const challenge = query.get('challenge') ?? '';
+    return makeToken(change, 'one-time', session.userId, session.signedInAt, challenge);
   });
   return { json: { token } };
 }
 
 async function spendOneTimeToken({ site, fields }: Call): Promise<Answer> {
   return site.db.change(async (change) => {
-    const token = await spendToken(change, 'one-time', textOf(fields.token));
+    const token = await spendToken(change, 'one-time', provenToken(textOf(fields.token)));
     if (!token) throw wrongLink();
     const user = await holdUser(change, token.userId);
     if (!user) throw wrongLink();

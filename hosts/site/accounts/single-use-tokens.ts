@@ -12,18 +12,22 @@ const lifetimes = {
 
 export type TokenKind = keyof typeof lifetimes;
 
-/** A token that works once. It remembers when its user signed in. */
+/**
+ * A token that works once. It remembers when its user signed in. With the hash of a secret as its `challenge`, it
+ * is spent together with that secret only: see `provenToken`.
+ */
 export async function makeToken(
   db: SiteDatabase,
   kind: TokenKind,
   userId: string,
   signedInAt = Date.now(),
+  challenge = '',
 ): Promise<string> {
   const token = makeSecret();
   await db
     .insertInto('tokens')
     .values({
-      hash: hashSecret(token),
+      hash: hashSecret(challenge ? `${token}.${challenge}` : token),
       kind,
       user_id: userId,
       signed_in_at: signedInAt,
@@ -31,6 +35,12 @@ export async function makeToken(
     })
     .execute();
   return token;
+}
+
+/** What to spend for "token.secret"; a token without a secret as it is. */
+export function provenToken(given: string): string {
+  const [token = '', secret] = given.split('.');
+  return secret === undefined ? token : `${token}.${hashSecret(secret)}`;
 }
 
 /** Whose token it was. Of two who come with the same one, only the first gets an answer. */

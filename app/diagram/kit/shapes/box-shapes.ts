@@ -4,9 +4,9 @@ import {
   around,
   boxSize,
   circle,
-  polygon,
+  cornered,
+  ellipticInset,
   radiusRect,
-  shapePath,
   sideSpan,
   strokes,
 } from './shape-geometry';
@@ -17,6 +17,7 @@ const cornerCut = 10;
 /** How far lines that run along a side lie from it. */
 const lineInset = 8;
 const barHeight = 12;
+const headRadius = 13;
 
 /** A rectangle with a decoration. */
 const decorated = (
@@ -75,33 +76,25 @@ export const boxShapes: ShapeFamily = {
   'notch-rect': {
     size: boxSize,
     span: sideSpan,
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [cornerCut - w / 2, -h / 2],
-          [w / 2, -h / 2],
-          [w / 2, h / 2],
-          [-w / 2, h / 2],
-          [-w / 2, cornerCut - h / 2],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [cornerCut - w / 2, -h / 2],
+      [w / 2, -h / 2],
+      [w / 2, h / 2],
+      [-w / 2, h / 2],
+      [-w / 2, cornerCut - h / 2],
+    ]),
   },
   'notch-pent': {
     size: around(36),
     span: sideSpan,
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [cornerCut - w / 2, -h / 2],
-          [w / 2 - cornerCut, -h / 2],
-          [w / 2, cornerCut - h / 2],
-          [w / 2, h / 2],
-          [-w / 2, h / 2],
-          [-w / 2, cornerCut - h / 2],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [cornerCut - w / 2, -h / 2],
+      [w / 2 - cornerCut, -h / 2],
+      [w / 2, cornerCut - h / 2],
+      [w / 2, h / 2],
+      [-w / 2, h / 2],
+      [-w / 2, cornerCut - h / 2],
+    ]),
   },
   /** Only its top and bottom have a line. */
   datastore: {
@@ -147,17 +140,28 @@ export const boxShapes: ShapeFamily = {
   },
   folder: {
     size: around(36, 32, 4, 64),
-    draw(w, h, fill) {
+    ...cornered((w, h) => {
       const tab = Math.min(0.4 * w, 48) - w / 2;
       const top = 8 - h / 2;
-      const outline = path`M${-w / 2},${-h / 2}H${tab}L${tab + 8},${top}H${w / 2}V${h / 2}H${-w / 2}Z`;
-      return shapePath(outline, fill);
-    },
+      return [
+        [-w / 2, -h / 2],
+        [tab, -h / 2],
+        [tab + 8, top],
+        [w / 2, top],
+        [w / 2, h / 2],
+        [-w / 2, h / 2],
+      ];
+    }),
   },
   person: {
     size: around(36, 50, 13, 56),
+    inset(_w, _h, side, offset) {
+      if (side !== 0) return 0;
+      return Math.abs(offset) < headRadius ? 1 + ellipticInset(offset, headRadius, headRadius) : 26;
+    },
     draw: (w, h, fill) =>
-      drawBox(-w / 2, 26 - h / 2, w, h - 26, ` rx="12"${fill}`) + circle(13, fill, 0, 14 - h / 2),
+      drawBox(-w / 2, 26 - h / 2, w, h - 26, ` rx="12"${fill}`) +
+      circle(headRadius, fill, 0, 1 + headRadius - h / 2),
   },
   /** Stands for everything in a closed group. */
   collapsedGroup: {

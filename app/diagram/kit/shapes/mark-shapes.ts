@@ -3,9 +3,8 @@ import {
   circle,
   circularInset,
   circularSpan,
+  cornered,
   fixedSize,
-  isUpright,
-  polygon,
   strokes,
 } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
@@ -31,17 +30,12 @@ const marks: ShapeFamily = {
   },
   hourglass: {
     size: fixedSize(32, 40),
-    inset: (w, _h, side) => (isUpright(side) ? w / 2 : 0),
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [-w / 2, -h / 2],
-          [w / 2, -h / 2],
-          [-w / 2, h / 2],
-          [w / 2, h / 2],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [-w / 2, -h / 2],
+      [w / 2, -h / 2],
+      [-w / 2, h / 2],
+      [w / 2, h / 2],
+    ]),
   },
   'cross-circ': disc(44, (w, _h, fill, line) => {
     const reach = (w / 2) * Math.SQRT1_2;
@@ -51,19 +45,14 @@ const marks: ShapeFamily = {
   }),
   bolt: {
     size: fixedSize(36, 56),
-    inset: (w, _h, side) => (isUpright(side) ? w / 4 : 0),
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [0.15 * w, -h / 2],
-          [-w / 2, 0.08 * h],
-          [-0.05 * w, 0.08 * h],
-          [-0.15 * w, h / 2],
-          [w / 2, -0.08 * h],
-          [0.05 * w, -0.08 * h],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [0.15 * w, -h / 2],
+      [-w / 2, 0.08 * h],
+      [-0.05 * w, 0.08 * h],
+      [-0.15 * w, h / 2],
+      [w / 2, -0.08 * h],
+      [0.05 * w, -0.08 * h],
+    ]),
   },
 };
 

@@ -1,13 +1,14 @@
 import { svgNum } from '../../engine/svg-text';
+import { cloudShape } from './cloud-shape';
 import {
   around,
   circle,
   circularInset,
   circularSpan,
+  cornered,
   ellipticInset,
   isUpright,
   paddedHeight,
-  polygon,
   shapePath,
   strokes,
 } from './shape-geometry';
@@ -68,17 +69,12 @@ export const roundShapes: ShapeFamily = {
       return { w: w + 1.6 * h, h: w / 1.6 + h, dy: 0 };
     },
     span: circularSpan,
-    inset: (w, h, side, offset) => Math.abs(offset) * (isUpright(side) ? w / h : h / w),
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [0, -h / 2],
-          [w / 2, 0],
-          [0, h / 2],
-          [-w / 2, 0],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [0, -h / 2],
+      [w / 2, 0],
+      [0, h / 2],
+      [-w / 2, 0],
+    ]),
   },
   cyl: cylinder(),
   'lin-cyl': cylinder(8),
@@ -97,29 +93,13 @@ export const roundShapes: ShapeFamily = {
   },
   bang: {
     size: around(64, 48),
-    inset: () => 3,
-    draw: (w, h, fill) =>
-      polygon(
-        Array.from({ length: 28 }, (_, index) => {
-          const angle = (Math.PI * index) / 14 - Math.PI / 2;
-          const reach = index % 2 === 0 ? 0.5 : 0.41;
-          return [Math.cos(angle) * w * reach, Math.sin(angle) * h * reach];
-        }),
-        fill,
-      ),
+    ...cornered((w, h) =>
+      Array.from({ length: 28 }, (_, index) => {
+        const angle = (Math.PI * index) / 14 - Math.PI / 2;
+        const reach = index % 2 === 0 ? 0.5 : 0.41;
+        return [Math.cos(angle) * w * reach, Math.sin(angle) * h * reach];
+      }),
+    ),
   },
-  cloud: {
-    size: around(68, 48),
-    inset: (_w, _h, side) => (isUpright(side) ? 2 : 1),
-    draw(w, h, fill) {
-      const [a, b] = [w / 2, h / 2];
-      const end = 0.55 * b;
-      const outline =
-        path`M${end - a},${b}A${end},${end} 0 0 1 ${0.6 * end - a},${-0.1 * b}` +
-        path`A${0.42 * a},${0.7 * b} 0 0 1 ${-0.1 * a},${-0.72 * b}` +
-        path`A${0.4 * a},${0.62 * b} 0 0 1 ${0.62 * a},${-0.42 * b}` +
-        path`A${1.05 * end},${1.05 * end} 0 0 1 ${a - end},${b}Z`;
-      return shapePath(outline, fill);
-    },
-  },
+  cloud: cloudShape,
 };

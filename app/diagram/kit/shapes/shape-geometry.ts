@@ -51,6 +51,36 @@ export const isUpright = (side: Side): boolean => side === 1 || side === 3;
 export const circularInset: Inset = (w, h, side, offset) =>
   isUpright(side) ? ellipticInset(offset, h / 2, w / 2) : ellipticInset(offset, w / 2, h / 2);
 
+/** How far a closed line of straight pieces lies inside its box: what an edge from outside meets first. */
+export const insetByCorners =
+  (cornersOf: (w: number, h: number) => readonly Corner[]): Inset =>
+  (w, h, side, offset) => {
+    const [along, across, half] = isUpright(side)
+      ? ([1, 0, w / 2] as const)
+      : ([0, 1, h / 2] as const);
+    const outward = side === 0 || side === 3 ? -1 : 1;
+    const corners = cornersOf(w, h);
+    let inset = Infinity;
+    let from = corners.at(-1);
+    for (const to of corners) {
+      if (from && from[along] !== to[along]) {
+        const share = (offset - from[along]) / (to[along] - from[along]);
+        const met = from[across] + share * (to[across] - from[across]);
+        if (share >= 0 && share <= 1) inset = Math.min(inset, half - outward * met);
+      }
+      from = to;
+    }
+    return inset === Infinity ? 0 : inset;
+  };
+
+/** A shape with straight sides. */
+export const cornered = (
+  cornersOf: (w: number, h: number) => readonly Corner[],
+): Pick<ShapeEntry, 'inset' | 'draw'> => ({
+  inset: insetByCorners(cornersOf),
+  draw: (w, h, fill) => polygon(cornersOf(w, h), fill),
+});
+
 /** A rectangle with the corner radius of the theme. */
 export const radiusRect = (w: number, h: number, fillAttrs: string, left = -w / 2, top = -h / 2) =>
   drawBox(left, top, w, h, withRoundedCorners(fillAttrs));
@@ -60,10 +90,9 @@ export const shapePath = (d: string, attrs: string): string => `<path d="${d}"${
 export const strokes = (d: string, lineAttrs: string): string =>
   shapePath(d, ` fill="none"${lineAttrs}`);
 
-export const polygon = (
-  points: readonly (readonly [number, number])[],
-  fillAttrs: string,
-): string => {
+export type Corner = readonly [x: number, y: number];
+
+export const polygon = (points: readonly Corner[], fillAttrs: string): string => {
   const list = points.map(([x, y]) => `${svgNum(x)},${svgNum(y)}`).join(' ');
   return `<polygon points="${list}"${fillAttrs}/>`;
 };

@@ -1,4 +1,4 @@
-import { around, isUpright, polygon, shapePath, strokes } from './shape-geometry';
+import { around, cornered, isUpright, shapePath, strokes } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
 import { path } from '../drawing/svg-path';
 
@@ -11,7 +11,10 @@ function sheet(w: number, h: number, fill: string): string {
   return shapePath(outline, fill);
 }
 
-const sheetInset: ShapeEntry['inset'] = (_w, _h, side) => (side === 2 ? 10 : 0);
+const sheetInset: ShapeEntry['inset'] = (w, _h, side, offset) => {
+  const share = offset / (w / 2);
+  return side === 2 ? 10 + 24 * share * (1 - Math.abs(share)) : 0;
+};
 
 const document = (
   size: ShapeEntry['size'],
@@ -30,18 +33,14 @@ const triangle = (pointsUp: boolean): ShapeEntry => ({
     const shift = h / 2 - 10 - labelH / 2;
     return { w, h, dy: pointsUp ? shift : -shift };
   },
-  inset: (w, _h, side) => (isUpright(side) ? w / 4 : 0),
-  draw(w, h, fill) {
+  ...cornered((w, h) => {
     const base = pointsUp ? h / 2 : -h / 2;
-    return polygon(
-      [
-        [0, -base],
-        [w / 2, base],
-        [-w / 2, base],
-      ],
-      fill,
-    );
-  },
+    return [
+      [0, -base],
+      [w / 2, base],
+      [-w / 2, base],
+    ];
+  }),
 });
 
 /** Paper in all its forms, and triangles. */
@@ -54,7 +53,8 @@ export const sheetShapes: ShapeFamily = {
   'lin-doc': document(around(44, 34, -5), (w, h) => path`M${8 - w / 2},${-h / 2}V${h / 2 - 6}`),
   docs: {
     size: around(44, 42, -1),
-    inset: sheetInset,
+    // The foremost sheet ends last, further left.
+    inset: (w, h, side, offset) => sheetInset(w - 8, h - 8, side, offset + 4),
     draw: (w, h, fill) =>
       ['4,-4', '0,0', '-4,4']
         .map((place) => `<g transform="translate(${place})">${sheet(w - 8, h - 8, fill)}</g>`)
@@ -73,17 +73,12 @@ export const sheetShapes: ShapeFamily = {
   },
   'sl-rect': {
     size: around(36, 34, 5),
-    inset: (_w, _h, side) => (side === 0 ? 5 : 0),
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [-w / 2, 10 - h / 2],
-          [w / 2, -h / 2],
-          [w / 2, h / 2],
-          [-w / 2, h / 2],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [-w / 2, 10 - h / 2],
+      [w / 2, -h / 2],
+      [w / 2, h / 2],
+      [-w / 2, h / 2],
+    ]),
   },
   tri: triangle(true),
   'flip-tri': triangle(false),

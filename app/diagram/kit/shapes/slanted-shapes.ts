@@ -1,6 +1,6 @@
 import { svgNum } from '../../engine/svg-text';
 import { drawBox } from '../drawing/box-drawing';
-import { ellipticInset, isUpright, polygon, shapePath, strokes, withEnds } from './shape-geometry';
+import { cornered, ellipticInset, isUpright, shapePath, strokes, withEnds } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
 import { path } from '../drawing/svg-path';
 
@@ -17,17 +17,12 @@ const slanted = (
 ): ShapeEntry => ({
   size: withEnds(36, 0.5),
   span: slantSpan(0.25),
-  inset: (_w, h, side) => (isUpright(side) ? h / 8 : 0),
-  draw: (w, h, fill) =>
-    polygon(
-      [
-        [left[0] * h - w / 2, -h / 2],
-        [w / 2 - right[0] * h, -h / 2],
-        [w / 2 - right[1] * h, h / 2],
-        [left[1] * h - w / 2, h / 2],
-      ],
-      fill,
-    ),
+  ...cornered((w, h) => [
+    [left[0] * h - w / 2, -h / 2],
+    [w / 2 - right[0] * h, -h / 2],
+    [w / 2 - right[1] * h, h / 2],
+    [left[1] * h - w / 2, h / 2],
+  ]),
 });
 
 const cut = 0.25;
@@ -50,35 +45,25 @@ export const slantedShapes: ShapeFamily = {
   hex: {
     size: withEnds(36, 0.5),
     span: (w, h, vertical) => (vertical ? 0.5 * h : w - h / 2 - 12),
-    inset: (_w, _h, side, offset) => (isUpright(side) ? Math.abs(offset) / 2 : 0),
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [h / 4 - w / 2, -h / 2],
-          [w / 2 - h / 4, -h / 2],
-          [w / 2, 0],
-          [w / 2 - h / 4, h / 2],
-          [h / 4 - w / 2, h / 2],
-          [-w / 2, 0],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [h / 4 - w / 2, -h / 2],
+      [w / 2 - h / 4, -h / 2],
+      [w / 2, 0],
+      [w / 2 - h / 4, h / 2],
+      [h / 4 - w / 2, h / 2],
+      [-w / 2, 0],
+    ]),
   },
   odd: {
     size: withEnds(36, 0.25),
     span: slantSpan(0),
-    inset: (_w, h, side) => (side === 3 ? h / 4 : 0),
-    draw: (w, h, fill) =>
-      polygon(
-        [
-          [-w / 2, -h / 2],
-          [w / 2, -h / 2],
-          [w / 2, h / 2],
-          [-w / 2, h / 2],
-          [h / 4 - w / 2, 0],
-        ],
-        fill,
-      ),
+    ...cornered((w, h) => [
+      [-w / 2, -h / 2],
+      [w / 2, -h / 2],
+      [w / 2, h / 2],
+      [-w / 2, h / 2],
+      [h / 4 - w / 2, 0],
+    ]),
   },
   delay: {
     size: withEnds(36, 0.25),

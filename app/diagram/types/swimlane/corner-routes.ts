@@ -12,6 +12,12 @@ export interface LaneBorders {
   readonly margin: number;
 }
 
+interface Way {
+  readonly points: readonly Point[];
+  /** The lane along whose border it runs. */
+  readonly lane?: Lane;
+}
+
 export interface CornerRoutes {
   /** The edges that got such a way. */
   readonly bent: ReadonlySet<LaneLink>;
@@ -30,10 +36,15 @@ const closestCorridor = 6;
 const itemMargin = 4;
 const cornerLength = 20;
 const turnBeforeEnd = 16;
+/** How much longer a way may be that crosses one edge less: by any length along a border, by this around a group. */
+const corridorCost = 1_000_000;
+const detourCost = 200;
+/** How far from a group edges may pass it. */
+const groupDistances = [8, 14];
 
 /**
- * Leads edges between lanes around one corner, or along a border, where nothing stands in their way. The others keep their
- * way through the ranks.
+ * Leads edges between lanes around one corner, along a border or around the groups of others, where nothing stands in their
+ * way. The others keep their way through the ranks.
  */
 export function routeAroundCorners(
   graph: LaneGraph,
@@ -47,7 +58,13 @@ export function routeAroundCorners(
   const pointCount = edges.reduce((sum, { route }) => sum + route.length / 3, 0);
   const work = links.length * (items.length + edges.length + pointCount);
   if (work > mostWork) return { bent, widened, work };
+  const isRefined = work <= mostRefinedWork;
 
+  const header = graph.lanes[0]?.box.padTop ?? 0;
+  const isInLanes = ({ points }: Way) =>
+    points.every(
+      ({ x, y }) => Math.min(x, size.width - x, y - header, size.height - y) >= itemMargin,
+    );
   const obstacles = new Obstacles(graph, edges, size);
   const accept = (points: readonly Point[], link: LaneLink, clearance: number): boolean => {
     if (!obstacles.isFree(points, link, clearance)) return false;
@@ -69,36 +86,52 @@ export function routeAroundCorners(
     const from = obstacles.boxOf(isReversed ? lower : upper);
     const to = obstacles.boxOf(isReversed ? upper : lower);
     if (upper.lane === lower.lane || Math.abs(from.x - to.x) < 1) continue;
-    if (waysAroundCorner(from, to).some((way) => accept(way, link, 2))) continue;
-    if (work > mostRefinedWork) continue;
 
+    const take = (ways: readonly Way[], crossingCost: number): boolean => {
+      const found = ways
+        .filter(({ points }) => obstacles.isFree(points, link, 1))
+        .map((way) => ({ way, cost: obstacles.costOf(way.points, link, crossingCost) }))
+        .toSorted((one, other) => one.cost - other.cost)
+        .find(({ way }) => accept(way.points, link, 1));
+      if (found?.way.lane) widened.add(found.way.lane);
+      return found !== undefined;
+    };
+    const short = waysAroundCorner(from, to);
     const endLanes = [Math.max(upper.lane, lower.lane), Math.min(upper.lane, lower.lane)];
-    const found = endLanes
-      .flatMap((place) => waysAlongBorders(from, to, borders[place]))
-      .map((way) => ({ ...way, cost: obstacles.costOf(way.points, link) }))
-      .toSorted((one, other) => one.cost - other.cost)
-      .find(({ points }) => accept(points, link, 1));
-    if (found) widened.add(found.lane);
+    const along = isRefined
+      ? endLanes.flatMap((place) => waysAlongBorders(from, to, borders[place]))
+      : [];
+    const bend = (isWanted: (way: Way) => boolean): boolean =>
+      short.some((way) => isWanted(way) && accept(way.points, link, 2)) ||
+      take(along.filter(isWanted), corridorCost);
+
+    // Groups that have nothing to do with the edge are crossed only where no way leads around them.
+    const isClear = ({ points }: Way) => obstacles.groupsOn(points, link).length === 0;
+    if (bend(isClear)) continue;
+    const crossed = obstacles.groupsOn(obstacles.wayOf(link.edge), link);
+    if (crossed.length === 0) continue;
+    const around = isRefined ? waysAroundGroups(from, to, crossed) : [];
+    const isPossible = (way: Way) => isInLanes(way) && isClear(way);
+    if (!take(around.filter(isPossible), detourCost)) bend(() => true);
   }
   return { bent, widened, work };
 }
 
 /** Out of the side and along the lanes, or along them first. */
-function waysAroundCorner(from: Readonly<Box>, to: Readonly<Box>): readonly (readonly Point[])[] {
+function waysAroundCorner(from: Readonly<Box>, to: Readonly<Box>): readonly Way[] {
   const right = Math.sign(to.x - from.x);
   const down = Math.sign(to.y - from.y);
-  return [
-    [
-      { x: from.x + (right * from.w) / 2, y: from.y },
-      { x: to.x, y: from.y },
-      { x: to.x, y: to.y - (down * to.h) / 2 },
-    ],
-    [
-      { x: from.x, y: from.y + (down * from.h) / 2 },
-      { x: from.x, y: to.y },
-      { x: to.x - (right * to.w) / 2, y: to.y },
-    ],
+  const across = [
+    { x: from.x + (right * from.w) / 2, y: from.y },
+    { x: to.x, y: from.y },
+    { x: to.x, y: to.y - (down * to.h) / 2 },
   ];
+  const alongFirst = [
+    { x: from.x, y: from.y + (down * from.h) / 2 },
+    { x: from.x, y: to.y },
+    { x: to.x - (right * to.w) / 2, y: to.y },
+  ];
+  return [{ points: across }, { points: alongFirst }];
 }
 
 /** Out of the side to a border of the lane, along it, and back to the other end. */
@@ -106,7 +139,7 @@ function waysAlongBorders(
   from: Readonly<Box>,
   to: Readonly<Box>,
   borders: LaneBorders | undefined,
-): readonly { readonly lane: Lane; readonly points: readonly Point[] }[] {
+): readonly Way[] {
   if (!borders) return [];
   const { lane, start, end, margin } = borders;
   const distance = Math.max(margin - corridorBase, Math.min(margin / 2, closestCorridor));
@@ -133,6 +166,42 @@ function waysAlongBorders(
       });
       return [intoSide, ...intoEnds].map((end) => ({ lane, points: [...start, ...end] }));
     });
+}
+
+/** Along the lanes to a place before or behind a group, across, and back to the other end. */
+const waysAroundGroups = (
+  from: Readonly<Box>,
+  to: Readonly<Box>,
+  groups: readonly Readonly<Box>[],
+): readonly Way[] =>
+  groups
+    .flatMap(({ y, h }) => groupDistances.flatMap((gap) => [y - h / 2 - gap, y + h / 2 + gap]))
+    .flatMap((y) =>
+      waysAlong(from, y).flatMap((start) =>
+        waysAlong(to, y).map((end) => ({ points: [...start, ...end.toReversed()] })),
+      ),
+    );
+
+/** From an item along the lanes to `y`: straight on, and beside it on both sides. */
+function waysAlong(
+  { x, y: middle, w, h }: Readonly<Box>,
+  y: number,
+): readonly (readonly Point[])[] {
+  const beside = [-1, 1].map((side) => {
+    const corridor = x + side * (w / 2 + turnBeforeEnd);
+    return [
+      { x: x + (side * w) / 2, y: middle },
+      { x: corridor, y: middle },
+      { x: corridor, y },
+    ];
+  });
+  const down = Math.sign(y - middle);
+  const isInside = Math.abs(y - middle) < h / 2 + itemMargin;
+  const straight = [
+    { x, y: middle + (down * h) / 2 },
+    { x, y },
+  ];
+  return isInside ? beside : [straight, ...beside];
 }
 
 /** Adds points around the corners, so that these are rounded off close to them. */

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 
 import { createDiagramEngine } from '../../engine/diagram-engine';
 import { fallbackMeasurer } from '../../engine/measuring';
+import { entersGroup } from '../../layout/group-ink';
 import { typeModule } from './index';
 
 const engine = createDiagramEngine(new Map());
@@ -66,5 +67,21 @@ describe('lanes', () => {
     const { svg } = draw('swimlane-beta\nsubgraph a\nA\nend\nsubgraph b\nB\nend\nA-- 글 -->B');
     const path = /<g class="dravik-edge" .*?<path d="([^"]*)"/.exec(svg)?.[1];
     expect(path?.replace(/[^A-Z]/g, '')).toBe('MLCL');
+  });
+
+  it.each(['TB', 'LR'])('are crossed beside a group that fills one on the way, %s', (direction) => {
+    const { svg } = draw(
+      `swimlane-beta ${direction}\nsubgraph a\nA-->B\nend\nsubgraph b\nsubgraph g\nC-->D-->E\nend\nend\n` +
+        'subgraph c\nF-->G-->H\nend\nA-->F\nA-->G\nB-->H\nH-->B',
+    );
+    const frame = /<g class="dravik-cluster" data-id="g"[^>]*><rect([^>]*)\/>/.exec(svg)?.[1] ?? '';
+    const [x = NaN, y = NaN, w = NaN, h = NaN] = box(frame);
+    const group = { box: [x, y, x + w, y + h], shape: '' } as const;
+    const edges = [
+      ...svg.matchAll(/<g class="dravik-edge" data-id="([^"]*)".*?<path d="([^"]*)"/g),
+    ];
+    const entering = edges.filter(([, , d = '']) => entersGroup(d, [], [group]));
+    expect(edges).toHaveLength(9);
+    expect(entering.map(([, id]) => id)).toEqual(['L_C_D_0', 'L_D_E_0']);
   });
 });

@@ -1,14 +1,13 @@
 import type { Box, CompoundEdge, LayoutSize } from '../../layout/records';
 import { pointsOf, type Point } from '../../layout/route-points';
 import { boxBetween, overlap, turnedBox, turnedLabel, turnedPoint } from './columns';
-import type { LaneGraph, LaneItem, LaneLink } from './lane-graph';
+import type { InnerGroup, LaneGraph, LaneItem, LaneLink } from './lane-graph';
 
 const itemMargin = 4;
 /** Lines closer than this, over more than the least run, lie on each other. */
 const sameLine = 4;
 const leastRun = 1;
 const labelMargin = 8;
-const crossingCost = 1_000_000;
 
 /** An edge as it stands in the way of others. */
 interface Line {
@@ -23,6 +22,7 @@ export class Obstacles {
   private readonly boxes: ReadonlyMap<LaneItem, Readonly<Box>>;
   /** What no label may cover: items, and the places where the titles of inner groups stand. */
   private readonly covered: readonly Readonly<Box>[];
+  private readonly groups: readonly { readonly group: InnerGroup; readonly box: Readonly<Box> }[];
   private readonly lines: Line[];
 
   constructor(
@@ -32,6 +32,7 @@ export class Obstacles {
   ) {
     const { areRows, items, groups } = graph;
     this.boxes = new Map(items.map((item) => [item, turnedBox(item.box, areRows)]));
+    this.groups = groups.map((group) => ({ group, box: turnedBox(group.box, areRows) }));
     const titles = groups.map(({ box: { x, y, w, h, padTop } }) =>
       turnedBox({ x, y: y - (h - padTop) / 2, w, h: padTop }, areRows),
     );
@@ -44,6 +45,11 @@ export class Obstacles {
     return this.boxes.get(item) ?? item.box;
   }
 
+  /** The way of an edge as it is now. */
+  wayOf({ route }: CompoundEdge): readonly Point[] {
+    return pointsOf(route).map((point) => turnedPoint(point, this.graph.areRows));
+  }
+
   /** Notes the new way of an edge. */
   update(edge: CompoundEdge): void {
     this.lines[this.edges.indexOf(edge)] = this.lineOf(edge);
@@ -51,7 +57,7 @@ export class Obstacles {
 
   private lineOf(edge: CompoundEdge): Line {
     const { areRows } = this.graph;
-    const points = pointsOf(edge.route).map((point) => turnedPoint(point, areRows));
+    const points = this.wayOf(edge);
     const hasLabel = edge.labelW > 0 && points.length > 0;
     return {
       edge,
@@ -74,6 +80,15 @@ export class Obstacles {
         const sharesEnd = line.edge.src === edge.src || line.edge.dst === edge.dst;
         return !sharesEnd && line.pieces.some((other) => runsAlong(piece, other));
       });
+    });
+  }
+
+  /** The groups that hold neither end of an edge but lie in its way. */
+  groupsOn(points: readonly Point[], { upper, lower }: LaneLink): readonly Readonly<Box>[] {
+    const pieces = piecesOf(points);
+    return this.groups.flatMap(({ group, box }) => {
+      const isForeign = !isAround(group, upper.group) && !isAround(group, lower.group);
+      return isForeign && pieces.some((piece) => overlap(piece, box)) ? [box] : [];
     });
   }
 
@@ -107,8 +122,8 @@ export class Obstacles {
     );
   }
 
-  /** How little a way is wanted: crossings and shared ends count before its length. */
-  costOf(points: readonly Point[], { edge }: LaneLink): number {
+  /** How little a way is wanted: its length, and as much as `crossingCost` for each crossing and each shared end. */
+  costOf(points: readonly Point[], { edge }: LaneLink, crossingCost: number): number {
     const pieces = piecesOf(points);
     const tips = [...points.slice(0, 1), ...points.slice(-1)];
     let crossings = 0;
@@ -122,6 +137,13 @@ export class Obstacles {
     }
     return crossings * crossingCost + pieces.reduce((sum, piece) => sum + lengthOf(piece), 0);
   }
+}
+
+/** Whether a group is the `inner` one or lies around it. */
+function isAround(group: InnerGroup, inner: InnerGroup | undefined): boolean {
+  let around = inner;
+  while (around && around !== group) around = around.around;
+  return around !== undefined;
 }
 
 /** The straight pieces of a way. */

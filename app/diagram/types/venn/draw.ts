@@ -5,7 +5,7 @@ import type { Drawing, RenderOptions } from '../../engine/type-module';
 import { layoutTitle } from '../../kit/drawing/diagram-titles';
 import { frameDrawing, layer } from '../../kit/drawing/drawing-frame';
 import { drawLabel } from '../../kit/drawing/label-drawing';
-import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
+import { pickNarrowLayout, unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { path } from '../../kit/drawing/svg-path';
 import { seriesColor } from '../../kit/drawing/theme-variables';
@@ -17,9 +17,12 @@ import { regionKey } from './regions';
 
 const titleGap = 12;
 
-export function drawVenn(model: VennModel, options: RenderOptions): Drawing {
+export const drawVenn = (model: VennModel, options: RenderOptions): Drawing =>
+  pickNarrowLayout(options, (isNarrow) => drawForm(model, options, isNarrow));
+
+function drawForm(model: VennModel, options: RenderOptions, isNarrow: boolean): Drawing {
   const { fontSize = 16, padding = 8 } = options;
-  const { circles, regions, bounds } = layoutVenn(model, options);
+  const { circles, regions, bounds } = layoutVenn(model, options, isNarrow);
   const titleText = unquoteName(model.title ?? '');
   const title = layoutTitle(titleText, measurerOf(options), fontSize, unwrappedWidth);
   const frame = frameDrawing(title, titleGap, padding, bounds.width, bounds.height);

@@ -12,9 +12,10 @@ import type { Circle } from './lens';
 import type { VennModel } from './model';
 import { regionKey, regionsOf, stylesOf, type Region } from './regions';
 
-/** The radius of the largest circle, and how much larger it may become for its labels. */
+/** The radius of the largest circle, and how much larger it may become for its labels: in narrow places these break. */
 const largestRadius = 100;
 const mostGrowth = 1.6;
+const mostNarrowGrowth = 1.2;
 const labelAir = 4;
 /** How wide a label may be, as a multiple of the room around its spot, and at least. */
 const widthPerMargin = 1.8;
@@ -51,7 +52,11 @@ interface WrittenLine {
 }
 
 /** Places circles and labels in px; the largest circle has a radius of 100, or more where labels need it. */
-export function layoutVenn(model: VennModel, options: RenderOptions): VennLayout {
+export function layoutVenn(
+  model: VennModel,
+  options: RenderOptions,
+  isNarrow: boolean,
+): VennLayout {
   const { fontSize = 16 } = options;
   const measurer = measurerOf(options);
   const styles = stylesOf(model, fontSize);
@@ -66,10 +71,11 @@ export function layoutVenn(model: VennModel, options: RenderOptions): VennLayout
 
   const largest = circles.reduce((most, { r }) => Math.max(most, r), 0);
   const usualScale = largest > 0 ? largestRadius / largest : 1;
+  const limit = isNarrow ? mostNarrowGrowth : mostGrowth;
   const growth = regions.reduce((most, { region, lines }) => {
     const room = Math.hypot(widthOf(lines), heightOf(lines)) / 2 + labelAir;
     const { margin } = region.spot;
-    return margin > 0 ? Math.max(most, Math.min(room / (margin * usualScale), mostGrowth)) : most;
+    return margin > 0 ? Math.max(most, Math.min(room / (margin * usualScale), limit)) : most;
   }, 1);
   const scale = usualScale * growth;
 

@@ -86,7 +86,9 @@ export function drawFrame(
   const evolutionY = namesBottom + axisGap + evolution.height / 2;
   bounds.add({ x: width / 2, y: evolutionY, w: evolution.width, h: evolution.height });
   const visibility = canvas.layout('Visibility', undefined, undefined, true);
-  bounds.add({ x: -besideAxis, y: height / 2, w: visibility.height, h: visibility.width });
+  const upright = { x: -besideAxis, y: height / 2, w: visibility.height, h: visibility.width };
+  bounds.add(upright);
+  spots.addBox(upright);
   const turn = ` transform="rotate(-90 ${-besideAxis} ${svgNum(height / 2)})"`;
   return {
     svg:

@@ -1,4 +1,6 @@
+import { oneName } from '~/grammar/vault-paths';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { withoutCase } from '~/vault/back-ends/without-case';
 import { wait, type Luck } from '~/vault/storm/storm-weather';
 
 import { createSyncEngine, type SyncEngine } from '../sync-engine';
@@ -42,6 +44,8 @@ export class StormDevice {
   constructor(
     readonly name: string,
     readonly world: World,
+    /** New files get their names with Hangul taken apart, which its disk doesn't mind. */
+    readonly takesApart: boolean,
   ) {}
 
   openTab(letter: Letter): void {
@@ -67,7 +71,11 @@ export class StormDevice {
   }
 
   edit(letter: Letter, path: string, text: string | null): void {
-    this.vaults[letter].outside(path, text);
+    const vault = this.vaults[letter];
+    const known = vault
+      .paths()
+      .find((place) => this.takesApart && oneName(place) === oneName(path));
+    vault.outside(known ?? (this.takesApart ? path.normalize('NFD') : path), text);
     for (const tab of this.tabs) if (tab.letter === letter) tab.engine.notifyLocal();
   }
 
@@ -79,7 +87,9 @@ export class StormDevice {
 
   #adapter(tab: Omit<Tab, 'engine'>): SyncVaultAdapter {
     const { note } = this.world;
-    const own = memoryAdapter(this.vaults[tab.letter], this.#records, (_level, text) =>
+    const stored = this.vaults[tab.letter];
+    const vault = { ...stored, ...(this.takesApart && withoutCase(stored)) };
+    const own = memoryAdapter(vault, this.#records, (_level, text) =>
       note(`  ${this.name}:${tab.letter} ${text}`),
     );
     const reach = async <Result>(work: () => Promise<Result>, isVault = true): Promise<Result> => {

@@ -35,7 +35,10 @@ class SyncStorm {
     readonly log: string[],
   ) {
     const world = { luck, sites: this.#sites, note: this.#note };
-    this.#devices = ['X', 'Y'].map((name) => new StormDevice(name, world));
+    this.#devices = [
+      new StormDevice('X', world, false),
+      new StormDevice('Y', world, luck.chance(0.3)),
+    ];
   }
 
   readonly #note = (text: string): void => void this.log.push(`${Date.now() % 1e8} ${text}`);
@@ -113,8 +116,9 @@ class SyncStorm {
   /** The scrolls in a vault and their texts, in the order of their paths. */
   #files(device: StormDevice, letter: Letter): ReadonlyMap<string, string> {
     const vault = device.vaults[letter];
-    const paths = vault.paths().filter((path) => !path.startsWith('.trash/'));
-    return new Map(paths.map((path) => [path, vault.text(path) ?? '']));
+    const places = vault.paths().filter((place) => !place.startsWith('.trash/'));
+    const files = places.map((place) => [place.normalize(), vault.text(place) ?? ''] as const);
+    return new Map(files.sort(([a], [b]) => byCodeUnit(a, b)));
   }
 
   /** The open vault in which somebody works at this device now, if that may be. */
