@@ -72,7 +72,7 @@ export default defineConfig({
           input: {
             site: 'hosts/site/main.ts',
             desktop: 'hosts/desktop/main.ts',
-            'reading-thread': 'hosts/desktop/reading-thread.ts',
+            'reading-thread': 'hosts/desktop/files/reading-thread.ts',
             bench: 'bench/main.ts',
           },
         },

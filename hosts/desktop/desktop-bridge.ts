@@ -2,7 +2,7 @@ import type { ViewRecord } from '~/base/desktop-door';
 import { fieldsOf, textOf, type Fields } from '~/base/fields';
 
 import type { Bridge, Page } from './bridge';
-import { CharacterPlaces } from './character-places';
+import { CharacterPlaces } from './characters/character-places';
 
 export interface DesktopBridgeOptions {
   /** Ends the application's window, and the shell with it. */

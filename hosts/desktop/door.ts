@@ -13,7 +13,7 @@ import { refuseSocket } from '../site/refuse-socket';
 import { createSite, scriptPolicy } from '../site/server';
 import { isOtherUser } from './other-users';
 import { PageConnections, type PageConnectionsOptions } from './page-connections';
-import type { SiteRoad } from './site-road';
+import type { SiteRoad } from './accounts/site-road';
 import type { ShellWindow } from './window-tokens';
 
 export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {

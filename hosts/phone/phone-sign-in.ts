@@ -3,7 +3,7 @@ import {
   readSignInReturn,
   type SignInLaunch,
   type SignInReturn,
-} from '../desktop/sign-in-address';
+} from '../desktop/accounts/sign-in-address';
 
 type Input = Readonly<Record<string, unknown>>;
 

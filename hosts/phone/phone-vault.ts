@@ -7,8 +7,8 @@ import { fieldsOf } from '~/base/fields';
 import { runPool } from '~/base/pool';
 
 import type { Page } from '../desktop/bridge';
-import { keyOfPlace, KnownVaults } from '../desktop/known-vaults';
-import { makeVaultBridge } from '../desktop/vault-bridge';
+import { keyOfPlace, KnownVaults } from '../desktop/files/known-vaults';
+import { makeVaultBridge } from '../desktop/files/vault-bridge';
 
 type Input = Readonly<Record<string, unknown>>;
 type Action = (input: Input) => Promise<unknown>;
