@@ -92,7 +92,7 @@ export const strokes = (d: string, lineAttrs: string): string =>
 
 export type Corner = readonly [x: number, y: number];
 
-export const polygon = (points: readonly Corner[], fillAttrs: string): string => {
+const polygon = (points: readonly Corner[], fillAttrs: string): string => {
   const list = points.map(([x, y]) => `${svgNum(x)},${svgNum(y)}`).join(' ');
   return `<polygon points="${list}"${fillAttrs}/>`;
 };

@@ -38,6 +38,8 @@ export class StormDevice {
   /** Until then its pages stand still, as a phone lets them. */
   frozenUntil = 0;
   isOffline = false;
+  /** Nothing more can be written, neither into its vaults nor into its records. */
+  isFull = false;
   /** The share of commits whose answer gets lost. */
   losses = 0.2;
 
@@ -70,6 +72,11 @@ export class StormDevice {
     return tab.engine.stop();
   }
 
+  /** The browser's storage is cleared, but for the vaults. */
+  forget(): void {
+    this.#records.clear();
+  }
+
   edit(letter: Letter, path: string, text: string | null): void {
     const vault = this.vaults[letter];
     const known = vault
@@ -88,7 +95,17 @@ export class StormDevice {
   #adapter(tab: Omit<Tab, 'engine'>): SyncVaultAdapter {
     const { note } = this.world;
     const stored = this.vaults[tab.letter];
-    const vault = { ...stored, ...(this.takesApart && withoutCase(stored)) };
+    const disk = { ...stored, ...(this.takesApart && withoutCase(stored)) };
+    const findRoom = () => {
+      if (this.isFull) throw new DOMException('full', 'QuotaExceededError');
+    };
+    const vault: MemoryVault = {
+      ...disk,
+      write: async (path, bytes, expected) => {
+        findRoom();
+        await disk.write(path, bytes, expected);
+      },
+    };
     const own = memoryAdapter(vault, this.#records, (_level, text) =>
       note(`  ${this.name}:${tab.letter} ${text}`),
     );
@@ -107,7 +124,11 @@ export class StormDevice {
       write: (path, bytes, expected) => reach(() => own.write(path, bytes, expected)),
       conflictCopy: (path, bytes) => reach(() => own.conflictCopy(path, bytes)),
       load: (key) => reach(() => own.load(key), false),
-      save: (key, value) => reach(() => own.save(key, value), false),
+      save: (key, value) =>
+        reach(async () => {
+          findRoom();
+          await own.save(key, value);
+        }, false),
       log: own.log,
     };
   }

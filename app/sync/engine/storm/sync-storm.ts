@@ -44,7 +44,7 @@ class SyncStorm {
   readonly #note = (text: string): void => void this.log.push(`${Date.now() % 1e8} ${text}`);
 
   async run(steps: number): Promise<readonly string[]> {
-    const { luck } = this;
+    const { luck, people } = this;
     const onDevice = (act: (device: StormDevice) => unknown) => () => {
       const device = luck.pick(this.#devices);
       return device && act(device);
@@ -58,7 +58,11 @@ class SyncStorm {
       [1, onDevice((device) => this.#closeTab(device, true))],
       [1, onDevice((device) => (device.isOffline = true))],
       [3, onDevice((device) => (device.isOffline = false))],
+      [1, onDevice((device) => (device.isFull = true))],
+      [3, onDevice((device) => (device.isFull = false))],
       [1, onDevice(this.#emptyFolder)],
+      // What was edited since is kept beside the site's version then, so that words are there twice.
+      [people === 2 ? 1 : 0, onDevice((device) => device.forget())],
     ];
     const deck = actions.flatMap(([share, act]) => Array.from({ length: share }, () => act));
     for (const device of this.#devices) device.openTab('a');
@@ -80,7 +84,7 @@ class SyncStorm {
   async #calmDown(): Promise<readonly string[]> {
     this.#note('calm');
     for (const device of this.#devices) {
-      Object.assign(device, { isOffline: false, losses: 0 });
+      Object.assign(device, { isOffline: false, isFull: false, losses: 0 });
       for (const letter of letters) {
         if (!device.tabs.some((tab) => tab.letter === letter)) device.openTab(letter);
       }
