@@ -157,15 +157,11 @@ class SiteStorm {
     for (const device of this.#devices) {
       device.isOffline = false;
       await this.#renewSession(device);
-      for (const letter of letters) {
-        const isOpen = this.#windows.some(
-          (each) => each.device === device && each.app.letter === letter,
-        );
-        if (!isOpen) await this.#openPage(device, letter);
-      }
     }
     let faults: readonly string[] = [];
     for (let round = 0; round < 25; round++) {
+      // Each time: a window may have been on its way to the other vault.
+      await this.#openMissing();
       await this.#pass(30_000);
       for (const { page, app } of this.#windows) {
         this.browser.run(page, () => app.retryFailed());
@@ -181,6 +177,18 @@ class SiteStorm {
         this.#note(`${page.id} ${device.name}:${app.letter} ${JSON.stringify(state)}`);
     }
     return faults;
+  }
+
+  /** Opens the vaults that no window of their device shows. */
+  async #openMissing(): Promise<void> {
+    for (const device of this.#devices) {
+      for (const letter of letters) {
+        const isOpen = this.#windows.some(
+          (each) => each.device === device && each.app.letter === letter,
+        );
+        if (!isOpen) await this.#openPage(device, letter);
+      }
+    }
   }
 
   #faultsOf(letter: Letter): readonly string[] {

@@ -137,6 +137,17 @@ test('a file that somebody writes while it moves arrives with the new text', asy
   expect(vault.text('b.md')).toBe('새 글');
 });
 
+test('another file in the place that was just left is not taken for a newer text', async () => {
+  const vault = await open(['a.md'], undefined, {
+    async remove(path) {
+      vault.outside(path, '다른 글');
+      throw new Error('답이 끊어졌습니다');
+    },
+  });
+  await expect(moveFile('a.md', 'b.md')).rejects.toThrow('끊어졌습니다');
+  expect([vault.text('a.md'), vault.text('b.md')]).toEqual(['다른 글', 'a.md']);
+});
+
 test('a name may change its case only, where case counts and where it does not', async () => {
   const stored = makeMemoryVault({ files: { 'readme.md': '글' } });
   for (const vault of [stored, withoutCase(stored)]) {

@@ -254,6 +254,8 @@ export async function copyAndRemove(
       const left = await vault.read(from);
       if (!left) return;
       const isNewer = (await sha256Hex(left)) !== hash;
+      // Unless the vault refused, the original may be gone, and another file stand in its place by now.
+      if (isNewer && !isFileChanged(error)) throw error;
       if (isNewer && content === undefined && tries < 3) continue;
       await vault.remove(to, hash).catch(() => undefined);
       throw error;

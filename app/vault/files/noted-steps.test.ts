@@ -83,7 +83,7 @@ test.each<[string, Ending, readonly string[]]>([
 });
 
 test.each<[string, Ending, string]>([
-  ['B', ['write', 'B/2.md'], 'B'],
+  ['B', ['remove', 'A/2.md'], 'B'],
   ['B', ['write'], 'A'],
   ['a', ['write', 'a/2.md'], 'a'],
   ['.trash/A', ['remove', 'A/3.md'], '.trash/A'],

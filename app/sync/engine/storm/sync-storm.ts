@@ -204,6 +204,8 @@ class SyncStorm {
     );
     if (files.size < 2 || !isStored || stored.size !== files.size) return;
     this.#note(`${device.name}:${letter} is emptied`);
+    // Which makes room, too.
+    device.isFull = false;
     for (const path of files.keys()) device.edit(letter, path, null);
     await pass(400_000);
   };
