@@ -51,7 +51,8 @@ export async function measureMemory(browser: Browser, count: number): Promise<Ma
 }
 
 async function writeMemory(page: Page, folder: Folder): Promise<void> {
-  await page.getByRole('textbox', { name: '기억 직접 적기' }).fill('새로 적은 것');
+  // Not by its role: the test's own search among 2,000 rows would take 3 s.
+  await page.locator('[aria-label="기억 직접 적기"]').fill('새로 적은 것');
   await page.keyboard.press('Enter');
   await written(folder, '새로 적은 것');
 }

@@ -11,6 +11,13 @@ test('pieces that lie apart are changes of their own', () => {
   ]);
 });
 
+test('a new line stands before the one that begins like it', () => {
+  expect(textChanges('우유\n- [ ] ', '우유\n- [ ] 달걀\n- [ ] ')).toEqual([
+    { from: 3, to: 3, insert: '- [ ] 달걀\n' },
+  ]);
+  expect(textChanges('- 우유\n- ', '- ')).toEqual([{ from: 0, to: 5, insert: '' }]);
+});
+
 test('any text becomes any other one', () => {
   const next = mulberry32(1);
   const draw = () =>

@@ -24,9 +24,20 @@ export function smallestChange(before: string, after: string): TextChange {
 export const changedText = (text: string, { from, to, insert }: TextChange): string =>
   text.slice(0, from) + insert + text.slice(to);
 
+/** Like `smallestChange`, for whole lines. */
+function changedLines(before: string, after: string): TextChange {
+  const { from, to, insert } = smallestChange(before, after);
+  // A new line can begin like the next one. A cursor there must not end up in the new line.
+  const start = before.slice(0, from).lastIndexOf('\n') + 1;
+  const lineEnd = before.indexOf('\n', to);
+  const end = lineEnd < 0 ? before.length : lineEnd;
+  const [head, tail] = [before.slice(start, from), before.slice(to, end)];
+  return { from: start, to: end, insert: head + insert + tail };
+}
+
 /** Each piece in which two texts differ, line by line and in order, as changes of the first. */
 export function textChanges(before: string, after: string): TextChange[] {
-  const { from: start, to: end, insert } = smallestChange(before, after);
+  const { from: start, to: end, insert } = changedLines(before, after);
   const changes: TextChange[] = [];
   let from = start;
   let removed = '';

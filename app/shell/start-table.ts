@@ -109,6 +109,7 @@ const services: readonly Service[] = [
   {
     when: isMainWindow,
     start: async () => {
+      await afterFirstText();
       (await import('~/sync/account/mail-links')).handleAuthLinks();
       await (await import('~/sync/account/start-account')).startAccount();
       (await import('~/sync/wiring/sync-triggers')).startSyncTriggers();

@@ -47,15 +47,18 @@ interface ShownGroup {
   readonly families: readonly Family[];
 }
 
-/** Returns what makes the groups of a view; it keeps what it made of each scroll. */
+/**
+ * Returns what makes the groups of a view, with so many families in each at most; it keeps what it made of each
+ * scroll.
+ */
 export function bookList(
   choice: BookChoice,
   frame: BookFrame,
-): (scrolls: readonly PlacedScroll[], fresh: FreshQuests) => readonly ShownGroup[] {
+): (scrolls: readonly PlacedScroll[], fresh: FreshQuests, most?: number) => readonly ShownGroup[] {
   const plan = planBook(choice, frame);
   const keys = groupKeys(plan);
   const kept = keptBesideFresh((scroll, fresh) => familiesIn(scroll, plan, keys, fresh));
-  return (scrolls, fresh) => {
+  return (scrolls, fresh, most = Infinity) => {
     const familiesOf = kept(fresh);
     const byGroup = new Map<QuestGroup, (readonly Family[])[]>(
       plan.groups.map((group) => [group, []]),
@@ -72,10 +75,9 @@ export function bookList(
     }
     if (plan.leading && byGroup.get(plan.leading)?.length === 0) return [];
     return Array.from(byGroup, ([group, lists]) => {
-      // They come by path and line, and stay so among equals.
-      const families = joinRows(lists);
       const title = { key: keys.get(group) ?? '', group };
-      return { title, families: group.tone === 'done' ? families : sortByRank(families) };
+      const families = group.tone === 'done' ? joinRows(lists, most) : firstByRank(lists, most);
+      return { title, families };
     }).filter(({ title, families }) => families.length > 0 || title.group.archived);
   };
 }
@@ -141,8 +143,21 @@ function familiesIn(
   return families;
 }
 
+/** The first ones of these lists. They come by path and line, and stay so among equals. */
+function firstByRank(lists: Iterable<readonly Family[]>, most: number): readonly Family[] {
+  let first: Family[] = [];
+  let last = Infinity;
+  for (const list of lists) {
+    for (const family of list) if (family.rank < last) first.push(family);
+    if (first.length < 2 * most) continue;
+    first = sortByRank(first).slice(0, most);
+    last = first.at(-1)?.rank ?? last;
+  }
+  return sortByRank(first);
+}
+
 /** Sorts by numbers, which takes a tenth of the time: there may be a hundred thousand quests. */
-function sortByRank(families: readonly Family[]): readonly Family[] {
+function sortByRank(families: readonly Family[]): Family[] {
   const count = families.length;
   const places = new Float64Array(count);
   for (let index = 0; index < count; index++) {

@@ -83,7 +83,9 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
     [view, project, type, ordered, today],
   );
   const most = useMostRows(lines);
-  const groups = useMemo(() => list(scrolls, fresh), [list, scrolls, fresh]);
+  // All are put in order only once, when they are there.
+  const families = ready ? Infinity : most;
+  const groups = useMemo(() => list(scrolls, fresh, families), [list, scrolls, fresh, families]);
   const rows = useMemo(() => bookRows(groups, most), [groups, most]);
 
   const handle = useRef<LongListHandle>(null);

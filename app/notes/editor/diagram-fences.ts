@@ -75,6 +75,16 @@ class DiagramWidget extends WidgetType {
   }
 }
 
+/**
+ * Names the tiles of a treemap to which the author gives no fill. A style sheet that looks for that in `style` itself
+ * makes each move of the cursor slower, wherever it is.
+ */
+function nameWashes(container: HTMLElement): void {
+  const tiles = '.dravik-treemap .dravik-node > rect:not([style*="fill:"])';
+  for (const tile of container.querySelectorAll(tiles))
+    tile.parentElement?.classList.add('is-wash');
+}
+
 async function draw(
   container: HTMLElement,
   source: string,
@@ -92,6 +102,7 @@ async function draw(
   };
   const onRender = () => {
     container.classList.remove('is-error');
+    nameWashes(container);
     settle();
     if (container.offsetHeight > 0) diagramHeights.set(source, container.offsetHeight);
   };

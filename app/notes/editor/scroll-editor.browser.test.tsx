@@ -286,6 +286,19 @@ it('what is typed over a whole line leaves all others as they are', async () => 
   expect(textOf(view)).toBe(`a${rest}`);
 });
 
+it.each(['- [ ] ', ''])(
+  'the cursor stays in its line, which begins with %j, when one like it comes in before',
+  async (mark) => {
+    const { vault, view } = await openAlone(`우유\n${mark}`);
+    writeAfter(view, `우유\n${mark}`);
+    vault.outside('글.md', `우유\n${mark}달걀\n${mark}`);
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toContain('달걀');
+    await userEvent.keyboard('빵');
+    expect(textOf(view)).toBe(`우유\n${mark}달걀\n${mark}빵`);
+  },
+);
+
 describe('Hangul', () => {
   // An input method loses its syllable when the text that it composes in is drawn anew.
   const composedIn = () => {

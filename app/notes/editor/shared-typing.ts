@@ -111,7 +111,18 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
   const replaced = ChangeSet.of(shown.filter(isStep), doc.length).map(added);
   const [reload, alone] = [externalReload.of(true), isolateHistory.of('full')];
   const unnoted = Transaction.addToHistory.of(false);
-  if (!added.empty) view.dispatch({ changes: added, annotations: [reload, unnoted] });
+  if (!added.empty) {
+    // Lines that come in before the one that the user is about to write push it down, and the cursor with it.
+    const { head } = selection.main;
+    const isPushed =
+      doc.lineAt(head).from === head &&
+      shown.some(({ from, to, insert }) => from === head && to === head && insert.endsWith('\n'));
+    view.dispatch({
+      changes: added,
+      ...(isPushed && { selection: selection.map(added, 1) }),
+      annotations: [reload, unnoted],
+    });
+  }
   if (!replaced.empty) view.dispatch({ changes: replaced, annotations: [reload, alone] });
   if (shown.length < changes.length) {
     heldBack.set(view, { shown: view.state.doc.toString(), text });

@@ -14,12 +14,15 @@ import { useQuests, type VaultQuests } from './placed-lines';
 let stop: () => void;
 
 beforeEach(() => {
+  // A busy machine takes no longer than an idle one.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   stop = startNoteIndex();
 });
 
 afterEach(() => {
   stop();
   endSession();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
@@ -92,11 +95,10 @@ it('places the lines of a large vault part by part', async () => {
   const paths = ['가.md', '나.md', '다.md', '라.md'];
   await openVault(Object.fromEntries(paths.map((path) => [path, '- [ ] 하나'])));
   let now = 0;
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 6));
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 6));
   const first = shown();
   expect(first.ready).toBe(false);
   expect(first.scrolls.length).toBeLessThan(paths.length);
   await vi.waitFor(() => expect(shown().ready).toBe(true));
   expect(shown().scrolls.map(({ path }) => path)).toEqual(paths);
-  clock.mockRestore();
 });

@@ -37,14 +37,19 @@ function windowOnScreen(onMoved: (by: Point) => void): FigureRoom {
   /** Where the system has put the window: seldom exactly where it was asked to. */
   let settled: Point | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  // The user may have taken it by its title bar, which no page hears of.
-  window.addEventListener('pagehide', () => {
+  // The user may take it by its title bar, which no page hears of.
+  let seen = corner();
+  const look = (): void => {
+    const last = seen;
+    seen = corner();
+    const isResting = seen.x === last.x && seen.y === last.y;
     // A minimised window has no place.
-    if (!settled || document.hidden) return;
-    const by = { x: screenX - settled.x, y: screenY - settled.y };
-    settled = corner();
+    if (!isResting || !settled || document.hidden) return;
+    const by = { x: seen.x - settled.x, y: seen.y - settled.y };
+    settled = seen;
     if (by.x !== 0 || by.y !== 0) onMoved(by);
-  });
+  };
+  setInterval(look, settling);
   // Beside another screen, this one begins elsewhere than at 0.
   const availLeft = numberOr(Reflect.get(screen, 'availLeft'), 0);
   const availTop = numberOr(Reflect.get(screen, 'availTop'), 0);

@@ -22,6 +22,8 @@ function applySettings(): void {
   const { font, scrollFont, mono, panes, accent } = appSettings.get();
   setVariable('--vk-font', font && fontStack(font, 'font'));
   setVariable('--vk-scroll-font', scrollFont && fontStack(scrollFont, 'scrollFont'));
+  // A scroll font of the user's own also sets the titles.
+  setVariable('--vk-title-font', scrollFont && 'var(--vk-scroll-font)');
   setVariable('--vk-mono', mono && fontStack(mono, 'mono'));
   setAttribute('panes', panes === 'lines' ? undefined : panes);
   setAttribute('accent', accent === 'ember' ? undefined : accent);
