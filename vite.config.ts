@@ -45,6 +45,8 @@ export default defineConfig({
     client: {
       build: {
         outDir: `${place}/page`,
+        // In kB. The largest piece draws characters, and loads in their own windows only.
+        chunkSizeWarningLimit: 1_000,
         license: { fileName: 'licenses.md' },
         rolldownOptions: {
           output: {

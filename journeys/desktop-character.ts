@@ -133,7 +133,7 @@ test('a servant stands on the desktop, speaks there, and stays where it was put'
   await shell.startAgain();
   const opened = shell.nextWindow();
   await page.reload();
-  expect(await opened).toContain('/workspace?token=');
+  expect(await opened).toContain('/workspace/mascot/servant_first?token=');
 });
 
 test('a character says what it misses', async ({ page, desktop: { models, shell } }) => {

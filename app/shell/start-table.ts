@@ -3,6 +3,7 @@ import { afterFirstText } from '~/base/first-text';
 import { phoneShell } from '~/base/phone-door';
 import { startQuestMoves } from '~/notes/quests/scroll-to-scroll';
 import { installSoundClickHook } from '~/sound/click-sounds';
+import { accountStore } from '~/sync/account/account-store';
 import { forgetDesktopAuth } from '~/sync/return/pending-return';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
@@ -119,7 +120,6 @@ const services: readonly Service[] = [
     when: hasVault,
     start: async () => {
       await afterFirstText();
-      const { accountStore } = await import('~/sync/account/account-store');
       await (await import('~/guild/relay/start-relay')).startRelay(accountStore);
     },
   },

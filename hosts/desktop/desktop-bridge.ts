@@ -3,24 +3,31 @@ import { fieldsOf, textOf, type Fields } from '~/base/fields';
 
 import type { Bridge, Page } from './bridge';
 import { CharacterPlaces } from './characters/character-places';
+import { leadsOut } from './outside-links';
 
 export interface DesktopBridgeOptions {
   /** Ends the application's window, and the shell with it. */
   readonly close: () => void;
   /** Opens a window beside the main one. */
   readonly open: (view: ViewRecord) => Promise<void>;
+  /** Lets the system open an address: a page in the user's browser, for example. False when it can't. */
+  readonly browse: (address: string) => boolean;
+  /** Keeps the window of a character or of captions above the others. */
+  readonly keepAbove: (view: ViewRecord) => Promise<void>;
   /** Keeps who stands on the desktop. */
   readonly characters: string;
 }
 
 /** Answers `veskDesktop`. */
-export function makeDesktopBridge({ close, open, characters }: DesktopBridgeOptions): Bridge {
+export function makeDesktopBridge(options: DesktopBridgeOptions): Bridge {
+  const { close, open, browse, keepAbove, characters } = options;
   /** Those that are ready. */
   const pages = new Set<Page>();
   const windows = () => Array.from(pages, ({ view }) => view).filter((view) => view !== undefined);
   const places = new CharacterPlaces({
     file: characters,
     open,
+    keepAbove,
     isAtWork: () => [...pages].some(({ view }) => view === undefined),
   });
   /** What each topic told last, for windows that open later. */
@@ -33,6 +40,12 @@ export function makeDesktopBridge({ close, open, characters }: DesktopBridgeOpti
       const view = readView(wanted);
       if (!view) throw new Error('어떤 창을 열지 알 수 없습니다.');
       return open(view);
+    },
+    browse({ address }) {
+      const wanted = textOf(address);
+      // The system opens programs, too.
+      if (!leadsOut(wanted, 'vesk:')) throw new Error('열 수 없는 주소입니다.');
+      return browse(new URL(wanted).href);
     },
     /** The browser shows its window by itself, as soon as the page has something to show. */
     ready(_input, page) {

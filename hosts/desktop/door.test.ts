@@ -4,13 +4,15 @@ import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 
-import { openDoor, type Door } from './door';
+import { openDoor, summonShell, type Door } from './door';
 import { WindowTokens } from './window-tokens';
 
+const onSummons = vi.fn();
 let folder: string;
+let tokens: WindowTokens;
 let door: Door;
 let origin: string;
 
@@ -19,8 +21,9 @@ beforeAll(async () => {
   await writeFile(join(folder, 'index.html'), '<html><head><script>start()</script></head></html>');
   await mkdir(join(folder, 'assets'));
   await writeFile(join(folder, 'assets/main.js'), 'main');
-  const tokens = await WindowTokens.open(join(folder, 'key'));
-  door = await openDoor({ folder, port: 0, tokens, script: 'connect(shellFacts)', bridges: {} });
+  tokens = await WindowTokens.open(join(folder, 'key'));
+  const script = 'connect(shellFacts)';
+  door = await openDoor({ folder, port: 0, tokens, script, bridges: {}, onSummons });
   ({ origin } = new URL(door.address));
 });
 
@@ -58,7 +61,7 @@ test('a ticket lets in once, and says what the window is', async () => {
   const ticket = door.makeTicket({ kind: 'tab', tab: '글.md' });
   const { location } = await ask(ticket);
   expect((await ask(ticket)).status).toBe(403);
-  const { body } = await ask(origin + location.replace('/workspace', '/shell.js'));
+  const { body } = await ask(origin + location.replace('/workspace/tab', '/shell.js'));
   expect(body).toContain('"view":{"kind":"tab","tab":"글.md"}');
   // Nobody makes a token for another window out of this one.
   const [content = '', signature] =
@@ -66,6 +69,15 @@ test('a ticket lets in once, and says what the window is', async () => {
   const other = Buffer.from('{"view":{"kind":"tab"}}').toString('base64url');
   expect((await ask(`${origin}/?token=${content}.${signature}`)).status).toBe(200);
   expect((await ask(`${origin}/?token=${other}.${signature}`)).status).toBe(403);
+});
+
+test('a second start reaches the shell of the same user only', async () => {
+  const port = Number(new URL(origin).port);
+  const others = await WindowTokens.open(join(folder, 'another key'));
+  expect(await summonShell(port, others)).toBe(false);
+  expect(onSummons).not.toHaveBeenCalled();
+  expect(await summonShell(port, tokens)).toBe(true);
+  expect(onSummons).toHaveBeenCalledOnce();
 });
 
 test.each<[string, (address: URL) => URL | string, Record<string, string>]>([

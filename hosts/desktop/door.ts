@@ -14,7 +14,8 @@ import { createSite, scriptPolicy } from '../site/server';
 import { isOtherUser } from './other-users';
 import { PageConnections, type PageConnectionsOptions } from './page-connections';
 import type { SiteRoad } from './accounts/site-road';
-import type { ShellWindow } from './window-tokens';
+import { pathOfWindow } from './window';
+import type { ShellWindow, WindowTokens } from './window-tokens';
 
 export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
   /** The folder of the built page. */
@@ -24,6 +25,8 @@ export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
   readonly port: number;
   /** Where the page's requests for accounts and sync go, if there are any. */
   readonly road?: SiteRoad;
+  /** The user has started the shell again, while this one runs. */
+  readonly onSummons?: () => void;
   /** Answers for files that aren't the page's own. False for paths that it doesn't know. */
   readonly sendFile?: (path: string, response: ServerResponse) => boolean;
 }
@@ -40,6 +43,7 @@ export interface Door {
   close(): Promise<void>;
 }
 
+const summonsPath = '/summons';
 const ticketLife = 60_000;
 const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 
@@ -70,7 +74,11 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
     const given = searchParams.get('token') ?? '';
     const ticket = isPage ? tickets.get(given) : undefined;
     if (!isFromHere(request, host)) refuse(response, foreign);
-    else if (ticket) {
+    else if (pathname === summonsPath) {
+      const isKnown = request.headers.authorization === tokens.summons;
+      response.writeHead(isKnown ? 204 : 403, careful).end();
+      if (isKnown) options.onSummons?.();
+    } else if (ticket) {
       // Until the browser has used it, a ticket stands in the list of processes, which everybody reads.
       if (isOtherUser(request.socket)) {
         refuse(response, foreign);
@@ -115,7 +123,7 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
       const ticket = randomBytes(24).toString('base64url');
       tickets.set(ticket, { ...(view && { view }) });
       setTimeout(() => tickets.delete(ticket), ticketLife).unref();
-      return `http://${host}/workspace?token=${ticket}`;
+      return `http://${host}${pathOfWindow(view)}?token=${ticket}`;
     },
     async close() {
       // Nobody new comes in while the others are seen off.
@@ -127,6 +135,14 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
       await closed;
     },
   };
+}
+
+/** Tells the shell that has the port already that the user has started another. False when it is no shell of theirs. */
+export async function summonShell(port: number, tokens: WindowTokens): Promise<boolean> {
+  const headers = { authorization: tokens.summons };
+  const signal = AbortSignal.timeout(5_000);
+  const asking = fetch(`http://127.0.0.1:${port}${summonsPath}`, { headers, signal });
+  return (await asking.catch(() => undefined))?.status === 204;
 }
 
 const foreign =

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { accessSync, constants, mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 import type { ViewRecord } from '~/base/desktop-door';
@@ -19,7 +20,7 @@ import { leaveReturn, makeSignInBridge } from './accounts/browser-sign-in';
 import { brokerAddresses, type BrokerAddresses } from './market/broker-requests';
 import { makeCharacterModels, modelFolder } from './characters/character-models';
 import { makeDesktopBridge } from './desktop-bridge';
-import { openDoor } from './door';
+import { openDoor, summonShell } from './door';
 import { askForFolder } from './files/folder-dialog';
 import { makeForegroundWindow } from './senses/foreground-window';
 import { KnownVaults } from './files/known-vaults';
@@ -34,7 +35,7 @@ import { forwardToSite } from './accounts/site-road';
 import { makeSpeechVoices } from './voices/speech-voices';
 import { makeVaultBridge } from './files/vault-bridge';
 import { makeWebBridge } from './web/web-bridge';
-import { installedBrowser, openWindow } from './window';
+import { bringToFront, installedBrowser, keepAbove, openWindow } from './window';
 import { WindowTokens } from './window-tokens';
 import { makeWorkBridge } from './work/work-bridge';
 import { makeWorldNews } from './senses/world-news';
@@ -63,6 +64,8 @@ try {
 
 /** A window that is reloaded, or taken over by a browser that runs already, is there sooner. */
 const patience = 10_000;
+/** How long the browser may take to end by itself, in ms. */
+const browserEnd = 3_000;
 
 let pages = 0;
 let wasShown = false;
@@ -105,6 +108,8 @@ const door = await openDoor({
     desktop: makeDesktopBridge({
       close: () => void stop(),
       open: openView,
+      browse: openBrowser,
+      keepAbove,
       characters: join(home, 'characters.json'),
     }),
     vault: makeVaultBridge({
@@ -150,7 +155,16 @@ const door = await openDoor({
     wasShown = true;
     followWindow();
   },
-}).catch((error: Error) => giveUpPort(port, error));
+  onSummons() {
+    // After the main window a character stays for a moment, and the shell with it.
+    const isWindowless = pages === 0 && wasShown;
+    void (isWindowless ? openView() : bringToFront()).catch(showInBrowser);
+  },
+}).catch(async (error: Error) => {
+  if (!(await summonShell(port, tokens))) return giveUpPort(port, error);
+  console.log('Vesk is open already.');
+  return process.exit();
+});
 
 const profile = join(home, 'profile');
 const window = openWindow(door.makeTicket(), profile);
@@ -172,8 +186,8 @@ function showInBrowser(): void {
   openBrowser(door.makeTicket());
 }
 
-/** Opens a window beside the main one, in the browser that shows it. */
-async function openView(view: ViewRecord): Promise<void> {
+/** Opens another window in the browser that shows the first one. Without a view it is a main one. */
+async function openView(view?: ViewRecord): Promise<void> {
   const address = door.makeTicket(view);
   const opener = openWindow(address, profile);
   if (opener) await once(opener, 'spawn');
@@ -204,12 +218,17 @@ function chooseBroker(): BrokerAddresses {
 
 /** Ends when all that the pages asked for is written. */
 async function stop(): Promise<void> {
+  const isWindowless = pages === 0;
   // Windows that stay open find the next run of the shell.
-  if (pages === 0) await tokens.forget();
+  if (isWindowless) await tokens.forget();
   // A page that doesn't answer would keep the door open.
   const webEnded = web.close();
   await door.close();
   await webEnded;
+  // Characters close their windows, and the browser ends: one that is killed forgets what pages kept last.
+  if (isWindowless && window?.exitCode === null) {
+    await Promise.race([once(window, 'exit'), delay(browserEnd)]);
+  }
   window?.kill();
   process.exit();
 }

@@ -16,6 +16,10 @@ import { installShell } from './page-script';
 import { connectShell } from './shell-connection';
 import { WindowTokens } from './window-tokens';
 
+// They need a real window.
+vi.mock('./outside-links');
+vi.mock('./window-place');
+
 let folder: string;
 let tokens: WindowTokens;
 let door: Door;

@@ -58,6 +58,11 @@ export class WindowTokens {
     return this.#sign('proof');
   }
 
+  /** What the shell is shown when the same user starts it again. It opens nothing else. */
+  get summons(): string {
+    return this.#sign('summons');
+  }
+
   /** When no window is left, none has to be known again. */
   async forget(): Promise<void> {
     await rm(this.#file, { force: true });

@@ -1,8 +1,12 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import { execFile, spawn, type ChildProcess } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { promisify } from 'node:util';
+
+import type { ViewRecord } from '~/base/desktop-door';
 
 const { env, platform } = process;
+const run = promisify(execFile);
 
 /** Browsers that can show a page in a window without tabs and address, where each system keeps them. */
 function browserPlaces(): readonly string[] {
@@ -37,6 +41,27 @@ export const installedBrowser = (): string | undefined =>
 const hasDisplay = (): boolean =>
   platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 
+/** Where the page of a window lies. The browser names the window for the system after it. */
+export const pathOfWindow = ({ kind, servantId }: Partial<ViewRecord> = {}): string =>
+  ['/workspace', kind, servantId].filter((part) => part !== undefined).join('/');
+
+/**
+ * Browsers can't order their windows. On Linux wmctrl does it, where it is installed. It knows a window by the class
+ * that the browser makes of its path.
+ */
+async function orderWindow(order: string, view?: ViewRecord, ...options: string[]): Promise<void> {
+  const name = `127.0.0.1_${pathOfWindow(view).replaceAll('/', '_')}.Vesk`;
+  if (platform === 'linux') await run('wmctrl', ['-x', order, name, ...options]).catch(() => {});
+}
+
+export const bringToFront = (): Promise<void> => orderWindow('-a');
+
+/** Keeps a window that has just opened above the others, and leaves the keys to the main one. */
+export async function keepAbove(view: ViewRecord): Promise<void> {
+  await orderWindow('-r', view, '-b', 'add,above,skip_taskbar');
+  await bringToFront();
+}
+
 /**
  * Opens the address in an application window of an installed browser, with a profile of its own, so
  * that what the page remembers stays. Nothing without a display or a browser.
@@ -56,8 +81,6 @@ export function openWindow(address: string, profile: string): ChildProcess | und
       // Servants live on while the window is out of sight, and speak before the user has pressed anything.
       '--disable-background-timer-throttling',
       '--autoplay-policy=no-user-gesture-required',
-      // The browser's own speech, where the system has some.
-      ...(platform === 'linux' ? ['--enable-speech-dispatcher'] : []),
     ],
     { stdio: 'ignore' },
   );

@@ -40,6 +40,8 @@ async function registerOnLinux(command: readonly string[]): Promise<void> {
   await mkdir(join(data, 'applications'), { recursive: true });
   await writeFile(join(data, 'applications', name), `${entry.join('\n')}\n`);
   await run('xdg-mime', ['default', name, 'x-scheme-handler/vesk']);
+  // Desktop portals find only what is listed there.
+  await run('update-desktop-database', [join(data, 'applications')]).catch(() => undefined);
 }
 
 /**

@@ -29,6 +29,8 @@ function startShell() {
   const bridge = makeDesktopBridge({
     close: () => undefined,
     open: async (view) => void opened.push(view),
+    browse: () => true,
+    keepAbove: () => Promise.resolve(),
     characters: join(home, 'characters.json'),
   });
   const connect = async (view?: ViewRecord) => {

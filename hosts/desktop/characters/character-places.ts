@@ -12,6 +12,8 @@ export interface CharacterPlacesOptions {
   /** Keeps for the next start who stands on the desktop. */
   readonly file: string;
   readonly open: (view: ViewRecord) => Promise<void>;
+  /** Hears of each window that has opened. */
+  readonly keepAbove: (view: ViewRecord) => Promise<void>;
   /** Whether a window is there in which the user works. */
   readonly isAtWork: () => boolean;
 }
@@ -78,7 +80,8 @@ export class CharacterPlaces {
     if (view?.kind !== 'mascot' && view?.kind !== 'caption') return;
     const name = nameOf(view);
     this.#pages.set(name, page);
-    this.#openedAt.delete(name);
+    // A page that was only reloaded stands where it did.
+    if (this.#openedAt.delete(name)) void this.#options.keepAbove(view);
     if (this.#calledOff.has(name)) page.tell('leave', null);
     page.onGone(() => {
       if (this.#pages.get(name) !== page) return;

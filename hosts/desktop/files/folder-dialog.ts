@@ -1,3 +1,5 @@
+import { homedir } from 'node:os';
+
 import { openDialog, type SystemDialogs } from '../system-dialog';
 
 const title = '볼트로 쓸 폴더';
@@ -5,8 +7,8 @@ const title = '볼트로 쓸 폴더';
 /** Each prints the chosen place. */
 const dialogs: SystemDialogs = {
   linux: [
-    ['zenity', '--file-selection', '--directory', `--title=${title}`],
-    ['kdialog', '--title', title, '--getexistingdirectory'],
+    ['zenity', '--file-selection', '--directory', `--title=${title}`, `--filename=${homedir()}/`],
+    ['kdialog', '--title', title, '--getexistingdirectory', homedir()],
   ],
   darwin: [['osascript', '-e', `POSIX path of (choose folder with prompt "${title}")`]],
   win32: [
