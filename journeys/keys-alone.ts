@@ -96,6 +96,7 @@ test('a day goes by without a pointer, and those who listen hear how it went', a
   await hear('편지 쓰기 되살렸어요');
 
   await button('스크롤').press('Enter');
+  await expect(editor(page)).toBeFocused();
   await button('최근').press('Enter');
   await button('Inbox 되돌리기').press('Enter');
   await press('Enter');
