@@ -12,7 +12,18 @@ export type { RailIconId, UiIconId };
 
 /** An interface icon in the current text colour. Names of controls stand beside it, never in it. */
 export const Icon = ({ id, size = 16 }: { id: UiIconId; size?: number }) => (
-  <Strokes drawing={uiIcons[id]} className="vk-i" size={size} pen={1.6} />
+  <Glyph drawing={uiIcons[id]} size={size} />
+);
+
+interface GlyphProps {
+  /** Missing when the id came from outside and names no icon. */
+  readonly drawing: Drawing | undefined;
+  readonly size?: number;
+}
+
+/** A feature's own small picture, drawn as the interface's icons are. */
+export const Glyph = ({ drawing, size = 18 }: GlyphProps) => (
+  <Strokes drawing={drawing} className="vk-i" size={size} pen={1.6} />
 );
 
 /** A stage's icon. */
@@ -42,11 +53,8 @@ export const Mark = ({ size }: { size: number }) => (
   </svg>
 );
 
-interface StrokesProps {
-  /** Missing when the id came from outside and names no icon. */
-  readonly drawing: Drawing | undefined;
+interface StrokesProps extends Required<GlyphProps> {
   readonly className: string;
-  readonly size: number;
   readonly pen: number;
 }
 

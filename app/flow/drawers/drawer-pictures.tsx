@@ -32,30 +32,6 @@ export const diceDrawing: Drawing = {
   width: 2.3,
 };
 
-interface GlyphProps {
-  readonly drawing: Drawing;
-  readonly size?: number;
-}
-
-/** One of Flow's small pictures in the current text colour. */
-export const Glyph = ({ drawing: { line, dots, width }, size = 18 }: GlyphProps) => (
-  <svg
-    className="vk-i"
-    width={size}
-    height={size}
-    viewBox="0 0 24 24"
-    fill="none"
-    stroke="currentColor"
-    strokeWidth={1.6}
-    strokeLinecap="round"
-    strokeLinejoin="round"
-    aria-hidden
-  >
-    {line && <path d={line} />}
-    {dots && <path d={dots} strokeWidth={width} />}
-  </svg>
-);
-
 /** Never negative, and rounded. */
 export const binaryText = (value: number): string => Math.max(0, Math.round(value)).toString(2);
 

@@ -1,3 +1,4 @@
+import { Glyph } from '~/ui/icon';
 import { useBackHandler } from '~/ui/back-button';
 import type { Drawing } from '~/ui/icon-drawings';
 
@@ -7,7 +8,7 @@ import { FX_DRAWING, PART_DRAWING } from '../tables/device-drawings';
 import { DEVICES, MODULATORS, PART_COLOUR, type PartId } from '../tables/device-names';
 import { fxList } from '../tables/effect-names';
 import { FX_COLOUR, type KindColour } from '../tables/kind-colours';
-import { Glyph, Legend, MARKS } from './drawer-pictures';
+import { Legend, MARKS } from './drawer-pictures';
 import { DrawerSection, SettingsDrawer, type DrawerProps } from './flow-drawer';
 import { useSettings } from './setting-kinds';
 

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
 import { useBackHandler } from '~/ui/back-button';
-import { Icon } from '~/ui/icon';
+import { Glyph, Icon } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
 
 import type { Band } from '../playing/band';
-import { DRAWER_GLYPHS, Glyph, type DrawerKey } from './drawer-pictures';
+import { DRAWER_GLYPHS, type DrawerKey } from './drawer-pictures';
 import { nowLines } from './setting-lines';
 import { useSettings, type SettingsNow } from './setting-kinds';
 

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 
+import { Glyph } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
 
 import { newSong } from '../playing/playback';
@@ -7,7 +8,7 @@ import { pickStore } from '../song/device-choices';
 import { moodsOf } from '../tables/music-moods';
 import { offeredStyles } from '../tables/music-styles';
 import { ChoiceRows } from './choice-rows';
-import { BinaryStrip, diceDrawing, Glyph, Legend, MARKS } from './drawer-pictures';
+import { BinaryStrip, diceDrawing, Legend, MARKS } from './drawer-pictures';
 import { DrawerSection, SettingsDrawer, type DrawerProps } from './flow-drawer';
 import { styleName } from './setting-lines';
 

@@ -1,9 +1,10 @@
+import { Glyph } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
 import { SettingSwitch } from '~/ui/settings-rows';
 
 import { INST_DRAWING } from '../tables/instrument-drawings';
 import { PICK_INST_NAME, type PickedInstrument } from '../tables/instrument-names';
-import { Glyph, Legend } from './drawer-pictures';
+import { Legend } from './drawer-pictures';
 import { DrawerSection, SettingsDrawer, type DrawerProps } from './flow-drawer';
 import { applyPicks, clearPicks, togglePick } from './instrument-edits';
 

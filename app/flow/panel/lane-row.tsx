@@ -1,8 +1,8 @@
 import { Fragment } from 'react';
 
+import { Glyph } from '~/ui/icon';
 import { Radio, RadioGroup } from '~/ui/radio-group';
 
-import { Glyph } from '../drawers/drawer-pictures';
 import { DrawerSection } from '../drawers/flow-drawer';
 import { HALF_NOTE } from '../song/song-theme';
 import { halfNoteDrawing } from '../tables/score-drawings';

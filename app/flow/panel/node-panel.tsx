@@ -1,6 +1,6 @@
 import { createStore } from '~/base/store';
 import { useBackHandler } from '~/ui/back-button';
-import { Icon } from '~/ui/icon';
+import { Glyph, Icon } from '~/ui/icon';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { runAction } from '~/ui/run-action';
 import { SettingSwitch } from '~/ui/settings-rows';
@@ -10,7 +10,7 @@ import { dropNode } from '../board/board-edits';
 import { leaveBoard } from '../board/board-keys';
 import { twoDigits } from '../board/draw-nodes';
 import { nodeDrawing } from '../board/instrument-badges';
-import { diceDrawing, Glyph } from '../drawers/drawer-pictures';
+import { diceDrawing } from '../drawers/drawer-pictures';
 import { FlowDrawer } from '../drawers/flow-drawer';
 import { withSigns } from '../harmony/pitch-sets';
 import { partVal } from '../playing/device-steps';

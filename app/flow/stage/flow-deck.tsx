@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 
+import { Glyph } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
 import { runAction } from '~/ui/run-action';
 
 import type { Board } from '../board/board';
-import { diceDrawing, Glyph } from '../drawers/drawer-pictures';
+import { diceDrawing } from '../drawers/drawer-pictures';
 import { keyName, styleName } from '../drawers/setting-lines';
 import { withSigns } from '../harmony/pitch-sets';
 import { nowT, type Band } from '../playing/band';

@@ -1,6 +1,6 @@
 import { useRef, useState, type ReactNode } from 'react';
 
-import { Icon } from '~/ui/icon';
+import { Glyph, Icon } from '~/ui/icon';
 import { Popover } from '~/ui/popover';
 import { runAction } from '~/ui/run-action';
 import { SettingRow } from '~/ui/settings-rows';
@@ -8,7 +8,7 @@ import { Slider } from '~/ui/slider';
 
 import { undoEdit } from '../board/board-undo';
 import { ChangeDrawer } from '../drawers/change-drawer';
-import { DRAWER_GLYPHS, Glyph, type DrawerKey } from '../drawers/drawer-pictures';
+import { DRAWER_GLYPHS, type DrawerKey } from '../drawers/drawer-pictures';
 import { EffectDrawer } from '../drawers/effect-drawer';
 import { Told, type DrawerProps } from '../drawers/flow-drawer';
 import { GenreDrawer } from '../drawers/genre-drawer';
