@@ -1,5 +1,5 @@
-// `npm test`: everything that must hold. The last line sums up the unit tests and the journeys; any other
-// step that fails counts as one failure.
+// `npm test`: everything that must hold. It ends with what the steps that failed said last. The last line sums
+// up the unit tests and the journeys; any other step that fails counts as one failure.
 import { spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -10,13 +10,13 @@ import { startTestDatabase } from './test-database.mjs';
 
 let passed = 0;
 let failed = 0;
-/** @type {string[]} */
-const failedSteps = [];
+/** What the steps that failed said last, by their names. @type {Map<string, string>} */
+const failedSteps = new Map();
 let isInterrupted = false;
 
 installPackages();
 const hasBrowser = prepareTestBrowser();
-if (!hasBrowser) countFailures('Browser', 1);
+if (!hasBrowser) countFailures('Browser', 1, '');
 // Where it has to be installed, the first steps go on meanwhile.
 const starting = startTestDatabase();
 
@@ -32,20 +32,20 @@ process.on('SIGINT', () => {
 await step('Format', 'oxfmt --check .');
 await step('Lint', 'oxlint --type-aware --deny-warnings .');
 await step('Types', 'tsc --noEmit');
-await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node --project apart');
+await step('Unit tests', hasBrowser ? 'vitest run' : 'vitest run --project node');
 const VESK_TEST_DATABASE = await starting;
 if (VESK_TEST_DATABASE) {
-  await step('Site on PostgreSQL', 'vitest run --project apart hosts/site', { VESK_TEST_DATABASE });
+  await step('Site on PostgreSQL', 'vitest run --project node hosts/site', { VESK_TEST_DATABASE });
 }
 const isBuilt = await step('Build', 'vite build --logLevel warn --bypass-lock');
 if (isBuilt && hasBrowser) await step('Journeys', 'playwright test --config journeys');
 
-if (failed > 0) console.log(`\nFailed: ${failedSteps.join(', ')}`);
+for (const [name, lastWords] of failedSteps) console.log(`\n── Failed: ${name}\n${lastWords}`);
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed > 0 ? 1 : 0;
 
 /**
- * Runs a command and counts what it tells in a last line "N passed, N failed", if it has one.
+ * Runs a command and counts what it tells in its last line "N passed, N failed", if it has one.
  * @param {string} name
  * @param {string} command
  * @param {Record<string, string>} [settings]
@@ -57,26 +57,29 @@ async function step(name, command, settings) {
     cwd: root,
     env: { ...toolEnvironment, CI: 'true', VESK_BUILD: build, ...settings },
     shell: true,
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
   });
   let output = '';
-  program.stdout.on('data', (/** @type {Buffer} */ part) => {
-    process.stdout.write(part);
-    output = (output + part.toString()).slice(-1000);
-  });
+  for (const stream of [program.stdout, program.stderr]) {
+    stream.setEncoding('utf8').on('data', (/** @type {string} */ part) => {
+      process.stdout.write(part);
+      output = (output + part).slice(-8000);
+    });
+  }
   const code = await new Promise((resolve) => program.on('close', resolve));
   if (isInterrupted) process.exit(130);
-  const [, passes, failures] = /(\d+) passed, (\d+) failed\s*$/.exec(output) ?? [];
+  const [, passes, failures] = [...output.matchAll(/^(\d+) passed, (\d+) failed$/gm)].at(-1) ?? [];
   passed += Number(passes ?? 0);
-  return countFailures(name, Number(failures ?? 0) || (code === 0 ? 0 : 1));
+  return countFailures(name, Number(failures ?? 0) || (code === 0 ? 0 : 1), output);
 }
 
 /**
  * @param {string} name
  * @param {number} failures
+ * @param {string} lastWords
  */
-function countFailures(name, failures) {
-  if (failures > 0) failedSteps.push(name);
+function countFailures(name, failures, lastWords) {
+  if (failures > 0) failedSteps.set(name, lastWords);
   failed += failures;
   return failures === 0;
 }

@@ -10,5 +10,4 @@ function waitPatiently<Result>(
   return waitFor(callback, options);
 }
 
-// Runs before each file, in a place that all of them share.
-if (waitFor.name !== waitPatiently.name) vi.waitFor = waitPatiently;
+vi.waitFor = waitPatiently;

@@ -113,7 +113,7 @@ test('what is done to a page shows', async () => {
   await press('새 탭');
   await titleAfter('/one');
   expect(asked.filter((url) => url === '/one')).toEqual(['/one']);
-  expect(told.at(-1)).toMatchObject({ url: `${origin}/one`, back: true });
+  await expect.poll(() => told.at(-1)).toMatchObject({ url: `${origin}/one`, back: true });
 });
 
 test('files of the user are searched for, and those of sites are not kept', async () => {

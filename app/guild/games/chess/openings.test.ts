@@ -4,7 +4,7 @@ import { Chess } from 'chess.js';
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { playMove } from './chess-replay';
-import { fenToEpd, readOpenings, searchOpenings } from './openings';
+import { fenToEpd, loadOpenings, readOpenings, searchOpenings } from './openings';
 
 const rows: unknown = JSON.parse(readFileSync('public/vendor/openings/openings.json', 'utf8'));
 const openings = readOpenings(rows);
@@ -47,9 +47,6 @@ test('a table that didn’t come is fetched again, one that did isn’t', async 
     .mockResolvedValueOnce(new Response('', { status: 404 }))
     .mockResolvedValue(Response.json(rows));
   vi.stubGlobal('fetch', fetched);
-  // Another test may have loaded it.
-  vi.resetModules();
-  const { loadOpenings } = await import('./openings');
   await expect(loadOpenings()).rejects.toThrow('오프닝 표를 받지 못했어요(404).');
   expect((await loadOpenings()).lines).toHaveLength(3552);
   await loadOpenings();
