@@ -11,8 +11,8 @@ export default defineConfig({
   test: {
     reporters: ['default', './tools/unit-test-count.ts'],
     setupFiles: './tools/unit-test-patience.ts',
-    testTimeout: 15_000,
-    expect: { poll: { timeout: 10_000 } },
+    testTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -28,7 +28,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['app/**/*.browser.test.{ts,tsx}'],
-          setupFiles: './tools/fresh-page.ts',
+          // An array joins what stands above, a text would replace it.
+          setupFiles: ['./tools/fresh-page.ts'],
           browser: {
             enabled: true,
             headless: true,

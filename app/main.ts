@@ -4,6 +4,7 @@ import '~/styles/fonts.css';
 import '~/styles/pixel-fonts.css';
 
 import { desktopShell } from '~/base/desktop-door';
+import { isFileMissing, messageOf } from '~/base/error-text';
 import { registerServiceWorker } from '~/shell/offline/register';
 import type { BootError } from '~/shell/start-page/boot-status';
 import { windowKinds } from '~/shell/start-table';
@@ -29,10 +30,7 @@ function findRoot(): HTMLElement {
 
 /** What the start page is told when the application can't start. */
 function bootError(error: unknown): BootError {
-  const message = error instanceof Error ? error.message : String(error);
-  const fileIsMissing =
-    /failed to fetch|failed to load|importing a module|loading chunk|networkerror/i;
-  return { message, retry: fileIsMissing.test(message) };
+  return { message: messageOf(error), retry: isFileMissing(error) };
 }
 
 startApp().then(

@@ -218,7 +218,7 @@ test('a character moves to music, and the main window hears how fast it is', asy
   const lastBeat = () => page.evaluate((): unknown => Reflect.get(globalThis, 'beats').at(-1));
   // On a busy computer the clicks are heard a little late, now and then.
   const tempo = async () => Math.round(Number(fieldsOf(await lastBeat()).bpm) / 10) * 10;
-  await expect.poll(tempo, { timeout: 20_000 }).toBe(120);
+  await expect.poll(tempo).toBe(120);
   await figure.getByRole('button', { name: /바탕화면 캐릭터/ }).press('Enter');
   await figure.getByRole('menuitem', { name: '음악에 리듬 타기 끄기' }).click();
   await expect.poll(lastBeat).toMatchObject({ active: false });

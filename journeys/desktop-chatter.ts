@@ -8,7 +8,6 @@ import { openVault } from './set-up/workspace';
 const greeting = '오늘 처음으로 사용자가 컴퓨터 앞에 있는 것을 봤다.';
 
 test('a servant on the desktop thinks, and says it', async ({ page }) => {
-  test.setTimeout(60_000);
   const model = await startScriptedModel();
   const shell = await startDesktopShell({ VESK_MODEL_SERVER: model.address });
   const thought = { text: '오늘도 와 줬네', source: 'event', quick: true, topic: '인사' };

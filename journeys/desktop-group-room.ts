@@ -50,7 +50,7 @@ test('several servants talk with the user, and whoever is called answers', async
   await expect(talk).toContainText('파도가 높더라.');
   await stage.getByRole('button', { name: '단톡방 없애기' }).press('Enter');
   await expect(stage.getByRole('textbox', { name: '아리에게 말하기' })).toBeVisible();
-  await expect(focused).toHaveAccessibleName('서번트 설정');
+  await expect(focused).toHaveAccessibleName('아리에게 말하기');
   await page.goto('about:blank');
   await shell.close();
   await model.close();

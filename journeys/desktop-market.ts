@@ -99,7 +99,7 @@ test('keys are kept in one place, and an order goes out once it is confirmed', a
   await shell.breakDown();
   await shell.startAgain();
   await page.reload();
-  await expect(account.getByRole('row', { name: /^NVDA 3 / })).toBeVisible({ timeout: 16_000 });
+  await expect(account.getByRole('row', { name: /^NVDA 3 / })).toBeVisible();
   await page.goto('about:blank');
   await shell.close();
   await broker.close();
@@ -150,7 +150,7 @@ test('all prices on the screen are those of one clock, and go on after a break',
   broker.behave({ stream: 'down' });
   await expect(dot).not.toHaveClass('is-live');
   broker.behave();
-  await expect(dot).toHaveClass('is-live', { timeout: 15_000 });
+  await expect(dot).toHaveClass('is-live');
   broker.setTime((now + 5) * 1_000, false);
   await expect.poll(() => tape.count()).toBeGreaterThan(before);
   await expect(tape.first()).toContainText(at(minute + 5));

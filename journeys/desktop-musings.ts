@@ -70,7 +70,7 @@ test('servants write and look things up while the user is elsewhere', async ({ p
 
   // The user goes first: the model's server sees the poem's ask end.
   const poemAsks = () => model.asks.filter(({ prompt }) => prompt.includes('시를 한 편 쓴다'));
-  await expect.poll(() => poemAsks().length, { timeout: 15_000 }).toBe(1);
+  await expect.poll(() => poemAsks().length).toBe(1);
   await page.getByRole('tab', { name: '대화' }).click();
   await page.getByRole('textbox', { name: '아리에게 말하기' }).fill('안녕');
   model.answer('시를 한 편 쓴다', poem);
@@ -80,7 +80,7 @@ test('servants write and look things up while the user is elsewhere', async ({ p
 
   const scroll = `Archive/Servant/아리/Poem/${toDayKey(now)} 밤비.md`;
   await expect
-    .poll(() => folder.read(scroll), { timeout: 20_000 })
+    .poll(() => folder.read(scroll))
     .toContain('# 밤비\n\n비가 온다\n창에 기댄다\n\n불을 끈다\n');
   await page.getByRole('textbox', { name: '아리에게 말하기' }).fill('혼자 뭐 했어?');
   await page.keyboard.press('Enter');

@@ -126,7 +126,7 @@ test('a voice that never answers hides no text, and the next line is heard', asy
   await say('들려?');
   await expect.poll(() => voice.texts).toEqual(['아무 소리도 나지 않아.']);
   await expect(talk(page)).not.toContainText('아무 소리도');
-  await expect(talk(page)).toContainText('아무 소리도 나지 않아.', { timeout: 11_000 });
+  await expect(talk(page)).toContainText('아무 소리도 나지 않아.');
 
   voice.hang(false);
   model.answer('방금 한 말]\n지금은?', '[기분:happy] 이제는 아주 잘 들려, 정말이야.');

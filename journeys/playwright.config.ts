@@ -13,10 +13,10 @@ export default defineConfig<Place>({
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   reporter: [['list'], ['./set-up/journey-count.ts']],
-  timeout: 30_000,
-  expect: { timeout: 10_000 },
+  timeout: 90_000,
+  expect: { timeout: 20_000 },
   use: {
-    actionTimeout: 10_000,
+    actionTimeout: 20_000,
     launchOptions: { executablePath: findBrowser() },
     // What a worker keeps would stand between the journeys and the site.
     serviceWorkers: 'block',

@@ -19,7 +19,7 @@ test('what is written on one device is on the other, and the site can read none 
   await startVault(first, '장보기', '우유\n\n달걀');
   await first.getByRole('button', { name: '계정 — haru@deungdae.kr' }).click();
   const account = first.getByRole('dialog', { name: '계정' });
-  await expect(account).toHaveText(/맞춤 · 방금.*올림 [1-9]/, { timeout: 5000 });
+  await expect(account).toHaveText(/맞춤 · 방금.*올림 [1-9]/);
   await first.keyboard.press('Escape');
 
   // No plan has to be approved for what comes from the account.

@@ -26,9 +26,14 @@ export async function sha256Hex(bytes: Uint8Array): Promise<string> {
   // Web Crypto takes no view on shared memory; a copy is a plain one.
   const plain = bytes.buffer instanceof ArrayBuffer ? bytes : new Uint8Array(bytes);
   const digest = await crypto.subtle.digest('SHA-256', plain as Uint8Array<ArrayBuffer>);
-  let hex = '';
-  for (const byte of new Uint8Array(digest)) hex += byte.toString(16).padStart(2, '0');
-  return hex;
+  return toHex(digest);
+}
+
+/** The bytes as lower-case hexadecimal characters, two for each. */
+export function toHex(bytes: ArrayBuffer): string {
+  let text = '';
+  for (const byte of new Uint8Array(bytes)) text += byte.toString(16).padStart(2, '0');
+  return text;
 }
 
 /** The bytes as standard base64, for whatever carries text only. */

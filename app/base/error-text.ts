@@ -1,11 +1,18 @@
 const bridgePrefix = /^Error invoking remote method '[^']*': (?:Error: )?/;
 
-const messageOf = (error: unknown): string =>
+/** What a failure says itself, also where no error was thrown but something else. */
+export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : String(error);
 
 /** True for the failure of a write whose file was changed by somebody else since it was read. */
 export const isFileChanged = (error: unknown): boolean =>
   messageOf(error).startsWith('FILE_CHANGED');
+
+/** True when a file of the application itself didn't come, which each browser tells in words of its own. */
+export const isFileMissing = (error: unknown): boolean =>
+  /failed to fetch|failed to load|error loading|importing a module|preload css|networkerror/i.test(
+    messageOf(error),
+  );
 
 /** The same failure without what the desktop shell's bridge puts in front of its message. */
 export function bridgeErrorText(error: unknown): unknown {

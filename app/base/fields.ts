@@ -9,9 +9,22 @@ export const isRecord = (value: unknown): value is Fields =>
 export const fieldsOf = (value: unknown): Fields =>
   isRecord(value) ? Object.assign(Object.create(null), value) : {};
 
+/** The members of each entry of a list; no entries where it is no list. */
+export const recordsOf = (value: unknown): readonly Fields[] =>
+  Array.isArray(value) ? value.map(fieldsOf) : [];
+
 /** The texts of a list, without what else stands in it; none where it is no list. */
 export const textsOf = (value: unknown): readonly string[] =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
+
+/** What a JSON text says; null for a text that is none, and where there is no text. */
+export function jsonIn(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? 'null');
+  } catch {
+    return null;
+  }
+}
 
 /** The value, if it is a text; "" for anything else. */
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,9 +1,8 @@
 import { fromBase64, toBase64 } from './bytes';
 import type { VaultNotice, VeskVault } from './desktop-door';
+import { fieldsOf, textsOf, type Fields } from './fields';
 import { noAnswer } from './no-answer';
 import type { NativePort, VeskMobile } from './phone-door';
-
-type Input = Readonly<Record<string, unknown>>;
 
 const cancelled = '선택을 취소했습니다.';
 const unreadable = '기기가 보낸 파일을 읽을 수 없습니다. 다시 시도해 주세요.';
@@ -50,7 +49,7 @@ interface Waiting {
 export function connectPhone(port: NativePort): VeskMobile {
   const waiting = new Map<unknown, Waiting>();
   port.onmessage = ({ data }) => {
-    const { id, result, error } = readAnswer(data);
+    const { id, result, error } = fieldsOf(JSON.parse(String(data)));
     const request = waiting.get(id);
     if (!request) return;
     waiting.delete(id);
@@ -73,11 +72,6 @@ export function connectPhone(port: NativePort): VeskMobile {
   };
 }
 
-function readAnswer(data: unknown): { id?: unknown; result?: unknown; error?: unknown } {
-  const answer: unknown = JSON.parse(String(data));
-  return typeof answer === 'object' && answer !== null ? answer : {};
-}
-
 /** A picker that the user closed is no error to tell: its name says so. */
 const failure = (text: string): Error =>
   Object.assign(new Error(text), text === cancelled && { name: 'AbortError' });
@@ -95,7 +89,7 @@ export function makePhoneVault(request: VeskMobile['request']): {
   /** Nothing when the shell is too old for the request: then the file goes in pieces. */
   const trySmall = async (
     action: string,
-    input: Input,
+    input: Fields,
   ): Promise<{ result: unknown } | undefined> => {
     if (!knowsSmallFiles) return undefined;
     try {
@@ -107,7 +101,7 @@ export function makePhoneVault(request: VeskMobile['request']): {
     }
   };
 
-  const read = async (input: Input): Promise<Uint8Array | null> => {
+  const read = async (input: Fields): Promise<Uint8Array | null> => {
     const small = await trySmall('readSmall', input);
     if (typeof small?.result === 'string') return fromBase64(small.result);
     if (small && small.result == null) return null;
@@ -129,7 +123,7 @@ export function makePhoneVault(request: VeskMobile['request']): {
     }
   };
 
-  const write = async ({ bytes, ...input }: Input): Promise<unknown> => {
+  const write = async ({ bytes, ...input }: Fields): Promise<unknown> => {
     if (!(bytes instanceof Uint8Array)) throw new Error('저장할 내용이 없습니다.');
     const small =
       bytes.length <= pieceSize &&
@@ -168,12 +162,10 @@ export function makePhoneVault(request: VeskMobile['request']): {
       },
     },
     tellChange(detail) {
-      const { key, paths }: { key?: unknown; paths?: unknown } = Object(detail);
+      const { key, paths } = fieldsOf(detail);
       for (const [token, watched] of watches) {
         if (watched !== key) continue;
-        const named = Array.isArray(paths)
-          ? paths.filter((path) => typeof path === 'string')
-          : null;
+        const named = Array.isArray(paths) ? textsOf(paths) : null;
         for (const listener of listeners) listener({ key: watched, token, paths: named });
       }
     },
@@ -181,7 +173,7 @@ export function makePhoneVault(request: VeskMobile['request']): {
 }
 
 function readStart(answer: unknown): { readonly transfer: unknown; readonly size: number } {
-  const { transfer, size }: { transfer?: unknown; size?: unknown } = Object(answer);
+  const { transfer, size } = fieldsOf(answer);
   if (typeof size !== 'number') throw new Error(unreadable);
   return { transfer, size };
 }

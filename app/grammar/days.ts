@@ -38,6 +38,14 @@ export function weekStartOf(date: Date): Date {
   return addDays(date, -date.getDay());
 }
 
+/** The local clock time of a date as "HH:MM". */
+export const clockOf = (date: Date): string =>
+  [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
+
+/** The same with its seconds. */
+export const exactClockOf = (date: Date): string =>
+  `${clockOf(date)}:${twoDigits(date.getSeconds())}`;
+
 /** Minutes since midnight of an "HH:MM" clock time, null for none. */
 export function clockToMinutes(clock: string): number;
 export function clockToMinutes(clock: string | null): number | null;

@@ -12,6 +12,9 @@ import {
   unknownMarket,
 } from './market-stores';
 
+/** Within so many ms most orders at the market's price are done. */
+const usualFill = 2_000;
+
 /** Sends an order that the user has confirmed. A failure leaves the ticket as it is. */
 export async function placeOrder(order: OrderDraft, extended: boolean): Promise<OrderAnswer> {
   const sent = orderTicketStore.get();
@@ -22,6 +25,7 @@ export async function placeOrder(order: OrderDraft, extended: boolean): Promise<
   // What a servant wrote on it meanwhile stays.
   orderTicketStore.set((ticket) => (ticket === sent ? defaultTicket : ticket));
   void refreshPortfolio();
+  setTimeout(() => void refreshPortfolio(), usualFill);
   return answer;
 }
 

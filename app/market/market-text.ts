@@ -1,4 +1,5 @@
 import type { Quote } from '~/base/market-door';
+import { clockOf, exactClockOf, twoDigits } from '~/grammar/days';
 
 type Missing = null | undefined;
 
@@ -36,13 +37,10 @@ export function formatVolume(volume: number | Missing): string {
   return String(Math.round(volume));
 }
 
-const twoDigits = (value: number): string => String(value).padStart(2, '0');
-
 /** The local time of day as "09:05:07". */
 export function formatClock(seconds: number | Missing): string {
   if (seconds == null) return '';
-  const date = new Date(seconds * 1000);
-  return [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
+  return exactClockOf(new Date(seconds * 1000));
 }
 
 /** The local day and time as "03-04 09:05". */
@@ -50,5 +48,5 @@ export function formatStamp(seconds: number | Missing): string {
   if (seconds == null) return '';
   const date = new Date(seconds * 1000);
   const day = [date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
-  return `${day} ${formatClock(seconds).slice(0, 5)}`;
+  return `${day} ${clockOf(date)}`;
 }

@@ -10,6 +10,9 @@ export function selectSymbol(text: string): boolean {
   return true;
 }
 
+/** Why a symbol can't be added. */
+export const watchListFull = '관심종목이 가득 찼어요.';
+
 /** Puts a symbol into the watch list and shows it. False for what is no symbol, and when the list is full. */
 export function addSymbol(text: string): boolean {
   if (!isSymbol(text)) return false;

@@ -1,3 +1,5 @@
+import { useIsPhone } from '~/ui/phone-width';
+
 import { ServantChatRoom } from './chat/chat-room';
 import { ChannelRoom } from './groups/channel-room';
 import { useKeptKeys } from './kept-keys';
@@ -17,7 +19,12 @@ export function ServantRoomView() {
   const { room, mode } = servantRoom.use();
   const servant = useRoomServant(room);
   // The button that leads to the settings goes with the talk, and the other way round; so does a deleted room's.
-  const place = useKeptKeys<HTMLDivElement>(`${mode} ${room}`, 'header > .vk-button:last-child');
+  // Who comes to talk can write at once; on a phone the keyboard would cover what was said.
+  const isPhone = useIsPhone();
+  const place = useKeptKeys<HTMLDivElement>(
+    `${mode} ${room}`,
+    mode === 'chat' && !isPhone ? '.vk-say > textarea' : 'header > .vk-button:last-child',
+  );
   if (!servant) return <NobodyHere room={room} />;
   const { id } = servant;
   const channelId = localRoomId(room);

@@ -9,6 +9,8 @@ import { isPhoneLayout } from '~/ui/phone-width';
 import { showPhonePane } from '~/workspace/phone-panes';
 import { switchStage } from '~/workspace/stage-switch';
 
+import { showTab } from './sheet/shown-tab';
+
 interface ServantRooms {
   /** The room that the stage shows: "servant:" or, of a group, "local:" and an id. */
   readonly room: string | null;
@@ -82,6 +84,13 @@ export function openLocalRoom(channelId: string): void {
 
 /** Shows the servant's settings in its room. */
 export const openServantSettings = (servantId: string): void => showInStage(servantId, 'settings');
+
+/** Goes to where one chooses what answers for the servant. */
+export function openBrainChoice(servantId: string): void {
+  showTab('brain');
+  openServantSettings(servantId);
+  goToStage();
+}
 
 /** The room is no more: the stage goes back to whoever was talked with last. */
 export const closeRoom = (): void => servantRoom.set((rooms) => ({ ...rooms, room: null }));

@@ -20,6 +20,7 @@ import {
   servantRoom,
   useRoomServant,
 } from './rooms';
+import { showTab } from './sheet/shown-tab';
 import { useBrains } from './use-brains';
 import { WorkRows } from './work/work-rows';
 
@@ -28,6 +29,7 @@ import './servants-side.css';
 /** A new servant begins with its settings: it has yet to become somebody. */
 async function addServant(): Promise<void> {
   const id = await ServantApi.addServant();
+  showTab('character');
   openFromSide(() => {
     openServantSettings(id);
     switchStage('servants');

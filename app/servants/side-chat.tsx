@@ -64,7 +64,7 @@ function PickedServant({ servant }: { readonly servant: ServantRecord }) {
     <>
       <ServantAvatar servant={servant} size="tiny" lit={isAnswering} />
       <b>{servant.name}</b>
-      <small>{brain}</small>
+      {brain !== servant.name && <small>{brain}</small>}
     </>
   );
 }
@@ -86,7 +86,7 @@ function RoomPicker({ room, children }: RoomPickerProps) {
       options={[
         ...servants.map((servant) => ({
           id: servantRoomOf(servant.id),
-          name: [servant.name, brainLabel(servant)].filter(Boolean).join(' · '),
+          name: [...new Set([servant.name, brainLabel(servant)])].filter(Boolean).join(' · '),
         })),
         ...channels.map(({ id, name }) => ({ id: localRoomOf(id), name: `⌂ ${name}` })),
       ]}

@@ -79,7 +79,7 @@ it('keeps a loop going when the pack changes, and is silent once it is switched 
 it('sleeps while nothing is heard, and wakes for the next cue', async () => {
   const sleep = vi.spyOn(AudioContext.prototype, 'suspend');
   await start('press').ended;
-  await vi.waitFor(() => expect(sleep).toHaveBeenCalled(), 5_000);
+  await vi.waitFor(() => expect(sleep).toHaveBeenCalled());
   // What is played while the output stands still never ends.
   await start('press').ended;
 });

@@ -40,11 +40,11 @@ it('says what failed to draw, and draws it again on request', async () => {
 it('fetches a screen once, and again after a failure', async () => {
   const load = vi
     .fn<() => Promise<({ name }: { name: string }) => string>>()
-    .mockRejectedValueOnce(new Error('Failed to fetch'))
+    .mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module: /map.js'))
     .mockResolvedValue(({ name }) => `지도: ${name}`);
   const Map = lazyScreen(load, '기다리는 중');
   drawPage(<Map name="등대섬" />);
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to fetch');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('필요한 파일을 받지 못했어요.');
   await tryAgain();
   await expect.element(page.getByText('지도: 등대섬')).toBeVisible();
   clearPage();

@@ -1,6 +1,6 @@
 import { useEffect, useState, type ComponentType, type ReactNode } from 'react';
 
-import { errorText } from '~/base/error-text';
+import { errorText, isFileMissing } from '~/base/error-text';
 
 /** A screen whose code comes when it is first shown, or ahead of that by `preload`. */
 export interface LazyScreen<Props> {
@@ -22,6 +22,12 @@ export function expectedScreen<Props extends object>(
 
 /** Fetches the expected screens, so that they open at once. For when the page has nothing else to do. */
 export const preloadScreens = (): void => expected.forEach((preload) => preload());
+
+/** Why a file didn't come; at the second try it may well be that a newer Vesk has other files. */
+const missingText = (tries: number): string =>
+  tries === 0
+    ? '필요한 파일을 받지 못했어요. 네트워크에 이어져 있는지 보고 다시 시도해 주세요.'
+    : '필요한 파일을 아직 받지 못했어요. 그사이 Vesk 이 새로워졌으면 다시 불러와야 해요.';
 
 /**
  * Makes a screen of its own download: `lazyScreen(() => import('./map').then((file) => file.Map))`.
@@ -64,7 +70,7 @@ export function lazyScreen<Props extends object>(
     return (
       <div className="vk-fail is-screen" role="alert">
         <h2>화면을 불러오지 못했어요</h2>
-        <pre>{errorText(error)}</pre>
+        {isFileMissing(error) ? <p>{missingText(tries)}</p> : <pre>{errorText(error)}</pre>}
         <div className="vk-actions">
           <button
             type="button"
@@ -73,6 +79,11 @@ export function lazyScreen<Props extends object>(
           >
             다시 시도
           </button>
+          {tries > 0 && (
+            <button type="button" className="vk-button" onClick={() => location.reload()}>
+              다시 불러오기
+            </button>
+          )}
         </div>
       </div>
     );

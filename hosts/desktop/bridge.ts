@@ -1,6 +1,5 @@
 import type { ViewRecord } from '~/base/desktop-door';
-
-type Fields = Readonly<Record<string, unknown>>;
+import type { Fields } from '~/base/fields';
 
 /** A page that is connected to the shell, as one of its bridges sees it. */
 export interface Page {

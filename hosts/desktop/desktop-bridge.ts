@@ -1,5 +1,5 @@
 import type { ViewRecord } from '~/base/desktop-door';
-import { fieldsOf, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, recordsOf, textOf, type Fields } from '~/base/fields';
 
 import type { Bridge, Page } from './bridge';
 import { CharacterPlaces } from './characters/character-places';
@@ -64,7 +64,7 @@ export function makeDesktopBridge(options: DesktopBridgeOptions): Bridge {
       page.tellAll('state', { topic, value });
     },
     servants({ servants }) {
-      const list = Array.isArray(servants) ? servants.map(fieldsOf) : [];
+      const list = recordsOf(servants);
       return places.follow(list.map(({ id, name }) => ({ id: textOf(id), name: textOf(name) })));
     },
     mascot({ servantId, title, shown }) {

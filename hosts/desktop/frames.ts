@@ -1,9 +1,9 @@
 import { decodeUtf8, encodeUtf8 } from '~/base/bytes';
-import { isRecord } from '~/base/fields';
+import { isRecord, type Fields } from '~/base/fields';
 
 /** A message between page and shell: whatever JSON can say, and the bytes of at most one file. */
 export interface Frame {
-  readonly message: Readonly<Record<string, unknown>>;
+  readonly message: Fields;
   readonly bytes: Uint8Array | null;
 }
 

@@ -28,7 +28,7 @@ import { makeLocalModels } from './brains/local-models';
 import { makeMarketBridge } from './market/market-bridge';
 import { makeReadingThreads } from './files/reading-threads';
 import { makeRecallScores } from './brains/recall-scores';
-import { makeServantBridge } from './brains/servant-bridge';
+import { makeServantBridge } from './servant-bridge';
 import { makeServiceConnections } from './brains/service-connections';
 import { SiteCookies } from './accounts/site-cookies';
 import { forwardToSite } from './accounts/site-road';

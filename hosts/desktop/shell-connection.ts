@@ -1,4 +1,5 @@
 import type { BridgeEvent, ShellBridge } from '~/base/desktop-door';
+import type { Fields } from '~/base/fields';
 import { noAnswer } from '~/base/no-answer';
 import { windowId } from '~/base/window-id';
 
@@ -6,7 +7,6 @@ import { packFrame, readFrame, type Frame } from './frames';
 import { proofOf } from './proof';
 
 type Message = Frame['message'];
-type Fields = Readonly<Record<string, unknown>>;
 
 /** The page's connection with the shell. It is made at the first request, and anew after each break. */
 export interface ShellConnection {

@@ -1,4 +1,4 @@
-import { fieldsOf, numberOr } from '~/base/fields';
+import { fieldsOf, jsonIn, numberOr } from '~/base/fields';
 import { readSaved } from '~/base/saved-value';
 
 const key = 'vesk-window-place';
@@ -20,19 +20,11 @@ export function keepWindowPlace(): void {
 }
 
 function openAtLastPlace(): void {
-  const { x, y, width, height } = readPlace();
+  const { x, y, width, height } = fieldsOf(jsonIn(readSaved(key)));
   const { availWidth, availHeight } = screen;
   resizeTo(
     Math.min(numberOr(width, 1440), availWidth),
     Math.min(numberOr(height, 900), availHeight),
   );
   if (typeof x === 'number' && typeof y === 'number') moveTo(x, y);
-}
-
-function readPlace() {
-  try {
-    return fieldsOf(JSON.parse(readSaved(key) ?? ''));
-  } catch {
-    return fieldsOf(null);
-  }
 }

@@ -1,3 +1,5 @@
+import { messageOf } from '~/base/error-text';
+
 import { makePhoneRecords, recordingActions, type PhoneRecords } from './phone-records';
 import { makePhoneSignIn } from './phone-sign-in';
 import { makePhoneVault, unknownAction, type PhoneVaultOptions } from './phone-vault';
@@ -40,10 +42,7 @@ export function makePhoneShell({ fire, unknown = [], ...options }: PhoneShellOpt
       try {
         return JSON.stringify({ id, result: (await actionOf(String(action))?.(input)) ?? null });
       } catch (error) {
-        return JSON.stringify({
-          id,
-          error: error instanceof Error ? error.message : String(error),
-        });
+        return JSON.stringify({ id, error: messageOf(error) });
       }
     },
   };

@@ -1,11 +1,11 @@
-type Input = Readonly<Record<string, unknown>>;
+import type { Fields } from '~/base/fields';
 
 /** What the phone was asked to ring for, to draw in its widgets, to show on its lock screen and to open. */
 export interface PhoneRecords {
   /** Each request of a kind, the newest last. */
-  readonly alarms: Input[];
-  readonly widgets: Input[];
-  readonly media: Input[];
+  readonly alarms: Fields[];
+  readonly widgets: Fields[];
+  readonly media: Fields[];
   /** The addresses that the phone's browser was sent to. */
   readonly visits: string[];
   /** A tap on a widget that the page hasn't asked for yet. */
@@ -23,7 +23,7 @@ export const makePhoneRecords = (): PhoneRecords => ({
 /** The requests that end in the records. */
 export const recordingActions = (
   records: PhoneRecords,
-): Readonly<Record<string, (input: Input) => unknown>> => ({
+): Readonly<Record<string, (input: Fields) => unknown>> => ({
   alarms: (input) => void records.alarms.push(input),
   widgets: (input) => void records.widgets.push(input),
   media: (input) => void records.media.push(input),

@@ -1,3 +1,5 @@
+import type { Fields } from '~/base/fields';
+
 import {
   launchSignIn,
   readSignInReturn,
@@ -5,11 +7,9 @@ import {
   type SignInReturn,
 } from '../desktop/accounts/sign-in-address';
 
-type Input = Readonly<Record<string, unknown>>;
-
 export interface PhoneSignIn {
   /** What the page asks for. */
-  readonly actions: Readonly<Record<string, (input: Input) => unknown>>;
+  readonly actions: Readonly<Record<string, (input: Fields) => unknown>>;
   /** What the phone does with a link that belongs to the app. */
   takeLink(address: string): void;
 }

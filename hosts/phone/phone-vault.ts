@@ -3,15 +3,14 @@ import { mkdir, rename } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 
 import { sha256Hex } from '~/base/bytes';
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, type Fields } from '~/base/fields';
 import { runPool } from '~/base/pool';
 
 import type { Page } from '../desktop/bridge';
 import { keyOfPlace, KnownVaults } from '../desktop/files/known-vaults';
 import { makeVaultBridge } from '../desktop/files/vault-bridge';
 
-type Input = Readonly<Record<string, unknown>>;
-type Action = (input: Input) => Promise<unknown>;
+type Action = (input: Fields) => Promise<unknown>;
 
 export interface PhoneVaultOptions {
   /** Stands for the phone's storage. */
@@ -27,7 +26,7 @@ export interface PhoneVaultOptions {
 interface Transfer {
   readonly bytes: Buffer;
   /** What is written with them at the end. */
-  readonly target?: Input;
+  readonly target?: Fields;
 }
 
 const pieceSize = 65_536;
@@ -84,8 +83,8 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
     signal: new AbortController().signal,
     onGone: (listener) => void whenGone.push(listener),
   };
-  const ask = (operation: string, input: Input) => folders.answer(operation, input, page);
-  const read = async (input: Input): Promise<Buffer | null> => {
+  const ask = (operation: string, input: Fields) => folders.answer(operation, input, page);
+  const read = async (input: Fields): Promise<Buffer | null> => {
     const bytes = await ask('read', input);
     return bytes instanceof Uint8Array ? Buffer.from(bytes) : null;
   };
@@ -94,7 +93,7 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
     transfers.set(id, transfer);
     return id;
   };
-  const find = ({ transfer }: Input): Transfer => {
+  const find = ({ transfer }: Fields): Transfer => {
     const found = transfers.get(transfer);
     if (!found) throw new Error('이 파일은 더 주고받을 수 없습니다. 다시 시도해 주세요.');
     return found;
@@ -107,7 +106,7 @@ export function makePhoneVault(options: PhoneVaultOptions): PhoneVault {
     return record;
   };
   const move = async (key: unknown, folder: string): Promise<unknown> => {
-    const vault = (await known.all()).find((entry) => entry.key === key);
+    const vault = await known.find(String(key));
     if (!vault) throw new Error('이 볼트는 열려 있지 않습니다. 다시 열어 주세요.');
     await ask('unwatch', { key, token: key });
     const path = join(folder, vault.name);

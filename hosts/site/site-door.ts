@@ -1,19 +1,11 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import type { IncomingMessage } from 'node:http';
 
-import { fieldsOf, textOf } from '~/base/fields';
+import { textOf } from '~/base/fields';
 import { isSealedId, isVaultId } from '~/base/sync-protocol';
 
 import { googleAccounts, googleReturn } from './accounts/google-accounts';
 import { mailAccounts } from './accounts/mail-accounts';
-import {
-  cookieSecret,
-  endSession,
-  prolongSession,
-  sessionCookies,
-  sessionOf,
-} from './accounts/site-sessions';
+import { cookieSecret, sessionOf } from './accounts/site-sessions';
 import { computerOf, mayTry } from './accounts/try-limits';
 import { changes, commit, newestSeq } from './histories/commit-items';
 import { connect, list, rename } from './histories/vault-records';
@@ -46,7 +38,6 @@ type Route = Address &
     | { readonly needs: 'own vault'; readonly answer: (call: VaultCall) => Promise<Answer> }
   );
 
-const usualBody = 64 * 1024;
 const commitBody = 4 * 1024 * 1024;
 
 export const notFound = () => new Refusal(404, 'NOT_FOUND', '찾을 수 없습니다.');
@@ -278,119 +269,10 @@ const isOwn = async ({ db }: SiteParts, syncId: string, userId: string) =>
     .where('user_id', '=', userId)
     .executeTakeFirst()) !== undefined;
 
-/** Answers a request under "/api/". Fails when the answer can't be sent to its end. */
-export async function answerApi(
-  site: SiteParts,
-  request: IncomingMessage,
-  response: ServerResponse,
-): Promise<void> {
-  response.setHeader('cache-control', 'no-store');
-  response.setHeader('x-content-type-options', 'nosniff');
-  let answer: Answer;
-  try {
-    const { route, call } = await letIn(site, request, request.method ?? '');
-    const hasFields = request.method !== 'GET' && route.body !== 'stream';
-    const fields = hasFields ? await readFields(request, route.body ?? usualBody) : {};
-    answer = await answerCall(route, { ...call, fields });
-    const cookies = [...(await followSession(site, call, answer))];
-    if (answer.cookie !== undefined) cookies.push(answer.cookie);
-    if (cookies.length > 0) response.setHeader('set-cookie', cookies);
-  } catch (error) {
-    const { status, code, message } = refusalOf(error);
-    // Accounts read `message`, sync reads `error`.
-    sendJson(response, status, { code, message, error: message });
-    return;
-  }
-  if (answer.location !== undefined) {
-    response.writeHead(302, { location: answer.location, 'referrer-policy': 'no-referrer' }).end();
-  } else if (answer.object) {
-    const { bytes, parts } = answer.object;
-    response.writeHead(200, {
-      'content-type': 'application/octet-stream',
-      'content-length': bytes,
-    });
-    await pipeline(Readable.from(parts, { objectMode: false }), response);
-  } else if (answer.slowJson) {
-    await sendSlowJson(response, answer.slowJson);
-  } else {
-    sendJson(response, 200, answer.json ?? null);
-  }
-}
-
 /** Has the route answer a call that `letIn` let in. */
 export function answerCall(route: Route, call: Visit['call']): Promise<Answer> {
   if (route.needs === 'nothing') return route.answer(call);
   const { session } = call;
   if (!session) throw notFound();
   return route.answer({ ...call, session });
-}
-
-/** Ends the session that another one replaces, and lets the others live on. Resolves to the new cookies. */
-async function followSession(
-  site: SiteParts,
-  { session: old, cookies }: Pick<Call, 'session' | 'cookies'>,
-  { session }: Answer,
-): Promise<readonly string[]> {
-  if (session !== undefined) {
-    if (old) {
-      await endSession(site.db, old);
-      await site.feed.lookAgain(old.userId);
-    }
-    return sessionCookies(site.origin, session);
-  }
-  const secret = cookieSecret(cookies);
-  if (!old || !secret || !(await prolongSession(site.db, old))) return [];
-  return sessionCookies(site.origin, { secret, userId: old.userId });
-}
-
-/** The database would cut a text at this character. */
-const hasNul = (json: string): boolean => /(?<!\\)(?:\\\\)*\\u0000/.test(json);
-
-async function readFields(request: IncomingMessage, most: number): Promise<Call['fields']> {
-  const pieces: Buffer[] = [];
-  let length = 0;
-  for await (const piece of request) {
-    length += piece.length;
-    if (length > most) throw new Refusal(413, 'TOO_LARGE', '요청이 너무 큽니다.');
-    pieces.push(piece);
-  }
-  const text = Buffer.concat(pieces).toString();
-  try {
-    if (!hasNul(text)) return fieldsOf(JSON.parse(text || '{}'));
-  } catch {
-    // The same answer as below.
-  }
-  throw new Refusal(400, 'INVALID_BODY', '요청을 읽을 수 없습니다.');
-}
-
-/** Whether the browser went away in the middle, which is no fault of the site. */
-export function hasLeft(error: unknown): boolean {
-  const { code }: NodeJS.ErrnoException = Object(error);
-  return code === 'ECONNRESET' || code === 'ERR_STREAM_PREMATURE_CLOSE';
-}
-
-/** What to tell the application of a failure. */
-export function refusalOf(error: unknown): Refusal {
-  if (error instanceof Refusal) return error;
-  if (!hasLeft(error)) console.error(error);
-  return new Refusal(500, 'SERVER_ERROR', '서버에 문제가 생겼어요. 잠시 뒤에 다시 시도해 주세요.');
-}
-
-/** Proxies cut answers that are silent for a minute, and JSON may begin with blanks. */
-async function sendSlowJson(response: ServerResponse, json: Promise<unknown>): Promise<void> {
-  // The second header has nginx pass on each blank as it comes.
-  response.writeHead(200, { 'content-type': 'application/json', 'x-accel-buffering': 'no' });
-  const timer = setInterval(() => response.write(' '), 20_000);
-  try {
-    response.end(JSON.stringify(await json));
-  } finally {
-    clearInterval(timer);
-  }
-}
-
-function sendJson(response: ServerResponse, status: number, value: unknown): void {
-  const body = Buffer.from(JSON.stringify(value));
-  response
-    .writeHead(status, { 'content-type': 'application/json', 'content-length': body.length })
-    .end(body);
 }

@@ -56,6 +56,10 @@ export async function startDesktopShell(
       stdio: ['ignore', 'pipe', 'inherit'],
     });
     const ended = new Promise<void>((resolve) => program.once('exit', () => resolve()));
+    // A journey that fails never comes to its end, where it would close the shell.
+    const endToo = () => program.kill();
+    process.once('exit', endToo);
+    program.once('exit', () => process.off('exit', endToo));
     return { program, ended };
   };
   let shell = start('0');

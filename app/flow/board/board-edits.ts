@@ -17,7 +17,7 @@ import {
 } from '../song/song-records';
 import type { PartId } from '../tables/device-names';
 import { linkTypes } from '../tables/effect-names';
-import { linkFromNode, selectNode, type Board } from './board';
+import { selectNode, type Board } from './board';
 import { keptInside, type Point } from './board-places';
 import { pushUndo, startNode } from './board-undo';
 import { linkTypeFor } from './link-types';
@@ -29,7 +29,7 @@ export function placeNode(board: Board, at: Point): void {
   pushUndo(board);
   const { x, y } = keptInside(at);
   const node = newNode(band.song.get(), band.draws, x, y);
-  band.song.set((song) => addNode(song, node));
+  band.song.set((song) => lineFlags(addNode(song, node)));
   startNode(band, node);
   renderNotes(band);
   selectNode(board, node.id);
@@ -58,13 +58,12 @@ function ensureSeed(band: Band): void {
 }
 
 export function dropNode(board: Board, id: number): void {
-  const { band, hand } = board;
+  const { band } = board;
   if (!byId(band.song.get(), id)) return;
   pushUndo(board);
   band.song.set((song) => lineFlags(removeNode(song, id)));
   band.nodes.delete(id);
   if (band.view.get().sel === id) selectNode(board, null);
-  if (hand.get().linkFrom === id) linkFromNode(board, null);
 }
 
 /** It goes on in silence, so that it comes back in time. */
@@ -105,11 +104,19 @@ export const changeLink = (
     }),
   }));
 
-/** Moves a node by notes of the scale, up for a positive number, and by hundredths of the board's width. */
+interface Nudge {
+  /** Of the scale, up for a positive number. */
+  readonly notes: number;
+  /** Of the board's width. */
+  readonly hundredths: number;
+  /** The key is still down: this belongs to the movement before. */
+  readonly goesOn: boolean;
+}
+
 export function nudgeNode(
   board: Board,
   node: NodeRecord,
-  { notes, hundredths }: { readonly notes: number; readonly hundredths: number },
+  { notes, hundredths, goesOn }: Nudge,
 ): void {
   const { band } = board;
   const isAllowed = inScale(band);
@@ -117,7 +124,7 @@ export function nudgeNode(
   const y = notes === 0 ? node.y : 0.5 - (midi - 60) / 36;
   const place = keptInside({ x: node.x + hundredths / 100, y });
   if (place.x === node.x && place.y === node.y) return;
-  pushUndo(board);
+  if (!goesOn) pushUndo(board);
   band.song.set((song) => changeNode(song, node.id, place));
   renderNotes(band);
   const moved = byId(band.song.get(), node.id);

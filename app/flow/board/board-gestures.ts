@@ -7,7 +7,7 @@ import { DEVICE_LINKS } from '../tables/effect-names';
 import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
 import { linkFromNode, selectNode, type Board, type BoardTarget } from './board';
 import { changeLink, joinNodes, placeNode, turnLink } from './board-edits';
-import { boardPosition, nx, ny, type BoardPlaces, type Point } from './board-places';
+import { boardPosition, nx, ny, panelPlace, type BoardPlaces, type Point } from './board-places';
 import { targetAt } from './board-targets';
 import { pushUndo } from './board-undo';
 import { pressHeld } from './held-press';
@@ -41,8 +41,19 @@ export function followBoard(
     return targetAt(pointOf(at), { places: places(), song: band.song.get(), handles, linkReach });
   };
 
-  // A drag isn't followed by a movement that would tell what lies under the pointer now.
-  const pointAt = (over: BoardTarget | null) => hand.set((now) => ({ ...now, over }));
+  /** Where the mouse is, while it is over the board. */
+  let mouse: PointerPlace | null = null;
+  /** The board may change under a mouse that rests, too. */
+  const look = () => {
+    const { drag, linkFrom } = hand.get();
+    if (!mouse || drag) return;
+    const over = targetOf(mouse);
+    const pointer = linkFrom === null ? null : pointOf(mouse);
+    hand.set((now) =>
+      isSame(now.over, over) && pointer === now.pointer ? now : { ...now, over, pointer },
+    );
+  };
+  signal.addEventListener('abort', band.song.subscribe(look));
 
   const dragLink = (press: PointerEvent, from: number) =>
     followPointer(press, {
@@ -52,8 +63,8 @@ export function followBoard(
       onRelease: (at) => {
         linkFromNode(board, null);
         const target = targetOf(at);
-        if (target?.kind === 'node') joinNodes(board, from, target.id);
-        pointAt(target);
+        if (target && 'id' in target) joinNodes(board, from, target.id);
+        look();
       },
       onCancel: () => linkFromNode(board, null),
     });
@@ -72,14 +83,19 @@ export function followBoard(
     const grip = { x: nx(places(), from) - held.x, y: ny(places(), from) - held.y };
     const end = () => hand.set((now) => ({ ...now, drag: null }));
     followPointer(press, {
-      onMove: () => hand.set((now) => (now.drag ? now : { ...now, drag: 'move' })),
+      onMove: () => {
+        if (hand.get().drag) return;
+        hand.set((now) => ({ ...now, drag: 'move', over: { kind: 'node', id } }));
+        // Where its panel would cover the board, it opens by a press alone.
+        if (panelPlace(places()) === null) selectNode(board, null);
+      },
       onFrame: (at) => {
         const { x, y } = pointOf(at);
         put(boardPosition(places(), { x: x + grip.x, y: y + grip.y }));
       },
-      onRelease: (at) => {
+      onRelease: () => {
         end();
-        pointAt(targetOf(at));
+        look();
         const now = byId(band.song.get(), id);
         if (now?.x === from.x && now.y === from.y) return;
         pushUndo(board, before);
@@ -138,29 +154,26 @@ export function followBoard(
     const target = targetOf({ x: press.clientX, y: press.clientY }, reach);
     const { linkFrom } = hand.get();
     const { held } = band.view.get();
-    if (linkFrom !== null) {
+    if (target?.kind === 'handle') dragLink(press, target.id);
+    else if (linkFrom !== null) {
       linkFromNode(board, null);
       if (target?.kind === 'node') joinNodes(board, linkFrom, target.id);
-    } else if (target?.kind === 'handle') dragLink(press, target.id);
-    else if (held) {
+    } else if (held) {
       if (target?.kind === 'node') pressHeld(board, held, { node: target.id });
       else if (target?.kind === 'field') pressHeld(board, held, { place: placeOf(press) });
     } else if (target?.kind === 'node') pressNode(press, target.id);
     else if (target?.kind === 'link') turnLink(board, target.link);
-    else if (target?.kind === 'field') pressField(press);
+    else pressField(press);
   };
 
   const onHover = ({ pointerType, clientX: x, clientY: y }: PointerEvent) => {
-    const { drag, linkFrom } = hand.get();
-    if (drag || pointerType === 'touch') return;
-    const over = targetOf({ x, y });
-    const pointer = linkFrom === null ? null : pointOf({ x, y });
-    hand.set((now) =>
-      isSame(now.over, over) && pointer === now.pointer ? now : { ...now, over, pointer },
-    );
+    if (pointerType === 'touch') return;
+    mouse = { x, y };
+    look();
   };
 
   const onWheel = (event: WheelEvent) => {
+    if (event.deltaY === 0) return;
     const target = targetOf({ x: event.clientX, y: event.clientY });
     const up = event.deltaY < 0 ? 1 : -1;
     const lab = labStore.get();
@@ -187,7 +200,10 @@ export function followBoard(
   canvas.addEventListener('touchend', dropClick, { signal, passive: false });
   canvas.addEventListener('pointermove', onHover, { signal });
   canvas.addEventListener('wheel', onWheel, { signal, passive: false });
-  const onLeave = () => hand.set((now) => (now.over ? { ...now, over: null } : now));
+  const onLeave = () => {
+    mouse = null;
+    hand.set((now) => (now.over ? { ...now, over: null } : now));
+  };
   canvas.addEventListener('pointerleave', onLeave, { signal });
   const onDoubleClick = ({ clientX: x, clientY: y }: MouseEvent) => placeAt({ x, y });
   canvas.addEventListener('dblclick', onDoubleClick, { signal });

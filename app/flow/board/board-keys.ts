@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react';
 
 import { byId } from '../song/song-records';
-import { linkFromNode, selectNode, type Board } from './board';
+import { linkFromNode, type Board } from './board';
 import { dropNode, nudgeNode, toggleMute } from './board-edits';
 import { undoEdit } from './board-undo';
 import { putDown } from './held-press';
@@ -25,7 +25,7 @@ export function pressBoardKey(board: Board, event: KeyboardEvent): boolean {
   const node = sel === null ? undefined : byId(board.band.song.get(), sel);
   if (altKey || !node) return false;
   const arrow = arrows.get(key);
-  if (arrow) nudgeNode(board, node, arrow);
+  if (arrow) nudgeNode(board, node, { ...arrow, goesOn: event.repeat });
   else if (key === 'Delete' || key === 'Backspace') dropNode(board, node.id);
   // By its place on the keyboard: with Korean input on, it types another letter.
   else if (code === 'KeyM') toggleMute(board, node);
@@ -33,11 +33,8 @@ export function pressBoardKey(board: Board, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Leaves what is in hand, or else the selection. False when there was neither. */
-export function leaveBoard(board: Board): boolean {
+/** Leaves what is in hand: a link that was begun, or else a tool. */
+export function leaveBoard(board: Board): void {
   if (board.hand.get().linkFrom !== null) linkFromNode(board, null);
-  else if (board.band.view.get().held) putDown(board.band);
-  else if (board.band.view.get().sel !== null) selectNode(board, null);
-  else return false;
-  return true;
+  else putDown(board.band);
 }

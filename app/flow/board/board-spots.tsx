@@ -4,6 +4,7 @@ import type { NodeRecord } from '../song/song-records';
 import { linkFromNode, selectNode, type Board } from './board';
 import { joinNodes, placeNode } from './board-edits';
 import { nx, ny, type BoardPlaces } from './board-places';
+import { isBox } from './board-sheet';
 import { pressHeld } from './held-press';
 
 interface BoardSpotsProps {
@@ -54,6 +55,7 @@ export function BoardSpots({ board, places }: BoardSpotsProps) {
         <button
           key={node.id}
           type="button"
+          className={isBox(node) ? 'is-box' : undefined}
           data-sfx="off"
           aria-label={`${soundName(band, node)}, 노드 ${node.id}`}
           aria-pressed={node.id === sel}

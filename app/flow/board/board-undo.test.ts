@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { noticeStore } from '~/ui/notices';
 
 import { clearBoard, newSong } from '../playing/playback';
-import { selectNode, type Board } from './board';
+import { linkFromNode, selectNode, type Board } from './board';
 import { dropNode, joinNodes, placeNode, placePart, turnLink } from './board-edits';
 import { undoEdit } from './board-undo';
 import { silentBoard } from './test-board';
@@ -58,6 +58,22 @@ test('the last 60 edits can be undone, and none of the song before', () => {
   clearBoard(board.band);
   undoEdit(board);
   expect(shown(board)).toBe('');
+});
+
+test('a link that was begun ends with its node, and with its song', () => {
+  const board = silentBoard();
+  const linkFrom = () => board.hand.get().linkFrom;
+  for (const x of [0.2, 0.8]) placeNode(board, { x, y: 0.5 });
+  linkFromNode(board, 2);
+  placeNode(board, { x: 0.5, y: 0.5 });
+  expect(linkFrom()).toBe(2);
+  undoEdit(board);
+  undoEdit(board);
+  expect(linkFrom()).toBeNull();
+  // The next song has a first node, too.
+  linkFromNode(board, 1);
+  newSong(board.band, 'abc123');
+  expect(linkFrom()).toBeNull();
 });
 
 test('what a wire does follows from its ends, and a pulled one comes back', () => {

@@ -2,7 +2,7 @@ import { createStore, type Store } from '~/base/store';
 
 import type { Band } from '../playing/band';
 import type { SongDraws } from '../song/song-draws';
-import type { LinkRecord, SongState } from '../song/song-records';
+import { byId, type LinkRecord, type SongState } from '../song/song-records';
 import type { Point } from './board-places';
 
 /** What lies under the pointer. */
@@ -48,12 +48,24 @@ const emptyHand: BoardHand = {
   opened: null,
 };
 
-export const makeBoard = (band: Band): Board => ({
-  band,
-  hand: createStore(emptyHand),
-  frames: new Set(),
-  undo: { edits: [], draws: band.draws },
-});
+export function makeBoard(band: Band): Board {
+  const board: Board = {
+    band,
+    hand: createStore(emptyHand),
+    frames: new Set(),
+    undo: { edits: [], draws: band.draws },
+  };
+  let { draws } = band;
+  // A link that was begun ends with its node, and with its song: another one has nodes of the same numbers.
+  band.song.subscribe(() => {
+    const isSameSong = draws === band.draws;
+    draws = band.draws;
+    const { linkFrom } = board.hand.get();
+    if (linkFrom === null || (isSameSong && byId(band.song.get(), linkFrom))) return;
+    linkFromNode(board, null);
+  });
+  return board;
+}
 
 export const selectNode = ({ band }: Board, sel: number | null): void =>
   band.view.set((view) => (view.sel === sel ? view : { ...view, sel }));

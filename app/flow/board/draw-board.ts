@@ -6,7 +6,6 @@ import { chordAt } from '../playing/sounding-pitches';
 import { labStore } from '../song/device-choices';
 import { byId, type LinkRecord, type NodeRecord, type SongState } from '../song/song-records';
 import { isModulator, isPart, PART_COLOUR } from '../tables/device-names';
-import { LAB_LINKS } from '../tables/effect-names';
 import type { BoardPlaces, Point } from './board-places';
 import { isBox, isTold, type BoardChoice, type BoardSheet, type MovingSheet } from './board-sheet';
 import { drawPartValue, fedAt } from './draw-devices';
@@ -184,20 +183,21 @@ export class BoardPainter {
 
     const front = this.#cleared(this.#front, places);
     const isChosen = ({ a, b }: LinkRecord) => a === sel || b === sel;
-    const isFaint = ({ type }: LinkRecord) => !lab.links && LAB_LINKS.some((id) => id === type);
     const wires = [...song.links].sort((one, other) => +isChosen(one) - +isChosen(other));
     for (const link of wires) {
-      const told = wire?.a === link.a && wire.b === link.b;
       drawWire(front, song, link, {
         isChosen: isChosen(link),
-        isTold: told,
-        isFaint: isFaint(link),
+        isTold: wire?.a === link.a && wire.b === link.b,
+        withLab: lab.links,
       });
     }
     const nameOf = (node: NodeRecord) =>
       soundName(this.#band, node).replace('#', '♯') + (node.rev ? ' ◂' : '');
     const valueOf = (node: PartNode) => partVal(this.#band, node).label;
-    for (const node of song.nodes) drawNode(front, node, { song, choice, lab, nameOf, valueOf });
+    // What is told of lies on top, with all its words.
+    for (const node of [...song.nodes.filter((each) => !told.includes(each)), ...told]) {
+      drawNode(front, node, { song, choice, lab, nameOf, valueOf });
+    }
     if (linkFrom !== null) for (const node of song.nodes) drawNumber(front, node);
     return true;
   }

@@ -1,7 +1,7 @@
 import type { Drawing } from '~/ui/icon-drawings';
 
 import { usualWeight, type LinkRecord, type SongState } from '../song/song-records';
-import { DEVICE_LINKS, type LinkType } from '../tables/effect-names';
+import { DEVICE_LINKS, LAB_LINKS, type LinkType } from '../tables/effect-names';
 import { LINK_COLOUR } from '../tables/kind-colours';
 import type { KindColour } from '../tables/kind-colours';
 import { nx, ny, type Point } from './board-places';
@@ -33,8 +33,8 @@ export interface WireLook {
   readonly isChosen: boolean;
   /** The pointer is on it. */
   readonly isTold: boolean;
-  /** It does nothing as long as the lab's links are off. */
-  readonly isFaint: boolean;
+  /** The lab's links are on: without them some wires do nothing, and the others act always. */
+  readonly withLab: boolean;
 }
 
 /** A wire has the colour of its kind, and one into a device the device's. */
@@ -45,7 +45,7 @@ export function drawWire(
   sheet: BoardSheet,
   song: SongState,
   link: LinkRecord,
-  { isChosen, isTold, isFaint }: WireLook,
+  { isChosen, isTold, withLab }: WireLook,
 ): void {
   const { c, places, pens } = sheet;
   const route = wireRoute(places, song, link);
@@ -53,7 +53,8 @@ export function drawWire(
   const [start, bend, lastBend, end] = route.points;
   const colour = pens.colour(isChosen ? wireColour(song, link) : 'edge');
   const isFeed = link.type === 'feed';
-  c.globalAlpha = isFaint ? 0.3 : 1;
+  const isIdle = !withLab && LAB_LINKS.some((type) => type === link.type);
+  c.globalAlpha = isIdle ? 0.3 : 1;
   c.strokeStyle = colour;
   c.fillStyle = colour;
   c.lineCap = 'round';
@@ -79,7 +80,7 @@ export function drawWire(
     const angle = wireAngle(route);
     drawSign(c, linkSigns[link.type], { at: mid, size: signSize, colour: signColour, angle });
   }
-  const amount = isChosen || isTold ? wireAmount(link) : '';
+  const amount = isChosen || isTold ? wireAmount(link, withLab) : '';
   if (amount) {
     c.font = `400 10.5px ${pens.font}`;
     c.textAlign = 'left';
@@ -90,9 +91,9 @@ export function drawWire(
 }
 
 /** How much a wire to or from a device does; of others how often they act, unless it is always. */
-function wireAmount({ type, w = usualWeight, p = 1 }: LinkRecord): string {
+function wireAmount({ type, w = usualWeight, p = 1 }: LinkRecord, withLab: boolean): string {
   if (DEVICE_LINKS.some((device) => device === type)) return String(Math.round(100 * w));
-  return p < 1 ? `${Math.round(100 * p)}%` : '';
+  return withLab && p < 1 ? `${Math.round(100 * p)}%` : '';
 }
 
 function drawPlug(c: CanvasRenderingContext2D, { x, y }: Point): void {

@@ -15,8 +15,19 @@ interface Sign {
 }
 
 /** The small picture of what a node is. */
-export const nodeDrawing = (node: NodeRecord): Drawing =>
-  isPart(node) ? PART_DRAWING[node.part] : INST_DRAWING[node.inst];
+export function nodeDrawing(node: NodeRecord): Drawing {
+  if (isPart(node)) return PART_DRAWING[node.part];
+  const { inst, duty } = node;
+  return inst === 'square' || inst === 'sqlead' ? pulseWave(duty) : INST_DRAWING[inst];
+}
+
+/** Two periods of a square wave, as long up as it sounds. */
+function pulseWave(duty: number): Drawing {
+  const period = 8.5;
+  const up = period * duty;
+  const pulse = `v-9h${up}v9h${period - up}`;
+  return { line: `M3.5 16.5${pulse}${pulse}` };
+}
 
 /** Draws one of the house's small pictures around a point. */
 export function drawSign(

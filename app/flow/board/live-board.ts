@@ -2,7 +2,7 @@ import type { Store } from '~/base/store';
 
 import { labStore } from '../song/device-choices';
 import { byId } from '../song/song-records';
-import type { Board } from './board';
+import { selectNode, type Board } from './board';
 import { followBoard } from './board-gestures';
 import { panBeside, panelPlace, resize, type BoardPlaces } from './board-places';
 import { BoardPainter } from './draw-board';
@@ -90,8 +90,13 @@ export function showBoard({ board, canvas, places, onShown }: ShownBoard): () =>
   // A canvas draws with what is there, and doesn't hear when its font arrives.
   document.fonts.addEventListener('loadingdone', changeColours, { signal });
 
+  /** A panel that covers the nodes makes way for the one that gets the link. */
+  const showNodes = () => {
+    if (hand.get().linkFrom !== null && panelPlace(places.get()) === null) selectNode(board, null);
+  };
   const ends = [
     band.song.subscribe(measure),
+    hand.subscribe(showNodes),
     ...[band.view, hand, labStore].map((store) => store.subscribe(wake)),
   ];
   followBoard(board, canvas, places.get, signal);

@@ -33,6 +33,8 @@ test('says key, tempo and what is heard most', () => {
     node('vibes', true),
     node('bell'),
     node('harp'),
+    // Devices make no sound of their own.
+    ...[1, 2, 3].map(() => ({ ...node('glitch'), part: 'echo' as const })),
   ];
   const song = { ...emptySong, bpm: 96, root: 9, scale: 'dorian', drums: true, nodes };
   expect(aboutText(song, 'build')).toBe(

@@ -2,6 +2,7 @@ import { pitchName, scaleTitle } from '../harmony/pitch-sets';
 import type { SectionName } from '../playing/band';
 import { SECTION_NAME } from '../playing/section-change';
 import type { NodeRecord, SongState } from '../song/song-records';
+import { isPart } from '../tables/device-names';
 import { BASS_INST_NAME, INST_NAME } from '../tables/instrument-names';
 import { STYLES } from '../tables/music-styles';
 
@@ -27,8 +28,9 @@ export function aboutText(song: SongState, section: SectionName): string {
 /** The three that are heard most often. */
 function mostSounds(nodes: readonly NodeRecord[]): readonly string[] {
   const counts = new Map<string, number>();
-  for (const { mute, arp, inst } of nodes) {
-    if (mute) continue;
+  for (const node of nodes) {
+    const { mute, arp, inst } = node;
+    if (mute || isPart(node)) continue;
     const name = arp ? '아르페지오' : INST_NAME[inst];
     counts.set(name, (counts.get(name) ?? 0) + 1);
   }

@@ -24,7 +24,12 @@ import './flow-side.css';
 /** The songs that the user kept in this vault. */
 export function FlowSide() {
   const vault = vaultState.use(({ key }) => key);
-  return vault && <LibrarySide key={vault} engine={getFlowEngine()} />;
+  if (!vault) return null;
+  return (
+    <div className="vk-flow-side" onPointerDownCapture={() => touchFlow()}>
+      <LibrarySide key={vault} engine={getFlowEngine()} />
+    </div>
+  );
 }
 
 const sorts = [
@@ -123,7 +128,7 @@ function PieceList({ engine }: { readonly engine: FlowEngine }) {
     },
   ];
   return (
-    <div className="vk-side-list" onPointerDownCapture={() => touchFlow()}>
+    <div className="vk-side-list">
       <LongList
         ref={list}
         items={entries}

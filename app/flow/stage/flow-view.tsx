@@ -1,11 +1,17 @@
-import { useCallback, useState, type KeyboardEvent, type SyntheticEvent } from 'react';
+import {
+  useCallback,
+  useState,
+  type KeyboardEvent,
+  type PointerEvent,
+  type SyntheticEvent,
+} from 'react';
 
 import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
 import { touchFlow } from '~/workspace/now-playing';
 
 import { selectNode } from '../board/board';
-import { leaveBoard, pressBoardKey } from '../board/board-keys';
+import { pressBoardKey } from '../board/board-keys';
 import { FlowBoard } from '../board/flow-board';
 import { ScratchDisc } from '../lab/scratch-disc';
 import { NodePanel } from '../panel/node-panel';
@@ -44,14 +50,10 @@ function FlowStage({ engine }: { readonly engine: FlowEngine }) {
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     touchFlow();
-    const { target, key, code } = event;
+    const { target } = event;
     if (event.defaultPrevented || !(target instanceof HTMLElement)) return;
-    if (key === 'Escape') {
-      // From inside out: what is in hand, the drawer, the selected node.
-      if (board.hand.get().linkFrom === null && drawer) setDrawer(null);
-      else if (!leaveBoard(board)) return;
-    } else if (target.matches('input, textarea') && !isSliderKey(event)) return;
-    else if (code === 'Space') {
+    if (target.matches('input, textarea') && !isSliderKey(event)) return;
+    if (event.code === 'Space') {
       // A control that has the focus is pressed by it.
       if (target.closest('button, summary')) return;
       if (!event.repeat) void runAction('켜기', () => togglePlay(band));
@@ -60,13 +62,19 @@ function FlowStage({ engine }: { readonly engine: FlowEngine }) {
     event.stopPropagation();
     keepFocus(event);
   };
+  const onPress = ({ target }: PointerEvent) => {
+    touchFlow();
+    // The board is pressed beside the drawer that lies on it.
+    if (drawer && target instanceof Element && target.closest('.vk-flow-board')) setDrawer(null);
+  };
   return (
     <div
+      ref={takeKeys}
       className="vk-flow"
       tabIndex={-1}
       onKeyDown={onKeyDown}
       onClick={keepFocus}
-      onPointerDownCapture={() => touchFlow()}
+      onPointerDownCapture={onPress}
       onWheelCapture={() => touchFlow()}
     >
       <FlowBoard board={board} onShown={onShown} />
@@ -82,6 +90,13 @@ function FlowStage({ engine }: { readonly engine: FlowEngine }) {
 /** A slider only needs the arrow keys. */
 const isSliderKey = ({ target, key }: KeyboardEvent): boolean =>
   target instanceof HTMLInputElement && target.type === 'range' && !key.startsWith('Arrow');
+
+/** Whoever opens Flow plays with the keys at once, as a scroll that opens takes them. */
+function takeKeys(stage: HTMLElement | null): void {
+  const had = document.activeElement;
+  const isFree = had === document.body || had?.matches('[role="tab"]');
+  if (isFree && stage?.closest('[data-current]')) stage.focus({ preventScroll: true });
+}
 
 /** What had the focus may be gone, as the button of a node that was removed. The keys go on from the stage. */
 function keepFocus({ currentTarget: stage }: SyntheticEvent<HTMLElement>): void {

@@ -35,13 +35,19 @@ function Progression({ band }: { readonly band: Band }) {
   return (
     <>
       {chords.map((_, bar) => (
-        <i key={bar} className={bar === sounding ? 'is-now' : undefined}>
+        <i key={bar} {...(bar === sounding && { ref: keepInSight, className: 'is-now' })}>
           {withSigns(chordFor(song, bar).name)}
         </i>
       ))}
       {[title, linesText(song)].filter(Boolean).join(', ')}
     </>
   );
+}
+
+/** Long progressions move on with the chord that sounds, and show what comes next. */
+function keepInSight(chord: HTMLElement | null): void {
+  const line = chord?.parentElement;
+  if (line) line.scrollLeft = chord.offsetLeft - line.offsetLeft - 0.7 * line.clientWidth;
 }
 
 interface Moving {

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, parseDayKey, toDayKey, twoDigits } from '~/grammar/days';
+import { addDays, clockOf, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
 import type { QuestStatus } from '~/grammar/list-lines';
 import { projectFolder } from '~/grammar/places';
 import { listProjects } from '~/grammar/projects';
@@ -62,9 +62,7 @@ async function addPlan(target: string, message: string, now: number): Promise<Wo
   const { time, endTime, from } = when;
   const why = dayProblem(message, when) || durationProblem(message, when);
   if (why !== '') return { why };
-  const clock = new Date(now);
-  const isStillToCome =
-    time !== null && time > `${twoDigits(clock.getHours())}:${twoDigits(clock.getMinutes())}`;
+  const isStillToCome = time !== null && time > clockOf(new Date(now));
   // Of "다음 주 3시" nobody knows the day.
   const day = when.date ?? (isStillToCome && from === null ? toDayKey(now) : null);
   if (day === null) {

@@ -58,6 +58,8 @@ export interface Brain {
   /** A line below the name, where brains are chosen. */
   readonly note: string;
   readonly traits: BrainTraits;
+  /** It may well answer without telling which models it has. */
+  readonly hidesModels?: true;
   /** Whether this window can reach it. */
   ready(): boolean;
   /** Never fails: what can't be had is told in the answer. `refresh` asks anew. */
@@ -132,9 +134,24 @@ export function warmBrain(servant: Thinker): void {
   if (brain?.ready()) brain.warm?.(servant.model);
 }
 
+/** Why a brain that this window can reach has nothing to answer with; empty when it has. `refresh` asks anew. */
+export async function brainTrouble(id: string, refresh: boolean): Promise<string> {
+  const brain = brainById(id);
+  if (!brain?.ready() || brain.hidesModels) return '';
+  const { available, error } = await brain.models(refresh);
+  if (available) return '';
+  return error.startsWith(brain.name) ? error : `${brain.name} 두뇌를 쓸 수 없어요. ${error}`;
+}
+
 /** What a brain's failure says to the user. */
 export const brainErrorText = (error: unknown, otherwise = '두뇌를 부르지 못했어요.'): string =>
   errorText(bridgeErrorText(error)).trim() || otherwise;
+
+/** The first line of a failure's reason, short enough to stand in a talk. */
+export function oneLine(text: string): string {
+  const line = text.trim().split('\n', 1).join('').trim();
+  return line.length > 200 ? `${line.slice(0, 199)}…` : line;
+}
 
 /** What answers for a servant, in a few letters: a local model by its own name. */
 export function brainLabel(servant: Thinker): string {

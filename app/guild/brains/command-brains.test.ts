@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { BridgeEvent } from '~/base/desktop-door';
 
-import type { AskOptions } from './brains';
+import { brainTrouble, registerBrain, type AskOptions } from './brains';
 import { commandBrains } from './command-brains';
 
 const [claude] = commandBrains;
@@ -104,4 +104,15 @@ test('without the engine the brain says where it works', async () => {
     error: '데스크톱 앱에서만 써요.',
   });
   await expect(ask()).rejects.toThrow('이 두뇌는 데스크톱 앱에서만 써요.');
+});
+
+test('an agent that is missing is told of until it is there', async () => {
+  if (!claude) return;
+  const takeOut = registerBrain(claude);
+  let installed: readonly unknown[] = [];
+  globalThis.zem = { request: async () => installed, onEvent: () => () => {} };
+  await expect(brainTrouble('claude', true)).resolves.toContain('설치되어 있지 않아요.');
+  installed = [{ id: 'claude' }];
+  await expect(brainTrouble('claude', true)).resolves.toBe('');
+  takeOut();
 });

@@ -1,5 +1,5 @@
 import type { ShellBridge } from '~/base/desktop-door';
-import { fieldsOf, isRecord, textOf, textsOf, type Fields } from '~/base/fields';
+import { fieldsOf, isRecord, recordsOf, textOf, textsOf, type Fields } from '~/base/fields';
 import { endsInTime } from '~/base/patience';
 import { engineHost } from '~/base/servant-door';
 
@@ -40,7 +40,7 @@ async function readModels(id: string, refresh: boolean): Promise<BrainModels> {
   const list = agentList;
   try {
     const agents = await list;
-    const agent = Array.isArray(agents) ? agents.map(fieldsOf).find((one) => one.id === id) : null;
+    const agent = recordsOf(agents).find((one) => one.id === id);
     return agent ? modelsOf(agent) : noModels('이 컴퓨터에 설치되어 있지 않아요.');
   } catch (error) {
     if (agentList === list) agentList = undefined;

@@ -148,6 +148,7 @@ function makeBrain({ id, name, baseUrl, keyError }: Connection): Brain {
     name,
     note: `연결 · ${host} — ${cost}`,
     traits: { metered: !isLocal, followsMarks: !isLocal, local: isLocal },
+    hidesModels: true,
     ready: connectAvailable,
     async models() {
       if (keyError !== undefined) return noModels(keyError);

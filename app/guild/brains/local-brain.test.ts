@@ -80,7 +80,7 @@ test('a server that hangs is left after a time without a letter, and nothing is 
 
 test.each([
   [{ running: false }, '로컬 모델 서버가 꺼져 있어요 — 켠 뒤 다시 해 주세요.'],
-  [{ running: true, models: [] }, '로컬 모델 목록을 읽지 못했어요.'],
+  [{ running: true, models: [] }, '쓸 모델이 없어요'],
   [undefined, '로컬 모델은 데스크톱 앱에서만 쓸 수 있어요.'],
 ])('with %j it says what is missing', async (found, reason) => {
   models = found;

@@ -1,4 +1,4 @@
-import { fieldsOf, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, recordsOf, textOf, type Fields } from '~/base/fields';
 import { askHost, servantHost } from '~/base/servant-door';
 
 import { withEnd } from './ask-end';
@@ -10,6 +10,7 @@ const words = {
   outdated: '로컬 모델을 쓰려면 Vesk 을 완전히 껐다가 다시 켜 주세요.',
 };
 const switchedOff = '로컬 모델 서버가 꺼져 있어요 — 켠 뒤 다시 해 주세요.';
+const noneFound = '로컬 모델 서버에 쓸 모델이 없어요 — 하나 받아 둔 뒤 다시 해 주세요.';
 
 interface LocalModel {
   readonly id: string;
@@ -33,10 +34,11 @@ export async function localModels(signal?: AbortSignal): Promise<LocalModels> {
   const answer = fieldsOf(
     await withEnd({ signal, timeout: patience }, () => {}, ask).catch(() => null),
   );
-  const models = Array.isArray(answer.models) ? answer.models.map(fieldsOf) : [];
   return {
     running: answer.running === true,
-    models: models.map(readModel).filter(({ id }) => id !== ''),
+    models: recordsOf(answer.models)
+      .map(readModel)
+      .filter(({ id }) => id !== ''),
   };
 }
 
@@ -59,7 +61,7 @@ async function resolveModel(model: string, signal?: AbortSignal): Promise<string
   const { running, models } = await localModels(signal);
   if (!running) throw new Error(switchedOff);
   const usual = usualModel(models);
-  if (!usual) throw new Error('로컬 모델 목록을 읽지 못했어요. 데스크톱 앱을 다시 켜 주세요.');
+  if (!usual) throw new Error(noneFound);
   return usual.id;
 }
 
@@ -93,7 +95,7 @@ export const localBrain: Brain = {
     const { running, models } = await localModels();
     if (!running) return noModels(switchedOff);
     const usual = usualModel(models);
-    if (!usual) return noModels('로컬 모델 목록을 읽지 못했어요 — 데스크톱 앱을 다시 켜 주세요.');
+    if (!usual) return noModels(noneFound);
     return {
       available: true,
       error: '',

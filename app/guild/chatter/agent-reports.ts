@@ -59,7 +59,7 @@ const reports = createStore<ReportState>(restoreReports(null), {
   restore: restoreReports,
 });
 
-export function restoreReports(saved: unknown): ReportState {
+function restoreReports(saved: unknown): ReportState {
   const { turns, lastReport, primed } = fieldsOf(saved);
   const known = Object.entries(fieldsOf(turns)).filter(([, turn]) => typeof turn === 'string');
   return {

@@ -5,6 +5,7 @@ import { createStore } from '~/base/store';
 import type { WorldStory } from '../mind/thoughts';
 import { readPageQuietly } from '../musings/own-browsing';
 import { senseOn } from '../senses/sense-switches';
+import { letterCount } from '../words/memory-stems';
 import { restoreTimes } from './rested-memories';
 
 /** What people read now, from Hacker News. */
@@ -115,7 +116,7 @@ export const markStoryUsed = ({ id }: WorldStory, now: number): void =>
 export async function storyText({ text, url }: WorldStory): Promise<string | null> {
   if (text !== undefined) return text;
   const page = await readPageQuietly(url).catch(() => null);
-  return page && page.text.replace(/\s/g, '').length >= 200 ? page.text : null;
+  return page && letterCount(page.text) >= 200 ? page.text : null;
 }
 
 /** What a servant is told of the story that it passes on. */

@@ -15,7 +15,7 @@ export interface GameSkill {
 
 const firstSkill: GameSkill = { strength: strengthBounds.start, games: 0 };
 
-export function readSkill(saved: unknown): GameSkill {
+function readSkill(saved: unknown): GameSkill {
   const fields = fieldsOf(saved);
   const strength = numberOr(fields.strength, null);
   const games = numberOr(fields.games, null);

@@ -1,4 +1,4 @@
-import { fieldsOf, numberOr } from '~/base/fields';
+import { numberOr, recordsOf } from '~/base/fields';
 import { weekdayLetters } from '~/grammar/days';
 
 import { clamp } from '../heart/amounts';
@@ -88,7 +88,7 @@ export function groupTimeLine(date: Date): string {
 const speechMark = /말투 견본|말투 예시|예시 대사|대사 예시|\[말투|^#+\s*말투/m;
 
 /** As much of a character as a thought needs: how it begins, and how the servant speaks. */
-export function shortPersonality(personality: string): string {
+function shortPersonality(personality: string): string {
   const text = personality.trim();
   if (text.length <= 1_300) return text;
   const speech = text.search(speechMark);
@@ -161,8 +161,7 @@ const longestThought = 120;
 /** The thoughts in a model's reply, at most two. */
 export function parseGroupThoughts(reply: string): readonly GroupThought[] {
   const { thoughts } = readModelJson(reply) ?? {};
-  return (Array.isArray(thoughts) ? thoughts : [])
-    .map(fieldsOf)
+  return recordsOf(thoughts)
     .flatMap(({ text: written, act, score, for: pro, against }): readonly GroupThought[] => {
       const text = shortText(written);
       // Some models write their numbers as texts.

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, minutesToClock, toDayKey } from '~/grammar/days';
+import { addDays, clockOf, daysBetween, toDayKey } from '~/grammar/days';
 import type { PlacedSchedule } from '~/grammar/projects';
 
 import { isEpisode, type Memory } from '../memory/memory-record';
@@ -11,7 +11,7 @@ export function returnCalendarEntries(entries: readonly Entry[], now: number): r
   const date = new Date(now);
   const today = toDayKey(date);
   const yesterday = toDayKey(addDays(date, -1));
-  const clock = minutesToClock(date.getHours() * 60 + date.getMinutes());
+  const clock = clockOf(date);
   const rank = ({ date: day, time }: Entry) => (day === yesterday ? 2 : time === null ? 1 : 0);
   return entries
     .filter(({ title, date: day, time, repeat }) => {

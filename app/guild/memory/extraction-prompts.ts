@@ -1,4 +1,4 @@
-import { fieldsOf, textsOf } from '~/base/fields';
+import { fieldsOf, recordsOf, textsOf } from '~/base/fields';
 import { dayName, weekdayLetters } from '~/grammar/days';
 
 import type { TalkLine } from '../talk/talk-lines';
@@ -50,19 +50,17 @@ export function extractionPrompt(
   ]);
 }
 
-const listIn = (value: unknown) => (Array.isArray(value) ? value.map(fieldsOf) : []);
-
 /** What the model noted; null for an answer that isn't one. `keys` are those of the memories that it was shown. */
 export function parseExtraction(answer: string, keys: readonly string[]): Extraction | null {
   const json = readModelJson(answer);
   if (!json) return null;
-  const facts = listIn(json.facts).map((fact) => ({
+  const facts = recordsOf(json.facts).map((fact) => ({
     kind: memoryKinds.find((kind) => kind === fact.kind && kind !== 'episode') ?? 'fact',
     text: shortText(fact.text),
     quote: shortText(fact.quote),
     when: shortText(fact.when),
   }));
-  const changes = listIn(json.changes).map((change) => ({
+  const changes = recordsOf(json.changes).map((change) => ({
     key: shortText(change.key),
     text: shortText(change.text),
     quote: shortText(change.quote),

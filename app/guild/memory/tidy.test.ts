@@ -71,8 +71,11 @@ test('the memories are tidied once a day; without an answer the day is not done'
   expect(getMemories()).toMatchObject([{ id: 'a', seen: 4, last: 5 }, { into: 'a' }]);
   expect(saved.size).toBe(0);
 
-  await syncRecall();
-  await vi.waitFor(() => expect([...saved.values()]).toEqual([new Date().toDateString()]));
+  // Until the first time has ended, no second one begins.
+  await vi.waitFor(async () => {
+    await syncRecall();
+    expect([...saved.values()]).toEqual([new Date().toDateString()]);
+  });
   await syncRecall();
   expect(asked).toHaveBeenCalledTimes(2);
   stopTidying();

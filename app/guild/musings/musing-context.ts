@@ -22,7 +22,7 @@ export const musingRecallItems = (entries: readonly NotebookEntry[]): readonly R
   entries.map((entry) => ({ id: recallId(entry), text: `${entry.title}\n${entry.text}` }));
 
 /** What the servant has told of its doings since the user last said something. */
-export function unansweredTitles(lines: readonly TalkLine[]): ReadonlySet<string> {
+function unansweredTitles(lines: readonly TalkLine[]): ReadonlySet<string> {
   const asked = lines.findLast(({ role }) => role === 'user')?.at ?? 0;
   return new Set(lines.flatMap(({ act, at }) => (act && at > asked ? [act.title] : [])));
 }

@@ -1,11 +1,12 @@
 import { fieldsOf, textOf } from '~/base/fields';
 
 import { bigramSimilarity, countShared, stemSet } from '../words/likeness';
+import { letterCount } from '../words/memory-stems';
 import { readModelJson } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
 import type { NotebookEntry } from './notebook';
 import type { ReadPage } from './own-browsing';
-import { cleanText, letterCount } from './saved-records';
+import { cleanText } from './saved-records';
 
 /** Who muses, and when. */
 export interface MusingContext {

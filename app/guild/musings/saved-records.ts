@@ -11,9 +11,6 @@ export const cleanText = (value: unknown, length: number): string =>
 export const cleanField = (value: unknown, length: number): string | undefined =>
   cleanText(value, length) || undefined;
 
-/** Without spaces. */
-export const letterCount = (text: string): number => text.replace(/\s/g, '').length;
-
 interface SavedRecord {
   readonly servant: string;
   readonly at: number;

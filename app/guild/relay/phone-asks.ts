@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord, textOf } from '~/base/fields';
+import { fieldsOf, isRecord, jsonIn, textOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
 import { isAnswering, setAnswering } from '../talk/answering';
@@ -56,7 +56,7 @@ async function postRelay(
     body: JSON.stringify(body),
     signal,
   });
-  const answer = parsed(await response.text());
+  const answer = jsonIn(await response.text());
   const { ok, offline, lines, text, error } = fieldsOf(answer);
   let problem = textOf(error);
   if (!isRecord(answer)) problem = `우체통이 답하지 않아요(${response.status}).`;
@@ -68,14 +68,6 @@ async function postRelay(
     text: textOf(text),
     error: problem,
   };
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
 }
 
 const hear = ({ ok, isOffline }: RelayAnswer, error: string): void =>

@@ -1,5 +1,5 @@
 import { errorText } from '~/base/error-text';
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, jsonIn } from '~/base/fields';
 import { feedProtocol } from '~/base/sync-protocol';
 
 import { servantById } from '../people/servants-file';
@@ -85,7 +85,7 @@ function answerRequests(socket: WebSocket): void {
   // Sending through a closed socket does nothing.
   const tell = (message: Readonly<Record<string, unknown>>) => socket.send(JSON.stringify(message));
   socket.addEventListener('message', ({ data }) => {
-    const { id, servant, type, text } = readRequest(data);
+    const { id, servant, type, text } = fieldsOf(jsonIn(String(data)));
     if (typeof id !== 'string' || typeof servant !== 'string') return;
     tell({ type: 'ack', id });
     if (type === 'lines') tell({ type: 'answer', id, lines: relayLinesOf(servant) });
@@ -99,14 +99,6 @@ function answerRequests(socket: WebSocket): void {
         );
     }
   });
-}
-
-function readRequest(data: unknown) {
-  try {
-    return fieldsOf(JSON.parse(String(data)));
-  } catch {
-    return {};
-  }
 }
 
 const noAnswerText = '답을 받지 못했어요.';

@@ -1,4 +1,5 @@
 import { countShared, letterPairs } from '../words/likeness';
+import { letterCount } from '../words/memory-stems';
 import { isQuestion, replySentences } from '../words/sentences';
 
 /** "고양이라니, …": takes up what the user said before it says anything. */
@@ -9,8 +10,7 @@ const afterEcho = /^(?:(?:이라니|[라다]니|[라다]고)(?=[\s,.!?…~]))?[\
 /** "우와! …" */
 const interjection = /^\s*([가-힣]{1,4})[~…!.?]*\s*[,，.!?…~]+\s*/;
 
-const countLetters = (text: string): number => text.replace(/\s/g, '').length;
-const isEnough = (rest: string): boolean => countLetters(rest) >= 12;
+const isEnough = (rest: string): boolean => letterCount(rest) >= 12;
 
 /** Whether the beginning of a reply should wait: it may turn out to be an echo that is taken away. */
 export function holdBack(text: string): boolean {

@@ -1,6 +1,6 @@
 import { askHost, servantHost } from '~/base/servant-door';
 
-import { brainErrorText } from '../brains/brains';
+import { brainErrorText, oneLine } from '../brains/brains';
 import type { VoiceSettings } from '../people/servant-record';
 import { browserCanSpeak, koreanVoice, speakInBrowser } from './browser-speech';
 import type { Reading } from './reading';
@@ -112,6 +112,5 @@ export function voiceErrorText(error: unknown): string {
       '목소리 설정에서 ‘GPU 로 합성’을 끄고 엔진을 다시 켜 보세요.'
     );
   }
-  const [line = ''] = text.split('\n', 1);
-  return line.length > 200 ? `${line.slice(0, 199)}…` : line;
+  return oneLine(text);
 }

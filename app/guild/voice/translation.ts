@@ -1,4 +1,4 @@
-import { fieldsOf, textOf } from '~/base/fields';
+import { fieldsOf, jsonIn, textOf } from '~/base/fields';
 
 import { askBrain, brainErrorText } from '../brains/brains';
 import type { ServantRecord } from '../people/servant-record';
@@ -31,12 +31,8 @@ export function readTranslation(reply: string): string {
 }
 
 function speechIn(text: string): string | undefined {
-  try {
-    const { speech } = fieldsOf(JSON.parse(/\{.*\}/s.exec(text)?.[0] ?? ''));
-    return textOf(speech).trim() || undefined;
-  } catch {
-    return undefined;
-  }
+  const [json = ''] = /\{.*\}/s.exec(text) ?? [];
+  return textOf(fieldsOf(jsonIn(json)).speech).trim() || undefined;
 }
 
 /**

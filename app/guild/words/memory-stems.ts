@@ -2,6 +2,9 @@ import { bigramSimilarity, countShared, letterPairs, nearDuplicate } from './lik
 
 export const foldSpaces = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
+/** How long a text is without its spaces. */
+export const letterCount = (text: string): number => text.replace(/\s/g, '').length;
+
 const secrets =
   /비밀\s*번호|패스워드|password|passwd|암호|계좌|카드\s*번호|주민\s*(?:등록)?\s*번호|여권\s*번호|api\s*key|토큰|token|\d[\d\s-]{9,}\d|[\w.+-]+@[\w-]+\.[\w.]+/i;
 

@@ -80,7 +80,8 @@ export function drawChart(
         ? undefined
         : candles.createPriceLine({
             price,
-            color: colours.ink,
+            color: colours.price,
+            axisLabelTextColor: colours.ground,
             lineWidth: 1,
             lineStyle: LineStyle.Dashed,
             axisLabelVisible: true,
@@ -169,6 +170,7 @@ function chartColours(place: Element) {
     up: colour('--vk-market-up'),
     down: colour('--vk-market-down'),
     ground: colour('--vk-bg'),
+    price: colour('--vk-ink'),
     ink: colour('--vk-ink-3'),
     line: colour('--vk-line'),
     volume: colour('--vk-line-2'),

@@ -7,7 +7,7 @@ import { commandHelp, parseMarketCommand, type MarketCommand } from '../market-c
 import { marketClockStore } from '../market-stores';
 import { formatLeft, isMarketOpen, nySession } from '../new-york';
 import { describeOrder, putOrderDraft } from '../order-ticket';
-import { addSymbol, removeSymbol, selectSymbol, setFrame } from '../watch-list';
+import { addSymbol, removeSymbol, selectSymbol, setFrame, watchListFull } from '../watch-list';
 
 import './command-bar.css';
 
@@ -54,7 +54,10 @@ export function CommandBar({ active }: { readonly active: string }) {
               setText(currentTarget.value);
               setStatus('');
             }}
-            onKeyDown={({ key, currentTarget }) => {
+            onKeyDown={(event) => {
+              const { key, currentTarget } = event;
+              // The key that leads here, pressed by who is here already.
+              if (key === '/' && text === '') event.preventDefault();
               if (key !== 'Escape') return;
               setText('');
               currentTarget.blur();
@@ -84,7 +87,7 @@ function runCommand(command: MarketCommand, active: string): string {
     case 'add':
       return addSymbol(command.symbol)
         ? `${command.symbol} 를 관심종목에 더했어요.`
-        : '관심종목이 가득 찼어요.';
+        : watchListFull;
     case 'remove':
       removeSymbol(command.symbol);
       return `${command.symbol} 를 관심종목에서 뺐어요.`;

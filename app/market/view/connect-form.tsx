@@ -16,6 +16,7 @@ export function ConnectForm() {
   useEffect(() => (isTyping ? takeOffStyleLayers() : undefined), [isTyping]);
 
   const connect = async (keys?: { readonly keyId: string; readonly secret: string }) => {
+    if (isBusy) return;
     setIsBusy(true);
     setError('');
     try {
@@ -61,16 +62,17 @@ export function ConnectForm() {
           {error}
         </p>
       )}
+      {/* Not disabled while it is busy: the keys stay where they are. */}
       <div className="vk-actions">
         <button
           type="button"
           className="vk-button"
-          disabled={isBusy}
+          aria-disabled={isBusy}
           onClick={() => void connect()}
         >
           .env 파일에서 가져오기
         </button>
-        <button type="submit" className="vk-button is-primary" disabled={isBusy}>
+        <button type="submit" className="vk-button is-primary" aria-disabled={isBusy}>
           {isBusy ? '확인하는 중…' : '연결'}
         </button>
       </div>

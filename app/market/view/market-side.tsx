@@ -15,7 +15,7 @@ import {
   formatPrice,
   formatVolume,
 } from '../market-text';
-import { addSymbol, removeSymbol, selectSymbol } from '../watch-list';
+import { addSymbol, removeSymbol, selectSymbol, watchListFull } from '../watch-list';
 
 import './market-side.css';
 import './price-colours.css';
@@ -61,12 +61,14 @@ export function MarketSide() {
 
 function SymbolForm({ onClose }: { readonly onClose: () => void }) {
   const [text, setText] = useState('');
+  const [error, setError] = useState('');
   return (
     <form
       className="vk-add-symbol"
       onSubmit={(event) => {
         event.preventDefault();
         if (addSymbol(text)) onClose();
+        else setError(watchListFull);
       }}
       onKeyDown={({ key }) => key === 'Escape' && onClose()}
     >
@@ -84,6 +86,11 @@ function SymbolForm({ onClose }: { readonly onClose: () => void }) {
       <button type="submit" className="vk-button" disabled={!isSymbol(text)}>
         더하기
       </button>
+      {error && (
+        <p className="vk-error" role="alert">
+          {error}
+        </p>
+      )}
     </form>
   );
 }

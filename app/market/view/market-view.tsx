@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
 
 import { hasMarketBridge } from '~/base/market-door';
+import { useHeldKeys } from '~/ui/held-keys';
 import { RailIcon } from '~/ui/icon';
 
 import { disconnectMarket } from '../market-account';
@@ -23,8 +24,13 @@ import './price-colours.css';
 /** The market stage: a symbol live, and the paper account that trades it. */
 export function MarketView() {
   useMarketFeed();
+  // The form and the market take each other's place.
+  const heldKeys = useHeldKeys(
+    marketLiveStore.use(({ connected }) => connected),
+    'input',
+  );
   return (
-    <div className="vk-market">
+    <div className="vk-market" {...heldKeys}>
       <MarketScreen />
     </div>
   );

@@ -23,7 +23,7 @@ interface QuoteStripProps {
 /** The day of a symbol in figures, and how fresh they are. */
 export function QuoteStrip({ symbol, quote, frame }: QuoteStripProps) {
   const asset = assetInfoStore.use((known) => known.get(symbol));
-  const company = asset && `${asset.name} · ${asset.exchange}`;
+  const company = asset && `${companyName(asset.name)} · ${asset.exchange}`;
   const change = quote && changePercent(quote);
   return (
     <div className="vk-quote">
@@ -48,6 +48,10 @@ export function QuoteStrip({ symbol, quote, frame }: QuoteStripProps) {
     </div>
   );
 }
+
+/** The name of a listed share without the kind of share, which is nearly always the same. */
+const companyName = (name: string): string =>
+  name.replace(/ (?:Common|Capital|Ordinary) (?:Stock|Shares?)$/, '');
 
 const dollarChange = ({ price, base }: Partial<Quote> = {}): string =>
   price == null || !base ? '' : formatGain(price - base);

@@ -1,6 +1,6 @@
 import { desktopShell, type ViewRecord } from '~/base/desktop-door';
 import { deviceChoice } from '~/base/device-choice';
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, jsonIn } from '~/base/fields';
 import { readSaved } from '~/base/saved-value';
 import { askHost } from '~/base/servant-door';
 import { readFeeling, type Feeling } from '~/guild/heart/feeling';
@@ -124,13 +124,8 @@ export async function mountMascot(root: HTMLElement): Promise<void> {
 /** The main window keeps them. */
 const feelingKey = 'vesk-servant-feeling-v1';
 
-function feelingOf(servantId: string): Feeling {
-  try {
-    return readFeeling(fieldsOf(JSON.parse(readSaved(feelingKey) ?? ''))[servantId]);
-  } catch {
-    return readFeeling(null);
-  }
-}
+const feelingOf = (servantId: string): Feeling =>
+  readFeeling(fieldsOf(jsonIn(readSaved(feelingKey)))[servantId]);
 
 /** The page was painted in the theme that held when it opened. */
 function followTheme(): void {

@@ -1,4 +1,4 @@
-import { fieldsOf, numberOr } from '~/base/fields';
+import { fieldsOf, jsonIn, numberOr } from '~/base/fields';
 
 /** How much of a figure is shown. */
 export type Framing = 'full' | 'bust';
@@ -36,13 +36,9 @@ export const figureMargins = (framing: Framing): Margins => ({
 export type Spot = Point;
 
 export function readSpot(saved: string | null): Spot | null {
-  try {
-    const fields = fieldsOf(JSON.parse(saved ?? ''));
-    const [x, y] = [numberOr(fields.x, null), numberOr(fields.y, null)];
-    return x === null || y === null ? null : { x, y };
-  } catch {
-    return null;
-  }
+  const fields = fieldsOf(jsonIn(saved));
+  const [x, y] = [numberOr(fields.x, null), numberOr(fields.y, null)];
+  return x === null || y === null ? null : { x, y };
 }
 
 /** Where the bottom centre stands. Figures without a spot stand side by side from the right, in their order. */

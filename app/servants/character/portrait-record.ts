@@ -1,4 +1,4 @@
-import { fieldsOf, numberOr } from '~/base/fields';
+import { fieldsOf, jsonIn, numberOr } from '~/base/fields';
 import { readSaved } from '~/base/saved-value';
 
 /** What a character's window leaves for the main one: a picture of the head, from which it may make a face. */
@@ -16,14 +16,10 @@ export const portraitPrefix = 'vk:servant-portrait:';
 
 /** Null for what isn't a portrait. */
 export function readPortrait(saved: string | null): Portrait | null {
-  try {
-    const { image, at, model } = fieldsOf(JSON.parse(saved ?? ''));
-    const time = numberOr(at, null);
-    if (typeof image !== 'string' || !image.startsWith('data:image/') || time === null) return null;
-    return { image, at: time, ...(typeof model === 'string' && { model }) };
-  } catch {
-    return null;
-  }
+  const { image, at, model } = fieldsOf(jsonIn(saved));
+  const time = numberOr(at, null);
+  if (typeof image !== 'string' || !image.startsWith('data:image/') || time === null) return null;
+  return { image, at: time, ...(typeof model === 'string' && { model }) };
 }
 
 export const portraitOf = (servantId: string): Portrait | null =>

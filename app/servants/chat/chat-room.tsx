@@ -8,8 +8,8 @@ import { useNow } from '~/ui/relative-time';
 
 import { ServantAvatar } from '../face/avatar';
 import { daySeparatorLabel } from '../line-times';
-import { servantRoomOf } from '../rooms';
-import { useBrains } from '../use-brains';
+import { openBrainChoice, servantRoomOf } from '../rooms';
+import { useBrains, useBrainTrouble } from '../use-brains';
 import { ChatLine } from './chat-line';
 import { PlaceFold } from './place-fold';
 import { ReadingBar } from './reading-bar';
@@ -17,7 +17,7 @@ import { ClearButton, RoomButton } from './room-buttons';
 import { RoomFrame } from './room-frame';
 import { roomRows } from './room-rows';
 import { SayField } from './say-field';
-import { useTalkRoad } from './talk-roads';
+import { useTalkRoad, type TalkRoad } from './talk-roads';
 import { TalkScroll } from './talk-scroll';
 import { VoiceToggle } from './voice-toggle';
 
@@ -66,7 +66,7 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
       }
     >
       <TalkScroll ownLine={ownLine} isGrowing={road.isAnswering}>
-        {rows.length === 0 && <EmptyRoom servant={servant} hint={road.hint} lit={road.isAwake} />}
+        {rows.length === 0 && <EmptyRoom servant={servant} road={road} />}
         {rows.map((row) => {
           if (row.kind === 'day') return <DaySeparator key={`day ${row.at}`} at={row.at} />;
           if (row.kind === 'place') return <PlaceFold key={row.lines[0]?.id} lines={row.lines} />;
@@ -84,7 +84,7 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
       </TalkScroll>
       <footer className="vk-room-foot">
         <ReadingBar lines={lines} />
-        <SayField label={`${name}에게 말하기`} road={road} />
+        <SayField label={`${name}에게 말하기`} room={servantRoomOf(id)} side={side} road={road} />
       </footer>
     </RoomFrame>
   );
@@ -92,18 +92,26 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
 
 interface EmptyRoomProps {
   readonly servant: ServantRecord;
-  readonly hint: string;
-  readonly lit: boolean;
+  readonly road: TalkRoad;
 }
 
-const EmptyRoom = ({ servant, hint, lit }: EmptyRoomProps) => (
-  <div className="vk-room-empty">
-    <ServantAvatar servant={servant} size="large" lit={lit} />
-    <h2>{servant.name}</h2>
-    {servant.epithet && <p>{servant.epithet}</p>}
-    {hint && <small>{hint}</small>}
-  </div>
-);
+function EmptyRoom({ servant, road }: EmptyRoomProps) {
+  const trouble = useBrainTrouble(servant);
+  const hint = trouble || road.hint;
+  return (
+    <div className="vk-room-empty">
+      <ServantAvatar servant={servant} size="large" lit={road.isAwake && !trouble} />
+      <h2>{servant.name}</h2>
+      {servant.epithet && <p>{servant.epithet}</p>}
+      {hint && <small>{hint}</small>}
+      {trouble && (
+        <button type="button" className="vk-button" onClick={() => openBrainChoice(servant.id)}>
+          두뇌 고르기
+        </button>
+      )}
+    </div>
+  );
+}
 
 const DaySeparator = ({ at }: { readonly at: number }) => (
   <div className="vk-talk-day" role="separator">

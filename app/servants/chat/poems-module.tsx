@@ -1,5 +1,6 @@
 import { useState } from 'react';
 
+import { clockOf, dayName } from '~/grammar/days';
 import { listPoems, poemKind, poemsFile, type Poem } from '~/guild/musings/poems';
 import { ServantApi } from '~/guild/servant-api';
 import { isListed } from '~/vault/files/file-list';
@@ -104,6 +105,5 @@ function PoemScroll({ path }: { readonly path: string | undefined }) {
 /** Such as "1월 2일 09:05". */
 function poemDate(time: number): string {
   const date = new Date(time);
-  const clock = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0'));
-  return `${date.getMonth() + 1}월 ${date.getDate()}일 ${clock.join(':')}`;
+  return `${dayName(date)} ${clockOf(date)}`;
 }

@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { ServantApi } from '~/guild/servant-api';
+import { useHeldKeys } from '~/ui/held-keys';
 
 import { ActivityButton } from '../games/activity-button';
 import { activitySetupOpen, useActivityShown } from '../games/activity-shown';
 import { ActivityStage } from '../games/activity-stage';
-import { useHeldKeys } from '../games/held-keys';
 import { useBrains } from '../use-brains';
 
 import './chat-room.css';

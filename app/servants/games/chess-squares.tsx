@@ -4,11 +4,11 @@ import { useState } from 'react';
 import { userChessMove } from '~/guild/games/chess/chess-play';
 import { colourWord, otherColour } from '~/guild/games/chess/chess-sides';
 import type { ChessGame, ChessMove } from '~/guild/games/game-records';
+import { useHeldKeys } from '~/ui/held-keys';
 import { Icon } from '~/ui/icon';
 
 import { useCellKeys } from './cell-keys';
 import { ChessMan } from './chess-man';
-import { useHeldKeys } from './held-keys';
 import { pieces } from './move-notes';
 
 const perRow = 8;

@@ -5,9 +5,9 @@ import { actionChoices } from '~/guild/games/mahjong/action-choices';
 import { resumeMahjong, userAct, userCanCall } from '~/guild/games/mahjong/mahjong-play';
 import { roundName } from '~/guild/games/mahjong/seats';
 import { doraIndicators } from '~/guild/games/mahjong/tiles';
+import { useHeldKeys } from '~/ui/held-keys';
 
 import { HandResultCard } from './hand-result';
-import { useHeldKeys } from './held-keys';
 import { MahjongActs } from './mahjong-acts';
 import { MahjongSeat } from './mahjong-seat';
 import { OwnHand } from './own-hand';

@@ -116,7 +116,13 @@ function OpenRoom({ channel, side = false, onGone }: OpenRoomProps) {
       </TalkScroll>
       <footer className="vk-room-foot">
         <ReadingBar lines={lines} />
-        <SayField label={`${name}에 말하기`} road={road} isAlone={members.length === 0} />
+        <SayField
+          label={`${name}에 말하기`}
+          room={localRoomOf(id)}
+          side={side}
+          road={road}
+          isAlone={members.length === 0}
+        />
       </footer>
     </RoomFrame>
   );
@@ -185,7 +191,7 @@ interface GroupLineProps {
 }
 
 function GroupLine({ line, speaker, showTime }: GroupLineProps) {
-  const { id, by, text, at, status, from } = line;
+  const { id, by, text, at, status, error, from } = line;
   const time = showTime && status !== 'running' && <LineTime at={at} />;
   if (by === 'user') return <OwnLine text={text} time={time} />;
   return (
@@ -196,7 +202,7 @@ function GroupLine({ line, speaker, showTime }: GroupLineProps) {
         {from === 'game' && <small title="게임 속에서 한 말">게임에서</small>}
       </header>
       {status === 'failed' ? (
-        <p className="vk-error">답을 받지 못했어요.</p>
+        <p className="vk-error">{error ?? '답을 받지 못했어요.'}</p>
       ) : (
         <LineText line={line} />
       )}

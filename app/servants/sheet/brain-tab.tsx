@@ -122,6 +122,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
           onChoose={(next) => void save({ agentId: next, model: '', reasoning: '' })}
         />
       </SheetRow>
+      <SheetError text={entry?.available === false ? entry.error : ''} />
       <SheetRow label="모델">
         <span ref={modelChoice} className="vk-actions">
           <Picker
@@ -211,7 +212,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
           onChoose={(level) => void run(() => ServantApi.saveWild(id, Number(level)))}
         />
       </SheetRow>
-      <SheetError text={error || (entry?.available === false ? entry.error : '')} />
+      <SheetError text={error} />
     </>
   );
 }

@@ -1,6 +1,5 @@
 import { Fragment, useId, useRef, useState } from 'react';
 
-import { readSaved } from '~/base/saved-value';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
 
@@ -9,11 +8,10 @@ import { DesktopSwitch } from './desktop-switch';
 import { leaveByEnter, useProfileField } from './profile-field';
 import { SheetError } from './sheet-group';
 import { sheetTabs } from './sheet-tabs';
+import { showTab, shownTab } from './shown-tab';
 
 import '../name-field.css';
 import './servant-sheet.css';
-
-const tabKey = 'vesk:servant-settings-tab';
 
 interface ServantSheetProps {
   readonly servant: ServantRecord;
@@ -23,7 +21,7 @@ interface ServantSheetProps {
 
 /** Everything that can be set about one servant. */
 export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
-  const [tab, setTab] = useState(() => readSaved(tabKey));
+  const tab = shownTab.use();
   const labelId = useId();
   const panelId = useId();
   const sheet = useRef<HTMLDivElement>(null);
@@ -31,15 +29,10 @@ export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
   const panel = useRef<HTMLDivElement>(null);
   const shown = sheetTabs.find(({ id }) => id === tab) ?? sheetTabs[0];
   const choose = (id: string) => {
-    setTab(id);
+    showTab(id);
     // The tabs stay in sight while one reads on. What is chosen there shows from its beginning.
     const [from, to] = [panel, tabs].map((part) => part.current?.getBoundingClientRect());
     if (from && to) sheet.current?.scrollBy(0, Math.min(0, from.top - to.bottom));
-    try {
-      localStorage.setItem(tabKey, id);
-    } catch {
-      // The next sheet then opens at its first tab.
-    }
   };
   const firstApart = sheetTabs.find(({ apart }) => apart);
   return (

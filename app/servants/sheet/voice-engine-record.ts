@@ -1,4 +1,4 @@
-import { fieldsOf, numberOr, textOf, textsOf, type Fields } from '~/base/fields';
+import { fieldsOf, numberOr, recordsOf, textOf, textsOf } from '~/base/fields';
 
 /** What the desktop shell says of the engine with the Japanese voices. */
 export interface VoiceEngineState {
@@ -53,21 +53,18 @@ export function readEngineState(value: unknown): VoiceEngineState {
   };
 }
 
-const fieldsIn = (value: unknown): readonly Fields[] =>
-  Array.isArray(value) ? value.map(fieldsOf) : [];
-
 export const readVoiceModels = (value: unknown): readonly VoiceModel[] =>
-  fieldsIn(value).map((model) => ({
+  recordsOf(value).map((model) => ({
     uuid: textOf(model.uuid),
     name: textOf(model.name),
     version: textOf(model.version),
     license: textOf(model.license),
     creators: textsOf(model.creators),
-    speakers: fieldsIn(model.speakers).map((speaker) => ({
+    speakers: recordsOf(model.speakers).map((speaker) => ({
       uuid: textOf(speaker.uuid),
       name: textOf(speaker.name),
       icon: textOf(speaker.icon),
-      styles: fieldsIn(speaker.styles).map(({ id, name, samples }) => ({
+      styles: recordsOf(speaker.styles).map(({ id, name, samples }) => ({
         id: numberOr(id, 0),
         name: textOf(name),
         samples: numberOr(samples, 0),

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord, textOf } from '~/base/fields';
+import { fieldsOf, isRecord, recordsOf, textOf } from '~/base/fields';
 
 interface AskedBlock {
   readonly label?: string;
@@ -69,10 +69,9 @@ export interface AskedQuestion {
 /** The questions that the agent asks, without what isn't one. */
 export function questionsIn(input: unknown): readonly AskedQuestion[] {
   const { questions } = fieldsOf(input);
-  return (Array.isArray(questions) ? questions.map(fieldsOf) : []).flatMap((entry) => {
-    const { header, question, options, multiSelect } = entry;
+  return recordsOf(questions).flatMap(({ header, question, options, multiSelect }) => {
     if (typeof question !== 'string') return [];
-    const choices = (Array.isArray(options) ? options.map(fieldsOf) : []).map((option) => ({
+    const choices = recordsOf(options).map((option) => ({
       label: textOf(option.label),
       description: textOf(option.description),
     }));

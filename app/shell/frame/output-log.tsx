@@ -1,17 +1,12 @@
 import { useLayoutEffect, useRef } from 'react';
 
 import { appLogStore } from '~/base/app-log';
-import { twoDigits } from '~/grammar/days';
+import { exactClockOf } from '~/grammar/days';
 
 import './output-log.css';
 
 /** Closer to the end than this, the reader wants to see what comes next. */
 const followWithin = 40;
-
-function clockTime(at: number): string {
-  const time = new Date(at);
-  return [time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits).join(':');
-}
 
 /** What the background work of this page reported, oldest first. */
 export function OutputLog() {
@@ -45,7 +40,7 @@ export function OutputLog() {
     >
       {entries.map(({ id, at, level, source, text }) => (
         <p key={id} className={`is-${level}`}>
-          <time>{clockTime(at)}</time>
+          <time>{exactClockOf(new Date(at))}</time>
           <b>{source}</b>
           <span>{text}</span>
         </p>

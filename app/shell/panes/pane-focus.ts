@@ -13,20 +13,21 @@ let usesPointer = false;
 let isPressing = false;
 
 /**
- * Gives the keys to the focused pane: to its scroll, or else to its tab. Not on a phone, where the keyboard
- * would cover half of what the user came to read.
+ * Gives the keys to the focused pane: to its scroll or its music, or else to its tab. Not on a phone,
+ * where the keyboard would cover half of what the user came to read.
  */
 export function focusPane(): void {
   const pane = document.querySelector('.vk-pane[data-current]');
   if (!pane || isPhoneLayout()) return;
   if (pane.querySelector('.vk-editor:empty')) {
-    // A scroll that is still opening takes them by itself. Until then no other one may hear them.
-    strayPane()?.querySelector<HTMLElement>(':focus')?.blur();
+    // A scroll that is still opening takes them by itself. Until then nothing else may hear them.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     return;
   }
   const find = (selector: string) => pane.querySelector<HTMLElement>(selector);
   const place =
     find('.vk-editor [contenteditable="true"]') ??
+    find('.vk-flow') ??
     find('[role="tab"][tabindex="0"]') ??
     find('.vk-home button');
   place?.focus({ preventScroll: true, focusVisible: usesPointer ? false : undefined });

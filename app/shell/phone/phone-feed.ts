@@ -1,12 +1,11 @@
+import type { Fields } from '~/base/fields';
 import { phoneShell } from '~/base/phone-door';
-
-type Input = Readonly<Record<string, unknown>>;
 
 /**
  * Makes a function that hands the phone shell what it doesn't have yet. `meaning` tells whether
  * something is new, where that is not the whole input. What failed is sent again with the next call.
  */
-export function phoneFeed(action: string): (input: Input, meaning?: unknown) => Promise<void> {
+export function phoneFeed(action: string): (input: Fields, meaning?: unknown) => Promise<void> {
   let sent = '';
   let isKnown = true;
   return async (input, meaning = input) => {

@@ -4,8 +4,8 @@ import { endsInTime } from '~/base/patience';
 import type { AccountUser } from './account-store';
 
 /** Where the site's mails lead back to. */
-export const verifiedReturn = '/workspace?auth=verified';
-export const resetReturn = '/workspace?auth=reset';
+const verifiedReturn = '/workspace?auth=verified';
+const resetReturn = '/workspace?auth=reset';
 
 /** What a shell is asked to authorise, and the only thing for which the return page starts a sign-in. */
 export const veskGoogleMark = (): string =>

@@ -88,6 +88,11 @@ export async function accountAction(label: string, work: () => Promise<void>): P
   }
 }
 
+/** For when the screen that showed why an action failed is left. */
+export function forgetAccountError(): void {
+  if (accountStore.get().error !== null) change({ error: null });
+}
+
 /** What a failure says to the user. */
 export const accountErrorText = (value: unknown): string =>
   isRecord(value) && typeof value.message === 'string' ? value.message : String(value);

@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import { lazyScreen } from '~/ui/lazy-screen';
 import { ShownInput } from '~/ui/shown-text';
+import { vaultState, type VaultState } from '~/vault/session';
 
 import { signInWithEmail, signUpWithEmail } from './account-actions';
-import { accountStore } from './account-store';
+import { accountStore, forgetAccountError } from './account-store';
 import { signInWithGoogle } from './google-sign-in';
 import { SecretInput } from './secret-input';
 
@@ -19,11 +20,20 @@ interface SignInFormProps {
   readonly lead?: string | null;
 }
 
-const usualLead =
-  '다른 기기와 이 볼트를 맞추려면 로그인하세요. 내용은 이 기기에서 암호화해서 올립니다.';
+/** What signing in is for, beside this vault. */
+function leadBeside({ phase, id }: VaultState): string {
+  if (id !== null) {
+    return '다른 기기와 이 볼트를 맞추려면 로그인하세요. 내용은 이 기기에서 암호화해서 올립니다.';
+  }
+  const lead =
+    '로그인하면 계정 볼트를 여러 기기에서 이어 쓸 수 있어요. 내용은 기기에서 암호화해서 올려요.';
+  return phase === 'ready' ? `${lead} 지금 연 폴더는 이 기기에만 남아요.` : lead;
+}
 
 /** The ways into an account. Whoever shows it puts something else in its place once somebody is signed in. */
-export function SignInForm({ lead = usualLead }: SignInFormProps) {
+export function SignInForm({ lead }: SignInFormProps) {
+  const usualLead = vaultState.use(leadBeside);
+  const shownLead = lead === undefined ? usualLead : lead;
   const busy = accountStore.use((account) => account.busy);
   const error = accountStore.use((account) => account.error);
   const [way, setWay] = useState<'google' | 'email'>();
@@ -33,6 +43,8 @@ export function SignInForm({ lead = usualLead }: SignInFormProps) {
   /** False once the user came back from asking for a new password. */
   const [isForgotten, setIsForgotten] = useState<boolean>();
   const [mailedTo, setMailedTo] = useState('');
+  // Who comes back later begins anew.
+  useEffect(() => forgetAccountError, []);
 
   if (isForgotten) return <ResetMailForm initial={email} back={() => setIsForgotten(false)} />;
 
@@ -46,7 +58,7 @@ export function SignInForm({ lead = usualLead }: SignInFormProps) {
   };
   return (
     <div className="vk-sign-in">
-      {lead && <p>{lead}</p>}
+      {shownLead && <p>{shownLead}</p>}
       <button
         type="button"
         className="vk-button is-primary"

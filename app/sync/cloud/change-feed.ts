@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord } from '~/base/fields';
+import { fieldsOf, isRecord, jsonIn } from '~/base/fields';
 import { type ChangeRow, feedProtocol } from '~/base/sync-protocol';
 
 import type { FeedSocket, SiteRoad } from './site-request';
@@ -29,7 +29,7 @@ export function createFeedRows(): FeedRows {
   let told = Infinity;
   return {
     hear(message) {
-      const { rows: sent, seq, before } = fieldsOf(parsed(message));
+      const { rows: sent, seq, before } = fieldsOf(jsonIn(String(message)));
       if (!Array.isArray(sent) || !isPlace(seq) || !isPlace(before)) return;
       for (const row of sent) if (isChangeRow(row)) rows.set(row.change_seq, row);
       newest = Math.max(newest, seq);
@@ -56,14 +56,6 @@ export function createFeedRows(): FeedRows {
 }
 
 const isPlace = (value: unknown): value is number => Number.isSafeInteger(value);
-
-function parsed(message: unknown): unknown {
-  try {
-    return JSON.parse(String(message));
-  } catch {
-    return null;
-  }
-}
 
 /**
  * Hears each message that the site sends about a vault, and goes on after interruptions. Returns its

@@ -1,4 +1,4 @@
-import { fieldsOf, textOf } from '~/base/fields';
+import { fieldsOf, jsonIn, textOf } from '~/base/fields';
 
 /** What following a vault's changes needs of a socket. */
 export type FeedSocket = Pick<WebSocket, 'addEventListener' | 'close'>;
@@ -59,11 +59,7 @@ export async function askSite(
 }
 
 function failureText(status: number, text: string): string {
-  let said = '';
-  try {
-    said = textOf(fieldsOf(JSON.parse(text)).error);
-  } catch {
-    // Whatever stands between page and site answers in its own way.
-  }
+  // Whatever stands between page and site answers in its own way.
+  const said = textOf(fieldsOf(jsonIn(text)).error);
   return said || text || `동기화 서버 오류(${status})`;
 }

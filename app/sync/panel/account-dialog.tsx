@@ -5,6 +5,7 @@ import { Backdrop } from '~/ui/backdrop';
 import { Icon } from '~/ui/icon';
 import { modal } from '~/ui/layers';
 import { notice } from '~/ui/notices';
+import { vaultState } from '~/vault/session';
 import '~/ui/popover.css';
 
 import { signOut } from '../account/account-actions';
@@ -31,6 +32,11 @@ export function AccountDialog({ onClose }: AccountDialogProps) {
     // What had the focus may have gone with the form or the plan.
     if (document.activeElement === document.body) dialog.current?.focus();
   }, [user, syncPhase]);
+  useEffect(() => {
+    const { key } = vaultState.get();
+    // Who opened another vault from here wants to see it.
+    return vaultState.subscribe(() => vaultState.get().key !== key && onClose());
+  }, [onClose]);
   const name = user ? (user.email ?? '계정') : '로그인';
   return (
     <Backdrop onClose={onClose}>

@@ -88,6 +88,15 @@ it.each<[Partial<SyncStatus>, boolean, string]>([
   expect(line.classList.contains('is-bad')).toBe(part.phase === 'error');
 });
 
+it('offers a folder of no account the vaults that can be in step', async () => {
+  site.mockImplementation(async () => Response.json([{ id: 'v', name: '등대섬' }]));
+  vaultState.set({ ...noVault, phase: 'ready' });
+  syncStateStore.set({ phase: 'failed', error: '이 볼트에는 계정 볼트 id가 없습니다.' });
+  drawPage(<SyncPanel />);
+  signIn();
+  await expect.element(page.getByRole('listitem')).toHaveTextContent('등대섬');
+});
+
 it('names the files that were left out', () => {
   const problems = [{ path: '영상.mp4', text: '64MB보다 커서 올릴 수 없습니다.' }];
   syncStateStore.set({ phase: 'on', status: { ...status, problems }, offline: false });

@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 
 import type { ListedVault } from '~/base/sync-protocol';
 import { Icon } from '~/ui/icon';
@@ -19,9 +19,13 @@ interface AccountVaultsProps {
 export function AccountVaults({ quiet = false }: AccountVaultsProps) {
   const userId = accountStore.use(({ user }) => user?.id);
   const isReady = accountStore.use(({ ready }) => ready);
+  const [wasSignedOut, setWasSignedOut] = useState(false);
+  if (isReady && userId === undefined && !wasSignedOut) setWasSignedOut(true);
   // Browsers keep storage and encryption from other pages: nobody should sign up here to find out.
   if (!isSecureContext) return <p className="vk-error">{onlyHttps}</p>;
-  if (userId !== undefined) return <VaultList key={userId} owner={userId} quiet={quiet} />;
+  if (userId !== undefined) {
+    return <VaultList key={userId} owner={userId} quiet={quiet} takesKeys={wasSignedOut} />;
+  }
   if (quiet) return null;
   // Who is signed in already would begin to type into a form that goes away.
   return isReady ? <SignInForm lead={null} /> : <p className="vk-wait">불러오는 중…</p>;
@@ -33,9 +37,11 @@ const onlyHttps =
 interface VaultListProps {
   readonly owner: string;
   readonly quiet: boolean;
+  /** It takes the place of the form in which the user was. */
+  readonly takesKeys: boolean;
 }
 
-function VaultList({ owner, quiet }: VaultListProps) {
+function VaultList({ owner, quiet, takesKeys }: VaultListProps) {
   const [vaults, setVaults] = useState<readonly ListedVault[]>();
   const [error, setError] = useState('');
   const [tries, setTries] = useState(1);
@@ -52,13 +58,18 @@ function VaultList({ owner, quiet }: VaultListProps) {
       isShown = false;
     };
   }, [tries]);
+  const section = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!takesKeys || document.activeElement !== document.body) return;
+    section.current?.querySelector('button')?.focus({ preventScroll: true });
+  }, [takesKeys, vaults]);
   const tryAgain = () => {
     setError('');
     setTries(tries + 1);
   };
   if (quiet && !vaults?.length) return null;
   return (
-    <section aria-labelledby={titleId}>
+    <section ref={section} aria-labelledby={titleId}>
       <h2 id={titleId}>계정 볼트</h2>
       {error ? (
         <>

@@ -1,9 +1,12 @@
+import { desktopShell } from '~/base/desktop-door';
 import { relativeTime, useNow } from '~/ui/relative-time';
+import { vaultState } from '~/vault/session';
 
 import { SignInForm } from '../account/sign-in-form';
 import type { SyncStatus } from '../engine/sync-types';
 import { requestSyncNow, retrySync } from '../wiring/connect-sync';
 import { syncStateStore } from '../wiring/sync-state';
+import { AccountVaults } from './account-vaults';
 import { SyncPlanView } from './plan-view';
 
 import './sync-panel.css';
@@ -11,10 +14,17 @@ import './sync-panel.css';
 /** How the open vault and its copy at the account are getting on, and what can be done about it. */
 export function SyncPanel() {
   const state = syncStateStore.use();
+  const isOwnFolder = vaultState.use(({ phase, id }) => phase === 'ready' && id === null);
   switch (state.phase) {
     case 'off':
       if (state.reason === 'signed-out') return <SignInForm />;
-      return <p className="vk-empty">볼트를 열면 동기화할 수 있어요.</p>;
+      return (
+        <>
+          <p className="vk-empty">볼트를 열면 동기화할 수 있어요.</p>
+          {/* In a browser they stand on the screen behind. */}
+          {desktopShell() && <AccountVaults />}
+        </>
+      );
     case 'connecting':
       return (
         <p className="vk-account-line">
@@ -34,6 +44,8 @@ export function SyncPanel() {
           <button type="button" className="vk-button" onClick={() => void retrySync()}>
             다시 시도
           </button>
+          {/* A folder of no account stays on this device: these are what can be in step. */}
+          {isOwnFolder && <AccountVaults />}
         </>
       );
     case 'on':

@@ -1,4 +1,4 @@
-import { encodeUtf8, fromBase64 } from '~/base/bytes';
+import { encodeUtf8, fromBase64, toHex } from '~/base/bytes';
 import { checkVaultPath } from '~/grammar/vault-paths';
 
 // Every device that shares a vault needs the same words: changing one makes all that is sealed unreadable.
@@ -81,9 +81,5 @@ async function indexId(
 ): Promise<string> {
   checkVaultPath(path);
   const text = encodeUtf8(JSON.stringify([scope, kind, path, ...more]));
-  let id = '';
-  for (const byte of new Uint8Array(await crypto.subtle.sign('HMAC', index, text))) {
-    id += byte.toString(16).padStart(2, '0');
-  }
-  return id;
+  return toHex(await crypto.subtle.sign('HMAC', index, text));
 }

@@ -26,7 +26,7 @@ const wordForm = /[ab]\d+/g;
 const promised = 3_000;
 
 /** The files of a vault that are to be on every device, by their paths. */
-export function filesOf(device: Device, letter: Letter): ReadonlyMap<string, string> {
+function filesOf(device: Device, letter: Letter): ReadonlyMap<string, string> {
   const vault = device.vaults[letter];
   return new Map(
     vault

@@ -1,7 +1,7 @@
 import type { Bridge } from '../bridge';
 import { agentPrograms, findProgram } from './agent-programs';
 import { runAgent, type AgentAnswer, type AgentAsk } from './agent-run';
-import { makeServantBridge } from './servant-bridge';
+import { makeServantBridge } from '../servant-bridge';
 
 interface RunEvent {
   readonly seq: number;

@@ -1,7 +1,7 @@
 import { access, constants } from 'node:fs/promises';
 import { delimiter, isAbsolute, join } from 'node:path';
 
-import { fieldsOf, textsOf, type Fields } from '~/base/fields';
+import { fieldsOf, recordsOf, textOf, textsOf, type Fields } from '~/base/fields';
 
 /** What a line of a program's output means for its answer. */
 export interface AgentNews {
@@ -34,8 +34,6 @@ export interface AgentProgram {
   read(event: Fields): AgentNews;
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 /** The arguments for a choice that was made. */
 const when = (choice: string, ...args: readonly string[]) => (choice === '' ? [] : args);
 
@@ -61,7 +59,7 @@ const claude: AgentProgram = {
     }
     if (type !== 'assistant') return {};
     const { content } = fieldsOf(message);
-    const parts = Array.isArray(content) ? content.map(fieldsOf) : [];
+    const parts = recordsOf(content);
     const tool = parts.find((part) => textOf(part.type).endsWith('tool_use'));
     if (tool) return { tool: textOf(tool.name) };
     return {

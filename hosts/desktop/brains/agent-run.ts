@@ -1,13 +1,14 @@
-import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { fieldsOf, type Fields } from '~/base/fields';
+import { fieldsOf, jsonIn } from '~/base/fields';
 
 import type { AgentProgram } from './agent-programs';
+import { asGroup, endGroup } from '../program-groups';
 import { linesOf } from '../text-lines';
 
 export interface AgentAsk {
@@ -43,11 +44,11 @@ export async function runAgent(ask: AgentAsk): Promise<AgentAnswer> {
   const agent = start(place, program.argumentsFor({ model, reasoning }), folder);
   let late: NodeJS.Timeout | undefined;
   const stop = () => {
-    end(agent, 'SIGTERM');
-    late ??= setTimeout(() => end(agent, 'SIGKILL'), endingTime);
+    endGroup(agent, 'SIGTERM');
+    late ??= setTimeout(() => endGroup(agent, 'SIGKILL'), endingTime);
   };
   const endWithShell = () => {
-    end(agent, 'SIGKILL');
+    endGroup(agent, 'SIGKILL');
     rmSync(folder, { recursive: true, force: true });
   };
   process.once('exit', endWithShell);
@@ -64,7 +65,8 @@ export async function runAgent(ask: AgentAsk): Promise<AgentAnswer> {
   let [result, failure, trouble] = ['', '', ''];
   const listen = async () => {
     for await (const lines of linesOf(agent.stdout.setEncoding('utf8'))) {
-      for (const news of lines.map((line) => program.read(eventIn(line)))) {
+      // Other programs may write between the lines that are meant for Vesk.
+      for (const news of lines.map((line) => program.read(fieldsOf(jsonIn(line))))) {
         if (news.message) onWords('message', news.message);
         result = news.result ?? result;
         trouble = news.trouble ?? trouble;
@@ -90,35 +92,11 @@ export async function runAgent(ask: AgentAsk): Promise<AgentAnswer> {
   }
 }
 
-/** Other programs may write between the lines that are meant for Vesk. */
-function eventIn(line: string): Fields {
-  try {
-    return fieldsOf(JSON.parse(line));
-  } catch {
-    return {};
-  }
-}
-
-const isWindows = process.platform === 'win32';
-
 function start(place: string, options: readonly string[], folder: string) {
-  // A group of its own, to end with all that it started.
-  const way = { cwd: folder, shell: false, detached: !isWindows, windowsHide: true };
+  const way = { cwd: folder, shell: false, ...asGroup };
   if (!place.endsWith('.cmd')) return spawn(place, options, way);
   // Only this program starts such files. Nothing in the line was written by the user.
   const line = [place, ...options].map((part) => `"${part}"`).join(' ');
   const shell = process.env.ComSpec ?? 'cmd.exe';
   return spawn(shell, ['/d', '/s', '/c', `"${line}"`], { ...way, windowsVerbatimArguments: true });
-}
-
-function end({ pid }: ChildProcess, signal: NodeJS.Signals): void {
-  if (pid === undefined) return;
-  if (isWindows) spawnSync('taskkill', ['/pid', String(pid), '/t', '/f']);
-  else {
-    try {
-      process.kill(-pid, signal);
-    } catch {
-      // It has ended.
-    }
-  }
 }

@@ -3,7 +3,7 @@ import { fieldsOf } from '~/base/fields';
 import { ModelFailure } from './model-answer';
 import { makeModelChats } from './model-chats';
 import { askModel, listModels, type ModelServer } from './model-server';
-import type { HostRequests } from './servant-bridge';
+import type { HostRequests } from '../servant-bridge';
 
 /** What pages ask of the models on this computer. */
 export const makeLocalModels = (server: ModelServer): HostRequests => ({

@@ -1,7 +1,7 @@
 import type { Fields } from '~/base/fields';
 
 import { askModel, type ModelAsk, type ModelServer } from './model-server';
-import type { HostRequests } from './servant-bridge';
+import type { HostRequests } from '../servant-bridge';
 
 /** Where an answer is to come from, and what is wished for beside what every server knows. */
 type Source = Pick<ModelAsk, 'wishes'> & { readonly server: ModelServer };

@@ -1,4 +1,4 @@
-import { fieldsOf, type Fields } from '~/base/fields';
+import { fieldsOf, recordsOf, type Fields } from '~/base/fields';
 
 import { ModelFailure, readAnswer, reasonIn } from './model-answer';
 
@@ -78,7 +78,7 @@ export async function embedTexts(
 
 async function listIn(response: Response): Promise<readonly Fields[]> {
   const { data } = fieldsOf(await response.json());
-  return Array.isArray(data) ? data.map(fieldsOf) : [];
+  return recordsOf(data);
 }
 
 /** Has every failure say to the user what happened, and nobody read the key in it. */

@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { fieldsOf, textsOf } from '~/base/fields';
+import { recordsOf, textsOf } from '~/base/fields';
 
 import type { ModelServer } from './model-server';
-import type { Caller, HostRequests } from './servant-bridge';
+import type { Caller, HostRequests } from '../servant-bridge';
 import { nearness, TextDirections } from './text-directions';
 
 /** How many rows of a matrix are made before others have their turn. */
@@ -33,7 +33,7 @@ export function makeRecallScores(server: ModelServer): HostRequests {
     async 'recall.sync'({ add, ids }, caller) {
       const index = indexOf(caller);
       const texts: string[] = [];
-      for (const { id, text } of Array.isArray(add) ? add.map(fieldsOf) : []) {
+      for (const { id, text } of recordsOf(add)) {
         if (typeof id !== 'string' || typeof text !== 'string') continue;
         index.set(id, text);
         texts.push(text);

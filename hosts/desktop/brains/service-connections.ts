@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 
-import { fieldsOf, isRecord, type Fields } from '~/base/fields';
+import { fieldsOf, isRecord, textOf, type Fields } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
 
 import { makeModelChats } from './model-chats';
 import { listModels, type ModelServer } from './model-server';
 import { keepPrivately } from '../private-file';
-import type { HostRequests } from './servant-bridge';
+import type { HostRequests } from '../servant-bridge';
 import { hasCode } from '../whole-file';
 
 /** A service that answers for servants, as it stands in the file. */
@@ -54,10 +54,10 @@ export function makeServiceConnections(file: string): HostRequests {
     'connect.list': async () => (await read()).map(shown),
     async 'connect.save'(input) {
       const id = typeof input.id === 'string' ? input.id : randomUUID();
-      const name = textOf(input.name);
+      const name = textOf(input.name).trim();
       if (name === '') throw new Error('연결의 이름을 적어 주세요.');
-      const baseUrl = checkedAddress(textOf(input.baseUrl));
-      const newKey = textOf(input.apiKey);
+      const baseUrl = checkedAddress(textOf(input.baseUrl).trim());
+      const newKey = textOf(input.apiKey).trim();
       if (newKey !== '') checkedKey(newKey);
       const list = await change((connections) => {
         const last = connections.find((one) => one.id === id);
@@ -83,8 +83,6 @@ export function makeServiceConnections(file: string): HostRequests {
     })),
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 /** What pages learn of a connection. */
 function shown({ id, name, baseUrl, apiKey }: ServiceConnection): Fields {

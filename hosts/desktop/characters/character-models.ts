@@ -6,7 +6,7 @@ import { homedir } from 'node:os';
 import { extname, join, relative, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 
-import type { HostRequests } from '../brains/servant-bridge';
+import type { HostRequests } from '../servant-bridge';
 
 export interface CharacterModels {
   readonly requests: HostRequests;

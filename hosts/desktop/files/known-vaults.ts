@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 
+import { makeQueue } from '~/base/queue';
+
 import { keepPrivately } from '../private-file';
 import { hasCode } from '../whole-file';
 
@@ -23,15 +25,18 @@ export const keyOfPlace = (place: string): string =>
 /** The vaults opened on this computer, newest first, kept in a file of the shell's own. */
 export class KnownVaults {
   readonly #file: string;
-  #saving: Promise<void> = Promise.resolve();
+  readonly #inTurn = makeQueue();
 
   constructor(file: string) {
     this.#file = file;
   }
 
-  async all(): Promise<readonly KnownVault[]> {
-    await this.#saving;
-    return this.#read();
+  all(): Promise<readonly KnownVault[]> {
+    return this.#inTurn('file', () => this.#read());
+  }
+
+  async find(key: string): Promise<KnownVault | undefined> {
+    return (await this.all()).find((vault) => vault.key === key);
   }
 
   async remember(vault: Omit<KnownVault, 'lastOpened'>): Promise<void> {
@@ -56,12 +61,10 @@ export class KnownVaults {
   }
 
   #change(change: (vaults: readonly KnownVault[]) => readonly KnownVault[]): Promise<void> {
-    const saved = this.#saving.then(async () => {
+    return this.#inTurn('file', async () => {
       const vaults = change(await this.#read()).slice(0, longest);
       await keepPrivately(this.#file, `${JSON.stringify(vaults, null, 2)}\n`);
     });
-    this.#saving = saved.catch(() => undefined);
-    return saved;
   }
 }
 

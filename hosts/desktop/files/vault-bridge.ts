@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { lstat, mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
-import { fieldsOf, textsOf } from '~/base/fields';
+import { fieldsOf, recordsOf, textsOf, type Fields } from '~/base/fields';
 
 import type { Bridge, Page } from '../bridge';
 import { keyOfPlace, type KnownVault, type KnownVaults } from './known-vaults';
@@ -20,8 +20,6 @@ export interface VaultBridgeOptions {
   /** What the page is told of where a vault lies: usually nothing. */
   readonly shownPath?: (place: string) => string | undefined;
 }
-
-type Input = Readonly<Record<string, unknown>>;
 
 interface OpenFolder {
   readonly folder: RealFolder;
@@ -78,7 +76,7 @@ export function makeVaultBridge({
   const findOpen = async (page: Page, key: string): Promise<OpenFolder> => {
     const name = `${page.id} ${key}`;
     if (!opened.has(name)) {
-      const vault = (await known.all()).find((entry) => entry.key === key);
+      const vault = await known.find(key);
       if (vault) await openPlace(page, vault.path, vault);
     }
     const found = opened.get(name);
@@ -87,7 +85,7 @@ export function makeVaultBridge({
   };
 
   /** What needs no vault. */
-  const choosing: Readonly<Record<string, (input: Input, page: Page) => Promise<unknown>>> = {
+  const choosing: Readonly<Record<string, (input: Fields, page: Page) => Promise<unknown>>> = {
     async saves(input, page) {
       const window = text(input, 'window');
       await page.whenDone(window);
@@ -97,8 +95,7 @@ export function makeVaultBridge({
     forgetRecent: (input) => known.forget(text(input, 'key')),
     /** Whether nothing stands any more where a vault was. Of one that nobody knows that can't be told. */
     async isGone(input) {
-      const key = text(input, 'key');
-      const vault = (await known.all()).find((entry) => entry.key === key);
+      const vault = await known.find(text(input, 'key'));
       return (
         vault !== undefined &&
         lstat(vault.path).then(
@@ -108,8 +105,7 @@ export function makeVaultBridge({
       );
     },
     async openRecent(input, page) {
-      const key = text(input, 'key');
-      const vault = (await known.all()).find((entry) => entry.key === key);
+      const vault = await known.find(text(input, 'key'));
       if (!vault) throw new Error('이 폴더를 다시 선택해 주세요.');
       return openPlace(page, vault.path, vault);
     },
@@ -135,7 +131,7 @@ export function makeVaultBridge({
 
   /** What is done in an open vault. */
   const working: Readonly<
-    Record<string, (vault: OpenFolder, input: Input, page: Page) => Promise<unknown>>
+    Record<string, (vault: OpenFolder, input: Fields, page: Page) => Promise<unknown>>
   > = {
     remember: ({ vault }, input) =>
       known.remember({ ...vault, name: text(input, 'name') || vault.name }),
@@ -157,7 +153,7 @@ export function makeVaultBridge({
     },
     stat: async ({ folder }, input) => Object.fromEntries(await folder.stat(textsOf(input.paths))),
     async readScrolls({ folder }, input) {
-      const scrolls = Array.isArray(input.scrolls) ? input.scrolls.map(fieldsOf) : [];
+      const scrolls = recordsOf(input.scrolls);
       const places = await folder.locateFiles(scrolls.map((scroll) => text(scroll, 'path')));
       return disk.readScrolls(
         places.map((path, index) => {
@@ -202,13 +198,13 @@ export function makeVaultBridge({
   };
 }
 
-function text(input: Input, name: string): string {
+function text(input: Fields, name: string): string {
   const value = input[name];
   if (typeof value !== 'string') throw new Error(`볼트 요청에 ${name} 값이 없습니다.`);
   return value;
 }
 
-const hash = (input: Input): string | null =>
+const hash = (input: Fields): string | null =>
   input.expected === null ? null : text(input, 'expected');
 
 const systemFailures: readonly (readonly [codes: readonly string[], text: string])[] = [

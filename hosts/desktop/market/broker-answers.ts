@@ -1,4 +1,4 @@
-import { fieldsOf, numberOr, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, numberOr, recordsOf, textOf, type Fields } from '~/base/fields';
 import type {
   AssetInfo,
   Bar,
@@ -14,9 +14,6 @@ import type {
 } from '~/base/market-door';
 
 // The broker's records as ours. Of prices it tells numbers, of the account texts such as "182.30".
-
-const listOf = (value: unknown): readonly Fields[] =>
-  Array.isArray(value) ? value.map(fieldsOf) : [];
 
 function numberIn(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
@@ -45,7 +42,9 @@ export function tradeOf(value: unknown): Trade | null {
 
 /** The bars of one symbol, oldest first. Charts take each time only once. */
 export function barsOf(answer: unknown, symbol: string): readonly Bar[] {
-  const bars = listOf(fieldsOf(fieldsOf(answer).bars)[symbol]).flatMap((bar) => barOf(bar) ?? []);
+  const bars = recordsOf(fieldsOf(fieldsOf(answer).bars)[symbol]).flatMap(
+    (bar) => barOf(bar) ?? [],
+  );
   const byTime = new Map(bars.map((bar) => [bar.time, bar]));
   return [...byTime.values()].toSorted((one, other) => one.time - other.time);
 }
@@ -100,9 +99,9 @@ export function portfolioOf(
     equity: worth,
     lastEquity: numberIn(lastEquity) ?? worth,
     cash: numberIn(cash) ?? 0,
-    positions: listOf(positions).map(positionOf),
-    orders: listOf(open).map(orderOf),
-    recent: listOf(closed).map(orderOf),
+    positions: recordsOf(positions).map(positionOf),
+    orders: recordsOf(open).map(orderOf),
+    recent: recordsOf(closed).map(orderOf),
   };
 }
 
@@ -141,7 +140,7 @@ export function orderAnswerOf(order: unknown): OrderAnswer {
 }
 
 export function newsOf(answer: unknown): readonly NewsItem[] {
-  return listOf(fieldsOf(answer).news).map((item) => ({
+  return recordsOf(fieldsOf(answer).news).map((item) => ({
     id: String(item.id),
     headline: plainText(item.headline),
     time: secondsOf(item.created_at),
@@ -177,9 +176,9 @@ export function moversOf(movers: unknown, actives: unknown): MarketMovers {
     change: numberIn(mover.percent_change),
   });
   return {
-    gainers: listOf(gainers).map(moverOf),
-    losers: listOf(losers).map(moverOf),
-    actives: listOf(fieldsOf(actives).most_actives).map(({ symbol, volume }) => ({
+    gainers: recordsOf(gainers).map(moverOf),
+    losers: recordsOf(losers).map(moverOf),
+    actives: recordsOf(fieldsOf(actives).most_actives).map(({ symbol, volume }) => ({
       symbol: textOf(symbol),
       volume: numberIn(volume),
     })),

@@ -1,6 +1,6 @@
 import { WebSocket } from 'ws';
 
-import { fieldsOf, textOf, type Fields } from '~/base/fields';
+import { jsonIn, recordsOf, textOf, type Fields } from '~/base/fields';
 import type { MarketEvent, StreamState, Trade } from '~/base/market-door';
 
 import { barOf, tradeOf } from './broker-answers';
@@ -112,7 +112,7 @@ export function openStream(
       // One that is being closed may have more to say.
       if (socket !== own) return;
       isAlive = true;
-      for (const message of messagesIn(textOf(data))) hear(message);
+      for (const message of recordsOf(jsonIn(textOf(data)))) hear(message);
     });
     own.on('pong', () => (isAlive = true));
     const watch = setInterval(() => {
@@ -156,13 +156,4 @@ export function openStream(
     },
     close,
   };
-}
-
-function messagesIn(text: string): readonly Fields[] {
-  try {
-    const messages: unknown = JSON.parse(text);
-    return Array.isArray(messages) ? messages.map(fieldsOf) : [];
-  } catch {
-    return [];
-  }
 }

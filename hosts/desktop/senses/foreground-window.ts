@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 import { watchForeground, type Reading } from './foreground-readings';
 import { programFile } from './program-files';
-import type { Caller, HostRequests } from '../brains/servant-bridge';
+import type { Caller, HostRequests } from '../servant-bridge';
 
 interface ActivityEvent {
   /** "presence" when the user has gone or come back, "window" for one that came to the front. */

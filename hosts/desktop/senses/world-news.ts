@@ -1,4 +1,4 @@
-import type { HostRequests } from '../brains/servant-bridge';
+import type { HostRequests } from '../servant-bridge';
 
 /** How many of the stories that most people read now are told. */
 const topCount = 30;

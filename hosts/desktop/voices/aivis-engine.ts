@@ -5,7 +5,7 @@ import { errorText } from '~/base/error-text';
 import { fieldsOf, textOf, type Fields } from '~/base/fields';
 
 import { runEngine, type EngineRun } from './aivis-program';
-import type { Caller, HostRequests } from '../brains/servant-bridge';
+import type { Caller, HostRequests } from '../servant-bridge';
 
 interface AivisEngineOptions {
   /** The engine's program. */

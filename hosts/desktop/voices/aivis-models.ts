@@ -1,14 +1,11 @@
 import { openAsBlob } from 'node:fs';
 import { basename } from 'node:path';
 
-import { fieldsOf, numberOr, textOf, textsOf, type Fields } from '~/base/fields';
+import { fieldsOf, numberOr, recordsOf, textOf, textsOf, type Fields } from '~/base/fields';
 
 import type { AivisEngine } from './aivis-engine';
 import { askForVoices } from './voice-dialog';
-import type { HostRequests } from '../brains/servant-bridge';
-
-const fieldsIn = (value: unknown): readonly Fields[] =>
-  Array.isArray(value) ? value.map(fieldsOf) : [];
+import type { HostRequests } from '../servant-bridge';
 
 /** What licences call themselves in their texts. */
 const licences = [
@@ -34,14 +31,14 @@ function readModel(uuid: string, record: Fields) {
     version: textOf(manifest.version),
     license: licences.find(([, words]) => words.test(licence))?.[0] ?? '',
     creators: textsOf(manifest.creators),
-    speakers: fieldsIn(record.speakers).map((entry) => {
+    speakers: recordsOf(record.speakers).map((entry) => {
       const speaker = fieldsOf(entry.speaker);
-      const infos = fieldsIn(fieldsOf(entry.speaker_info).style_infos);
+      const infos = recordsOf(fieldsOf(entry.speaker_info).style_infos);
       return {
         uuid: textOf(speaker.speaker_uuid),
         name: textOf(speaker.name),
         icon: address('image/png', infos[0]?.icon),
-        styles: fieldsIn(speaker.styles).map(({ id, name }) => ({
+        styles: recordsOf(speaker.styles).map(({ id, name }) => ({
           id: numberOr(id, 0),
           name: textOf(name),
           samples: textsOf(infos.find((info) => info.id === id)?.voice_samples),

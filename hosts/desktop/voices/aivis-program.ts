@@ -1,7 +1,9 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
+
+import { asGroup, endGroup } from '../program-groups';
 
 /** One run of the engine's program. */
 export interface EngineRun {
@@ -14,7 +16,6 @@ export interface EngineRun {
 
 /** How long it may take to get ready, in ms. */
 const startingTime = 90_000;
-const isWindows = process.platform === 'win32';
 
 /** Starts the engine on a port of its own. It ends with the shell. */
 export function runEngine(place: string, gpu: boolean): EngineRun {
@@ -23,10 +24,8 @@ export function runEngine(place: string, gpu: boolean): EngineRun {
     const port = await findPort();
     ending.signal.throwIfAborted();
     const options = ['--host', '127.0.0.1', '--port', String(port), ...(gpu ? ['--use_gpu'] : [])];
-    // A group of its own, to end with all that it started.
-    const way = { detached: !isWindows, windowsHide: true, stdio: 'ignore' } as const;
-    const program = spawn(place, options, way);
-    const end = () => endGroup(program.pid);
+    const program = spawn(place, options, { ...asGroup, stdio: 'ignore' });
+    const end = () => endGroup(program, 'SIGTERM');
     process.once('exit', end);
     ending.signal.addEventListener('abort', end);
     const ended = once(program, 'exit').catch(() => undefined);
@@ -51,19 +50,6 @@ export function runEngine(place: string, gpu: boolean): EngineRun {
     throw new Error(isOver ? '엔진이 바로 꺼졌어요.' : '엔진이 답하지 않아요.');
   };
   return { ready: getReady(), ended, end: () => ending.abort() };
-}
-
-function endGroup(pid: number | undefined): void {
-  if (pid === undefined) return;
-  if (isWindows) {
-    spawnSync('taskkill', ['/pid', String(pid), '/t', '/f']);
-    return;
-  }
-  try {
-    process.kill(-pid, 'SIGTERM');
-  } catch {
-    // It has ended.
-  }
 }
 
 /** A port of this computer on which nothing answers. */

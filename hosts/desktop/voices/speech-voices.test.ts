@@ -87,10 +87,8 @@ test('the Japanese engine starts when it is needed, has its voices changed, and 
   });
   await ask(engine.requests, 'voice.engine.restart');
   const restarted = { ...running, gpu: true, gpuSetting: true };
-  await vi.waitFor(
-    () =>
-      expect(tellAll).toHaveBeenLastCalledWith('voice.engine', expect.objectContaining(restarted)),
-    { timeout: 5_000 },
+  await vi.waitFor(() =>
+    expect(tellAll).toHaveBeenLastCalledWith('voice.engine', expect.objectContaining(restarted)),
   );
   engine.end();
 });

@@ -4,7 +4,7 @@ import { numberOr, textOf } from '~/base/fields';
 
 import type { AivisEngine } from './aivis-engine';
 import { listModels } from '../brains/model-server';
-import type { HostRequests } from '../brains/servant-bridge';
+import type { HostRequests } from '../servant-bridge';
 
 interface SpokenText {
   readonly text: string;
@@ -93,7 +93,7 @@ const voiceOfProgram: Voice = ({ text, speed }, signal) =>
  * Who writes a WAV file while it speaks doesn't know yet how long it gets. Players take the length from there, so it
  * is put right. Other files stay as they are.
  */
-export function withLength(sound: Uint8Array): Uint8Array {
+function withLength(sound: Uint8Array): Uint8Array {
   const bytes = Uint8Array.from(sound);
   const view = new DataView(bytes.buffer);
   const nameAt = (at: number) => String.fromCharCode(...bytes.subarray(at, at + 4));

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { fieldsOf, type Fields } from '~/base/fields';
+import { fieldsOf, textOf, type Fields } from '~/base/fields';
 import type { WebTabState } from '~/base/web-door';
 
 import type { Bridge, Page } from '../bridge';
@@ -210,8 +210,6 @@ export function makeWebBridge({ program, profile, search }: WebBridgeOptions): W
     close,
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 const wayOf = (value: unknown): ScrollWay =>
   value === 'up' || value === 'top' || value === 'bottom' ? value : 'down';

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { fieldsOf, type Fields } from '~/base/fields';
+import { fieldsOf, recordsOf, type Fields } from '~/base/fields';
 import type { WebTabState } from '~/base/web-door';
 
 import { silent } from './browser-pipe';
@@ -233,9 +233,6 @@ export class WebTabPage {
 
   async #history(): Promise<{ at: number; entries: readonly Fields[] }> {
     const { currentIndex, entries } = await this.#send('Page.getNavigationHistory');
-    return {
-      at: Number(currentIndex),
-      entries: Array.isArray(entries) ? entries.map(fieldsOf) : [],
-    };
+    return { at: Number(currentIndex), entries: recordsOf(entries) };
   }
 }

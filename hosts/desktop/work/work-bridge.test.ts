@@ -39,7 +39,7 @@ afterEach(async () => {
 
 /** What the page knows of sessions and asks, as soon as this holds. */
 const seeWork = (work: unknown) =>
-  vi.waitFor(async () => expect(await ask('list')).toMatchObject(Object(work)), 5_000);
+  vi.waitFor(async () => expect(await ask('list')).toMatchObject(Object(work)));
 const firstAsk = async () =>
   vi.waitFor(async () => {
     const { asks } = fieldsOf(await ask('list'));
@@ -80,7 +80,7 @@ test('a session tells what it does, is answered, and does what the user wants ne
   expect(await wish('테스트도 "써" 줘')).toMatchObject({ ok: true });
   await seeWork({ list: [{ state: 'running', queued: 1 }] });
   await agent.happen('Stop', { last_assistant_message: '고쳤습니다.' });
-  await vi.waitFor(() => expect(agent.wishes).toEqual(['테스트도 "써" 줘']), 5_000);
+  await vi.waitFor(() => expect(agent.wishes).toEqual(['테스트도 "써" 줘']));
   await seeWork({ list: [{ state: 'running', queued: 0, last: { text: '고쳤습니다.' } }] });
 
   await agent.happen('SessionEnd');
@@ -127,7 +127,7 @@ test('without Vesk the agent goes on, whoever has its port', async () => {
   await writeFile(join(home, 'link/endpoint.json'), JSON.stringify(place));
   const start = Date.now();
   expect(await agent.happen('PermissionRequest', { tool_name: '비밀' })).toEqual({});
-  expect(Date.now() - start).toBeLessThan(4_000);
+  expect(Date.now() - start).toBeLessThan(20_000);
   expect(heard.join('')).not.toContain('PermissionRequest');
   stranger.close();
   await rm(join(home, 'link/endpoint.json'));

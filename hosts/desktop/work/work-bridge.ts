@@ -2,7 +2,9 @@ import { rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { messageOf } from '~/base/error-text';
 import { textOf, textsOf } from '~/base/fields';
+import { makeQueue } from '~/base/queue';
 import type { WorkLinkStatus } from '~/base/work-door';
 
 import {
@@ -39,8 +41,7 @@ export function makeWorkBridge({ folder, settings }: WorkBridgeOptions): Bridge 
   const pages = new Set<Page>();
   let endpoint: WorkEndpoint | undefined;
   let installed = false;
-  /** One change of the link after the other. */
-  let changing: Promise<unknown> = Promise.resolve();
+  const inTurn = makeQueue();
 
   const sessions = new WorkSessions(() => {
     for (const page of pages) page.tell('work', sessions.list());
@@ -103,11 +104,6 @@ export function makeWorkBridge({ folder, settings }: WorkBridgeOptions): Bridge 
     sessions.forget();
     return status();
   };
-  const inTurn = <Result>(change: () => Promise<Result>): Promise<Result> => {
-    const result = changing.then(change);
-    changing = result.catch(() => undefined);
-    return result;
-  };
 
   return {
     windows: ['main'],
@@ -116,8 +112,8 @@ export function makeWorkBridge({ folder, settings }: WorkBridgeOptions): Bridge 
         pages.add(page);
         page.onGone(() => pages.delete(page));
       }
-      if (operation === 'enable') return inTurn(enable);
-      if (operation === 'disable') return inTurn(disable);
+      if (operation === 'enable') return inTurn('link', enable);
+      if (operation === 'disable') return inTurn('link', disable);
       if (operation === 'status') return status();
       if (operation === 'list') return sessions.list();
       if (operation === 'answer') return sessions.answer(input);
@@ -127,7 +123,7 @@ export function makeWorkBridge({ folder, settings }: WorkBridgeOptions): Bridge 
         sessions.send(textOf(input.session), textOf(input.text));
         return { ok: true, error: '' };
       } catch (error) {
-        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+        return { ok: false, error: messageOf(error) };
       }
     },
   };

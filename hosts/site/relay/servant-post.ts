@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { WebSocket } from 'ws';
 
-import { fieldsOf, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, jsonIn, textOf } from '~/base/fields';
 
 /** What a phone hears. */
 interface PostAnswer {
@@ -93,18 +93,10 @@ class Desktop {
       this.socket.send('pong');
       return;
     }
-    const { type, id, lines, text, error } = readMessage(message);
+    const { type, id, lines, text, error } = fieldsOf(jsonIn(message));
     const waiting = this.#waiting.get(textOf(id));
     if (type === 'ack') waiting?.goOn();
     else if (type === 'answer') waiting?.end({ ok: true, lines, text: textOf(text) });
     else if (type === 'fail') waiting?.end({ ok: false, error: textOf(error) });
-  }
-}
-
-function readMessage(message: string): Fields {
-  try {
-    return fieldsOf(JSON.parse(message));
-  } catch {
-    return {};
   }
 }

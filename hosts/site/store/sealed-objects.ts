@@ -17,13 +17,7 @@ export async function storeObject(
   objectId: string,
   content: AsyncIterable<Uint8Array>,
 ): Promise<void> {
-  const there = await db
-    .selectFrom('objects')
-    .select('upload')
-    .where('sync_id', '=', syncId)
-    .where('object_id', '=', objectId)
-    .where('bytes', 'is not', null)
-    .executeTakeFirst();
+  const there = await findObject(db, syncId, objectId);
   if (there && (await renew(db, there.upload))) return;
 
   const upload = randomUUID();
@@ -53,14 +47,7 @@ export async function storeObject(
       throw new Refusal(400, 'INVALID_OBJECT', '암호화 파일 형식이 올바르지 않습니다.');
     }
     await db.change(async (change) => {
-      const other = await change
-        .selectFrom('objects')
-        .select('upload')
-        .where('sync_id', '=', syncId)
-        .where('object_id', '=', objectId)
-        .where('bytes', 'is not', null)
-        .executeTakeFirst();
-      if (other) {
+      if (await findObject(change, syncId, objectId)) {
         await forget(change, upload);
         return;
       }
@@ -73,6 +60,16 @@ export async function storeObject(
     throw error;
   }
 }
+
+/** The object, once its last part is there. */
+const findObject = (db: SiteDatabase, syncId: string, objectId: string) =>
+  db
+    .selectFrom('objects')
+    .select(['upload', 'bytes'])
+    .where('sync_id', '=', syncId)
+    .where('object_id', '=', objectId)
+    .where('bytes', 'is not', null)
+    .executeTakeFirst();
 
 /** Whoever sends an object again is about to commit it, so its time begins anew. False when it was just deleted. */
 const renew = (db: SiteStore, upload: string): Promise<boolean> =>
@@ -119,13 +116,7 @@ export async function sendObject(
   syncId: string,
   objectId: string,
 ): Promise<SentObject | undefined> {
-  const found = await db
-    .selectFrom('objects')
-    .select(['upload', 'bytes'])
-    .where('sync_id', '=', syncId)
-    .where('object_id', '=', objectId)
-    .where('bytes', 'is not', null)
-    .executeTakeFirst();
+  const found = await findObject(db, syncId, objectId);
   if (!found?.bytes) return undefined;
   return { bytes: found.bytes, parts: partsOf(db, found.upload, found.bytes) };
 }

@@ -1,5 +1,5 @@
 import type { HandLexer } from './hand-lexer';
-import { findOrEnd, lineEndAt } from './lexer-routines';
+import { findOrEnd, lineEndAt, matchEnd } from './lexer-routines';
 import type { TokenArrays } from './token-arrays';
 
 /** The rules of one mode: takes what stands at the lexer's place; false where none of them fits. */
@@ -33,17 +33,17 @@ export type AnyLexer = Pick<HandLexer<string>, 'text' | 'at' | 'leave'> & {
 
 /** Takes what the sticky pattern matches here as a token. */
 export function takeMatch(lexer: AnyLexer, kind: number, pattern: RegExp): boolean {
-  pattern.lastIndex = lexer.at;
-  if (!pattern.test(lexer.text)) return false;
-  lexer.emit(kind, pattern.lastIndex);
+  const end = matchEnd(pattern, lexer.text, lexer.at);
+  if (end < 0) return false;
+  lexer.emit(kind, end);
   return true;
 }
 
 /** Passes what the sticky pattern matches here without a token. */
 export function passMatch(lexer: AnyLexer, pattern: RegExp): boolean {
-  pattern.lastIndex = lexer.at;
-  if (!pattern.test(lexer.text)) return false;
-  lexer.at = pattern.lastIndex;
+  const end = matchEnd(pattern, lexer.text, lexer.at);
+  if (end < 0) return false;
+  lexer.at = end;
   return true;
 }
 

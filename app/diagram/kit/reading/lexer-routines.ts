@@ -16,6 +16,12 @@ export function skipSpaces(text: string, at: number): number {
   return end;
 }
 
+/** Where the match of a sticky pattern ends that begins at that place; -1 without one. */
+export function matchEnd(pattern: RegExp, text: string, at: number): number {
+  pattern.lastIndex = at;
+  return pattern.test(text) ? pattern.lastIndex : -1;
+}
+
 /**
  * Finds where a run of such characters ends, and remembers it for the places in that run: thousands may be asked one by
  * one. For one text only.

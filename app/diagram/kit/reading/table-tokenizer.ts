@@ -1,4 +1,5 @@
 import { makeParseError } from '../../engine/positions';
+import { matchEnd } from './lexer-routines';
 
 /** Where a token that begins at `at` ends; -1 when there is none. `previous` is the kind of the last token, -1 at first. */
 export type TokenMatcher = (source: string, at: number, previous: number) => number;
@@ -83,11 +84,6 @@ function matcherFactory(def: TokenDef): () => TokenMatcher {
 
 const sticky = (pattern: RegExp) =>
   new RegExp(pattern.source, pattern.sticky ? pattern.flags : `${pattern.flags}y`);
-
-function matchEnd(anchored: RegExp, source: string, at: number): number {
-  anchored.lastIndex = at;
-  return anchored.test(source) ? anchored.lastIndex : -1;
-}
 
 /** Cuts a text into the tokens of a table; fails with a lexical error where none of them matches. */
 export function tokenizeByTable(

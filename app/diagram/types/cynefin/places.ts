@@ -21,7 +21,7 @@ const mostShareOfRx = 0.1375;
 const leastRy = 64;
 /** What an arrow with its label takes that leads over the texts of its row instead of between them. */
 export const archStep = 42;
-export const archGap = 12;
+const archGap = 12;
 
 export interface MeasuredTransition extends CynefinTransition {
   /** 0 when it has no label. */

@@ -14,7 +14,7 @@ import {
   valueUpTo,
   type LexerRules,
 } from '../../kit/reading/lexer-modes';
-import { findOrEnd, lineEndAt, skipSpaces } from '../../kit/reading/lexer-routines';
+import { findOrEnd, lineEndAt, matchEnd, skipSpaces } from '../../kit/reading/lexer-routines';
 import type { TokenArrays } from '../../kit/reading/token-arrays';
 import { isUnicodeLetter } from '../../kit/reading/unicode-letters';
 import { token } from './tokens';
@@ -45,8 +45,7 @@ function nextGeneric(text: string, at: number) {
   const tilde = findOrEnd(text, '~', at);
   let start = tilde;
   while (start > at && !isSpaceCode(text.charCodeAt(start - 1))) start--;
-  genericPart.lastIndex = tilde;
-  return { start, tilde, end: genericPart.test(text) ? genericPart.lastIndex : -1 };
+  return { start, tilde, end: matchEnd(genericPart, text, tilde) };
 }
 
 type Rules = LexerRules<ErLexer>;

@@ -1,7 +1,7 @@
 import { isSpaceCode } from '../../engine/character-tests';
 import { DirectionLines } from '../../kit/reading/direction-lines';
 import { HandLexer } from '../../kit/reading/hand-lexer';
-import { skipSpaces } from '../../kit/reading/lexer-routines';
+import { matchEnd, skipSpaces } from '../../kit/reading/lexer-routines';
 import type { FlowDialect, FlowMode, LinkForm, LinkText } from './dialect';
 import { token } from './tokens';
 
@@ -73,8 +73,7 @@ export class FlowLexer extends HandLexer<FlowMode> {
 
   /** Where a match of the sticky pattern ends that begins here, or at the given place; -1 without one. */
   endOf(pattern: RegExp, at = this.at): number {
-    pattern.lastIndex = at;
-    return pattern.test(this.text) ? pattern.lastIndex : -1;
+    return matchEnd(pattern, this.text, at);
   }
 
   /** Takes the first of the signs that stands here as a token. */

@@ -60,7 +60,7 @@ export function addMonths(time: number, count: number): number {
 }
 
 /** Numbers the days of the calendar. */
-export function dayNumber(date: Date): number {
+function dayNumber(date: Date): number {
   const elsewhere = new Date(0);
   // In UTC all days are equally long.
   return elsewhere.setUTCFullYear(date.getFullYear(), date.getMonth(), date.getDate()) / dayLength;

@@ -10,7 +10,13 @@ import {
   type CallbackMode,
 } from '../../kit/reading/callback-modes';
 import { HandLexer } from '../../kit/reading/hand-lexer';
-import { lexByModes, takeMatch, valueUpTo, type LexerRules } from '../../kit/reading/lexer-modes';
+import {
+  lexByModes,
+  passMatch,
+  takeMatch,
+  valueUpTo,
+  type LexerRules,
+} from '../../kit/reading/lexer-modes';
 import { lineEndAt, skipSpaces } from '../../kit/reading/lexer-routines';
 import type { TokenArrays } from '../../kit/reading/token-arrays';
 import { token } from './tokens';
@@ -106,9 +112,7 @@ function mainMode(lexer: Lexer): boolean {
 
 function openValue(lexer: Lexer): boolean {
   for (const [pattern, mode] of openers) {
-    pattern.lastIndex = lexer.at;
-    if (!pattern.test(lexer.text)) continue;
-    lexer.at = pattern.lastIndex;
+    if (!passMatch(lexer, pattern)) continue;
     lexer.enter(mode);
     return true;
   }

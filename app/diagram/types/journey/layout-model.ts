@@ -5,9 +5,9 @@ import { actorsOf, type JourneyModel, type JourneyTask } from './model';
 
 export const faceRadius = 11;
 export const dotRadius = 5;
-export const mostScore = 5;
+const mostScore = 5;
 /** What the numbers of the scores take. */
-export const scaleWidth = 24;
+const scaleWidth = 24;
 export const boxPadding = { x: 10, y: 8 };
 
 const label = { narrowest: 64, usual: 124, widest: 200 };

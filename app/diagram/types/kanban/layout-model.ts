@@ -5,10 +5,10 @@ import { layoutLabel } from '../../kit/drawing/label-layout';
 import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
 import type { KanbanItem, KanbanSection } from './model';
 
-export const columnGap = 12;
+const columnGap = 12;
 export const columnPadding = 8;
 export const cardPadding = 10;
-export const cardGap = 8;
+const cardGap = 8;
 /** Between a card's label and what stands below it. */
 const detailGap = 4;
 export const iconGap = 6;

@@ -16,7 +16,7 @@ import {
   valueUpTo,
   type LexerRules,
 } from '../../kit/reading/lexer-modes';
-import { lineEndAt, runEnds, skipSpaces } from '../../kit/reading/lexer-routines';
+import { lineEndAt, matchEnd, runEnds, skipSpaces } from '../../kit/reading/lexer-routines';
 import type { TokenArrays } from '../../kit/reading/token-arrays';
 import { token } from './tokens';
 
@@ -152,9 +152,9 @@ function takePaddedKeyword(lexer: QuadrantLexer): boolean {
     return true;
   }
   for (const [kind, pattern] of paddedKeywords) {
-    pattern.lastIndex = start;
-    if (!pattern.test(text)) continue;
-    lexer.emit(kind, pattern.lastIndex);
+    const end = matchEnd(pattern, text, start);
+    if (end < 0) continue;
+    lexer.emit(kind, end);
     return true;
   }
   return false;

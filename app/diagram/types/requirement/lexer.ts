@@ -9,10 +9,12 @@ import { HandLexer } from '../../kit/reading/hand-lexer';
 import {
   closeMode,
   lexByModes,
+  passMatch,
   takeMatch,
   valueUpTo,
   type LexerRules,
 } from '../../kit/reading/lexer-modes';
+import { matchEnd } from '../../kit/reading/lexer-routines';
 import type { TokenArrays } from '../../kit/reading/token-arrays';
 import { token } from './tokens';
 
@@ -119,12 +121,6 @@ const styleSigns: readonly Pattern[] = [
 const takeFirst = (lexer: RequirementLexer, patterns: readonly Pattern[]) =>
   patterns.some(([kind, pattern]) => takeMatch(lexer, kind, pattern));
 
-/** Where a match of the sticky pattern ends that begins at that place; -1 without one. */
-function endOf({ text }: RequirementLexer, pattern: RegExp, at: number): number {
-  pattern.lastIndex = at;
-  return pattern.test(text) ? pattern.lastIndex : -1;
-}
-
 function main(lexer: RequirementLexer): boolean {
   if (takeMatch(lexer, token.title, title)) return true;
   if (openAccStatement(lexer, token.acc_title, true)) return true;
@@ -133,22 +129,18 @@ function main(lexer: RequirementLexer): boolean {
     lexer.emit(token.direction_tb + line.direction, line.end);
     return true;
   }
-  const skipped = endOf(lexer, blanksOrComment, lexer.at);
-  if (skipped >= 0) {
-    lexer.at = skipped;
-    return true;
-  }
+  if (passMatch(lexer, blanksOrComment)) return true;
   return takeWord(lexer) || takeFirst(lexer, mainSigns) || openString(lexer);
 }
 
 /** Takes a keyword, or a name or value that begins with another word. */
 function takeWord(lexer: RequirementLexer): boolean {
   const { text, at } = lexer;
-  const wordEnd = endOf(lexer, word, at);
+  const wordEnd = matchEnd(word, text, at);
   if (wordEnd < 0) return false;
   const keyword = keywords.get(text.slice(at, wordEnd).toLowerCase());
   if (keyword === undefined) {
-    const end = endOf(lexer, restOfText, wordEnd);
+    const end = matchEnd(restOfText, text, wordEnd);
     lexer.emit(token.unqString, end, text.slice(at, end).trim());
   } else {
     lexer.emit(keyword, wordEnd);

@@ -7,7 +7,12 @@ import {
 } from '../../kit/reading/acc-statements';
 import { HandLexer } from '../../kit/reading/hand-lexer';
 import { lexByModes, takeMatch, type LexerRules } from '../../kit/reading/lexer-modes';
-import { findOrEnd, lineEndAt, skipBlanksAndComments } from '../../kit/reading/lexer-routines';
+import {
+  findOrEnd,
+  lineEndAt,
+  matchEnd,
+  skipBlanksAndComments,
+} from '../../kit/reading/lexer-routines';
 import type { TokenArrays } from '../../kit/reading/token-arrays';
 import { arrowTokens, messageLines, token } from './tokens';
 
@@ -124,12 +129,6 @@ function takeWord(lexer: Lexer): boolean {
   lexer.emit(keyword.kind, end);
   if (keyword.mode) lexer.enter(keyword.mode);
   return true;
-}
-
-/** Where the sticky pattern's match ends that begins at that place; -1 without one. */
-function matchEnd(pattern: RegExp, text: string, at: number): number {
-  pattern.lastIndex = at;
-  return pattern.test(text) ? pattern.lastIndex : -1;
 }
 
 const emptyTitle = /title:?[ \t]*(?=\n|$)/iy;

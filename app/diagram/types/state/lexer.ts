@@ -19,6 +19,7 @@ import {
 import {
   findOrEnd,
   lineEndAt,
+  matchEnd,
   matchesWordAt,
   skipSpaces,
   wordStandsAt,
@@ -148,10 +149,7 @@ const names = /[^\s,]+(?:,\s*[^\s,]+)*\s+/y;
 const severalWords = /[\w\p{L}]+\s+[\w\p{L}]/uy;
 const blockEnd = /^[^\S\n]*end note(?!\w)/gim;
 
-function endOf(lexer: StateLexer, pattern: RegExp): number {
-  pattern.lastIndex = lexer.at;
-  return pattern.test(lexer.text) ? pattern.lastIndex : -1;
-}
+const endOf = ({ text, at }: StateLexer, pattern: RegExp): number => matchEnd(pattern, text, at);
 
 /** Whether the word stands here before a blank; words are written in any letter case. */
 const startsWith = ({ text, at }: StateLexer, word: string) =>

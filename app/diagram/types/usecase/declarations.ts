@@ -29,7 +29,7 @@ export interface Draft extends Declaration {
 }
 
 /** An id that was made from a label means little to its author without it. */
-export const placeWithLabel = ({ span, generated, label }: NodeHead): Place => ({
+const placeWithLabel = ({ span, generated, label }: NodeHead): Place => ({
   span,
   madeFrom: generated ? label.text : undefined,
 });

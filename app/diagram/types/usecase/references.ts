@@ -61,7 +61,7 @@ export function readHead(
 }
 
 /** Letters of all scripts stay, or names in one without ASCII would all become the same. */
-export const idFrom = (label: string): string =>
+const idFrom = (label: string): string =>
   restoreEntityEscapes(label)
     .split('')
     .map((unit) => (isNameCode(unit.charCodeAt(0)) ? unit : '_'))

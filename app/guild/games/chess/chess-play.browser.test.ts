@@ -32,7 +32,7 @@ test('the engine answers the user, and sees what a move was worth', async () => 
   startChess(room, { id: 'minsu', name: '민수' });
   random.mockRestore();
   userChessMove(room, 'g2', 'g4');
-  await vi.waitFor(() => expect(game()?.moves).toHaveLength(2), { timeout: 14_000 });
+  await vi.waitFor(() => expect(game()?.moves).toHaveLength(2));
   const [first, answer] = game()?.moves ?? [];
   expect(first?.eval).toBeLessThan(0);
   expect(answer?.by).toBe('servant');

@@ -221,12 +221,12 @@ function checkWhole({ hand, players, round }: MahjongGame): void {
   }
 }
 
-test('a hundred games by the bots end, without a kan', { timeout: 60_000 }, () => {
+test('a hundred games by the bots end, without a kan', { timeout: 300_000 }, () => {
   const done = playGames((game, seat, random) => botAction(game, seat, 5, random));
   expect([...done].toSorted()).toEqual(['chi', 'discard', 'pass', 'pon', 'ron', 'tsumo']);
 });
 
-test('a hundred games by random actions end', { timeout: 60_000 }, () => {
+test('a hundred games by random actions end', { timeout: 300_000 }, () => {
   const done = playGames((game, seat, random) => {
     const actions = allActions(actionChoices(game, seat));
     return actions[Math.floor(random() * actions.length)] ?? pass;

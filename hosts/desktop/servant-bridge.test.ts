@@ -5,12 +5,12 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 
-import { startScriptedModel } from '../../../journeys/set-up/scripted-model';
-import { openDoor } from '../door';
-import { packFrame, readFrame } from '../frames';
-import { makeLocalModels } from './local-models';
+import { startScriptedModel } from '../../journeys/set-up/scripted-model';
+import { openDoor } from './door';
+import { packFrame, readFrame } from './frames';
+import { makeLocalModels } from './brains/local-models';
 import { makeServantBridge } from './servant-bridge';
-import { WindowTokens } from '../window-tokens';
+import { WindowTokens } from './window-tokens';
 
 test('a page asks, and a model that hangs doesn’t keep the shell from ending', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'vesk-page-'));

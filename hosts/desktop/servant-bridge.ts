@@ -1,6 +1,6 @@
 import type { Fields } from '~/base/fields';
 
-import type { Bridge, Page } from '../bridge';
+import type { Bridge, Page } from './bridge';
 
 /** The page that asks: the same object as long as its connection lasts. */
 export type Caller = Pick<Page, 'signal' | 'tell' | 'tellAll'>;
