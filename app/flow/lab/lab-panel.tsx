@@ -60,7 +60,7 @@ export function LabPanel({ log, onClose }: LabPanelProps) {
       }
       onClose={onClose}
     >
-      <p className="vk-drawer-now">
+      <p className="vk-lab-help">
         켜 두고 들어 보고, 끄면 지금 소리 그대로. 꼬리표 = 언제부터 들리나.
       </p>
       {LAB_FEATURES.map(({ title, features }) => (
@@ -191,20 +191,20 @@ function ContextNote({ band }: { readonly band: Band }) {
 /** Who conducts, and what they decided. */
 function Conductor({ band }: { readonly band: Band }) {
   const servants = useServants();
-  labStore.use(({ conductWho }) => conductWho);
+  const { conduct } = labStore.use();
   const note = band.conductor.use(conductorNote);
   return (
     <>
       <SettingRow label="지휘자">
         <Picker
           label="지휘자"
-          options={servants}
+          options={servants.length > 0 ? servants : [{ id: '', name: '서번트 없음' }]}
           chosen={conductorOf(servants)?.id ?? ''}
           onChoose={(conductWho) => labStore.set((lab) => ({ ...lab, conductWho }))}
         />
       </SettingRow>
       <p className="vk-lab-note is-mana" role="status">
-        {note}
+        {conduct && note}
       </p>
     </>
   );

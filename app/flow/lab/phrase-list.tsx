@@ -28,13 +28,8 @@ const mostShown = 40;
 /** What was played lately, four bars a row, to be heard again, gone on from or kept; and what was kept. */
 export function PhraseList({ log }: { readonly log: PathLog }) {
   const state = log.view.use();
-  const { phrases, marks, isReplaying } = state;
+  const { phrases, isReplaying } = state;
   const chosen = chosenPhrases(state);
-  const info = [
-    `악절 ${phrases.length}, 줄 ${log.rows.size.toLocaleString('ko')}`,
-    marks.length > 0 && `표시 ${marks.length}`,
-    chosen.length > 0 && `고름 ${chosen.length}`,
-  ];
   const act = (name: string, run: (passage: Passage) => unknown) => (
     <button
       type="button"
@@ -64,9 +59,8 @@ export function PhraseList({ log }: { readonly log: PathLog }) {
           <Icon id="flag" size={14} />
           좋다 표시
         </button>
-        <small role="status">
-          {isReplaying ? '다시 치는 중…' : info.filter(Boolean).join(', ')}
-        </small>
+        <small role="status">{isReplaying && '다시 치는 중…'}</small>
+        {!isReplaying && <LogSize log={log} />}
       </p>
       {phrases.length > 0 ? (
         <Phrases log={log} chosen={chosen} />
@@ -83,6 +77,20 @@ export function PhraseList({ log }: { readonly log: PathLog }) {
       <Clips log={log} />
     </div>
   );
+}
+
+/** How much was written down. It grows while the band plays. */
+function LogSize({ log }: { readonly log: PathLog }) {
+  const state = log.view.use();
+  const { phrases, marks } = state;
+  useNow(log.band.view.use((view) => view.playing) ? 1000 : null);
+  const chosen = chosenPhrases(state);
+  const words = [
+    `악절 ${phrases.length}, 줄 ${log.rows.size.toLocaleString('ko')}`,
+    marks.length > 0 && `표시 ${marks.length}`,
+    chosen.length > 0 && `고름 ${chosen.length}`,
+  ];
+  return <small>{words.filter(Boolean).join(', ')}</small>;
 }
 
 async function keepChosen(log: PathLog): Promise<void> {

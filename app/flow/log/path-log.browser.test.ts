@@ -53,7 +53,7 @@ test('phrases are heard again as they were, also from a file, and the band goes 
   if (!second || !third || !last) throw new Error();
   choosePhrase(log, third);
   choosePhrase(log, second);
-  const heard = distances(started.filter((time) => time >= second.t && time < last.t));
+  const heard = distances(started.filter((time) => time > second.t - 0.02 && time < last.t - 0.02));
   expect(heard.length).toBeGreaterThan(60);
   const { prog } = band.song.get();
 
@@ -85,4 +85,17 @@ test('phrases are heard again as they were, also from a file, and the band goes 
   expect(band.view.get()).toMatchObject({ playing: true, idx: 1 });
   expect(band.song.get().prog).toEqual(prog);
   expect(clock.now).toBeGreaterThan(0);
+});
+
+test('a phrase that was planned and never began is no part of the log', async () => {
+  const { band, clock, run } = testBand();
+  const log = keepPathLog(band, new AbortController().signal);
+  clock.lookahead = 2;
+  newSong(band, 'abc123');
+  await togglePlay(band);
+  while (log.view.get().phrases.length < 2) run(0.1, 0.1);
+  const begun = () => log.view.get().phrases.map(({ t }) => t <= clock.now);
+  expect(begun()).toEqual([true, false]);
+  await togglePlay(band);
+  expect(begun()).toEqual([true]);
 });

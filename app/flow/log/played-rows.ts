@@ -72,6 +72,7 @@ function pathLog({ band, rows, names, view }: PathLog, sound: PlayedSound): void
   if (view.get().isReplaying) return;
   if (sound.k === 'cut') {
     rows.takeBackAfter(sound.t);
+    keepOnly(view, (time) => time <= sound.t);
     return;
   }
   // What somebody taps on the board while it stands still is no music. A wave ends with it.
@@ -79,15 +80,15 @@ function pathLog({ band, rows, names, view }: PathLog, sound: PlayedSound): void
   const { start } = rows;
   rows.add(rowOf(sound, names));
   const isOldestGone = start > 0 && rows.start > start;
-  if (isOldestGone) forgetBefore(view, rows.start);
+  if (isOldestGone) keepOnly(view, (time) => time >= rows.start);
 }
 
-const forgetBefore = (view: Store<PathView>, time: number): void =>
+const keepOnly = (view: Store<PathView>, isKept: (time: number) => boolean): void =>
   view.set((now) => ({
     ...now,
-    phrases: now.phrases.filter(({ t }) => t >= time),
-    marks: now.marks.filter((t) => t >= time),
-    chosen: now.chosen?.every(({ t }) => t >= time) ? now.chosen : null,
+    phrases: now.phrases.filter(({ t }) => isKept(t)),
+    marks: now.marks.filter(isKept),
+    chosen: now.chosen?.every(({ t }) => isKept(t)) ? now.chosen : null,
   }));
 
 function pathPhrase({ band, view }: PathLog, time: number): void {
@@ -117,8 +118,8 @@ export function markMoment({ band, view }: PathLog): boolean {
 /** A press on a phrase chooses it, a second one all phrases from there to here, a third one begins anew. */
 export const choosePhrase = ({ view }: PathLog, phrase: Phrase): void =>
   view.set((now) => {
-    const [first, last] = now.chosen ?? [];
-    return { ...now, chosen: [first && first === last ? first : phrase, phrase] };
+    const [first = phrase, ...more] = chosenPhrases(now);
+    return { ...now, chosen: [more.length === 0 ? first : phrase, phrase] };
   });
 
 /** The phrases that are chosen, the first one first. */
@@ -145,12 +146,14 @@ export function chosenPassage({ band, rows, names, view }: PathLog): Passage | n
   const [first, last] = [chosen[0], chosen.at(-1)];
   if (!first || !last) return null;
   const next = phrases[phrases.indexOf(last) + 1];
-  const latest = rows.size > 0 ? rows.latest(400) + 1.5 : first.t + PHRASE * barDur(band);
+  // Nothing may have sounded since it began.
+  const latest =
+    rows.size > 0 ? Math.max(last.t, rows.latest(400)) + 1.5 : first.t + PHRASE * barDur(band);
   const from = first.t;
   const to = next?.t ?? latest;
   return {
     sounds: rows
-      .between(from - atOnce, to)
+      .between(from - early, to - early)
       .flatMap((row) => soundOf(row, names.samples.list, names.ways.list) ?? []),
     from,
     to,
@@ -159,8 +162,8 @@ export function chosenPassage({ band, rows, names, view }: PathLog): Passage | n
   };
 }
 
-/** Phrases begin with the notes of their first step. */
-const atOnce = 1e-6;
+/** Nobody plays like a clock: the first notes of a phrase may begin so many seconds before it. */
+const early = 0.02;
 
 /** The song as the band goes on with it. How full the drums play belonged to the hour. */
 const readyAgain = ({ song, reps }: Pick<Phrase, 'song' | 'reps'>): ReadySong => ({

@@ -28,6 +28,7 @@ export const LaneRow = ({ lane }: { readonly lane: Lane }) => (
         </p>
       )}
       {lane.chips.length > 0 && <LaneChips lane={lane} />}
+      {lane.chosenWords && <p>{lane.chosenWords}</p>}
     </div>
   </div>
 );

@@ -40,6 +40,9 @@ test('a loop that played for the band has its old rhythm again', () => {
   expect(board.band.song.get()).toMatchObject({ drums: false, drumPat: null });
   become('loop');
   expect(onlyNode(board).sing).toBeUndefined();
+  become('drums');
+  become('loop');
+  expect(onlyNode(board).inst).toBe('piano');
   expect(rhythm(onlyNode(board))).toEqual(loop);
 });
 

@@ -27,26 +27,28 @@ export function setNodeKind(board: Board, node: NodeRecord, kind: NodeKind): voi
   renderNotes(band);
 }
 
-const asLoop = ({ loopWas }: NodeRecord): Partial<NodeRecord> => ({
+const asLoop = (node: NodeRecord): Partial<NodeRecord> => ({
+  ...node.loopWas,
+  inst: instrumentOf(node),
   sing: undefined,
   singAuto: undefined,
   loopWas: undefined,
-  ...loopWas,
 });
 
-function asPlayer(
-  { sing, len, pat, div, loopWas }: NodeRecord,
-  kind: SongRole,
-  bar: number,
-): Partial<NodeRecord> {
+function asPlayer(node: NodeRecord, kind: SongRole, bar: number): Partial<NodeRecord> {
+  const { sing, len, pat, div, inst, loopWas } = node;
   return {
     sing: kind,
     singAuto: null,
-    loopWas: sing ? loopWas : { len, pat, div },
+    loopWas: sing ? loopWas : { len, pat, div, inst },
     div: 16,
     len: bar,
     pat: everyStep(bar),
     arp: false,
-    ...(kind === 'drums' && { inst: 'drum' }),
+    inst: kind === 'drums' ? 'drum' : instrumentOf(node),
   };
 }
+
+/** Drums and bass have an instrument of the song. Whoever was one of them only for a while has their own again. */
+const instrumentOf = ({ sing, inst, loopWas }: NodeRecord): NodeRecord['inst'] =>
+  (sing === 'drums' || sing === 'bass') && loopWas ? loopWas.inst : inst;

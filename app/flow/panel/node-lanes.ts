@@ -27,6 +27,8 @@ export interface Lane {
   readonly isMany?: boolean;
   /** Words before the chips. */
   readonly words?: string;
+  /** Words after them: what the chosen one means. */
+  readonly chosenWords?: string;
   readonly help?: string;
 }
 

@@ -1,7 +1,6 @@
 import { createStore } from '~/base/store';
 import { useBackHandler } from '~/ui/back-button';
 import { Glyph, Icon } from '~/ui/icon';
-import { isPhoneLayout } from '~/ui/phone-width';
 import { runAction } from '~/ui/run-action';
 import { SettingSwitch } from '~/ui/settings-rows';
 
@@ -24,7 +23,7 @@ import type { ShownNode } from './node-lanes';
 import { NodeRange } from './node-range';
 import { moreLanes, nodeLanes } from './node-settings';
 import { saveNodeSound } from './node-wav';
-import { changeSound, drawRhythm, editNode, editSound } from './panel-edits';
+import { changeSound, drawRhythm, editNode } from './panel-edits';
 import { PartSections } from './part-panel';
 import { RhythmSection } from './step-grid';
 
@@ -48,10 +47,12 @@ export function NodePanel({ board }: NodePanelProps) {
   const node = opened === null ? undefined : byId(song, opened);
   if (!node) return null;
   const shown = { board, song, node, lab, plan: band.score.plan };
+  const name = panelTitle(board, node);
   return (
     <FlowDrawer
       drawing={nodeDrawing(node)}
-      title={panelTitle(board, node)}
+      title={name}
+      help={name} // long ones are cut
       beside={
         <small>
           {kindWord(node)} {twoDigits(node.id)}
@@ -83,11 +84,6 @@ interface NodeActionsProps extends NodePanelProps {
 
 function NodeActions({ board, node: { id, part } }: NodeActionsProps) {
   const isLinking = board.hand.use(({ linkFrom }) => linkFrom === id);
-  const link = () => {
-    linkFromNode(board, isLinking ? null : id);
-    // There the panel covers the nodes that could be pressed next.
-    if (!isLinking && isPhoneLayout()) selectNode(board, null);
-  };
   return (
     <>
       <button
@@ -99,7 +95,7 @@ function NodeActions({ board, node: { id, part } }: NodeActionsProps) {
             ? '누르고 이을 노드를 누른다 — 오른쪽 사각을 끌어도 된다'
             : '누르고 이을 부품을 누른다 — 부품에서 부품으로 이어 사슬을 만든다'
         }
-        onClick={link}
+        onClick={() => linkFromNode(board, isLinking ? null : id)}
       >
         <Icon id="link" size={14} />
         잇기
@@ -172,7 +168,7 @@ function MoreSettings(shown: ShownNode) {
         <SettingSwitch
           on={rev}
           label="거꾸로"
-          onToggle={() => editSound(board, id, { rev: !rev })}
+          onToggle={() => editNode(board, id, { rev: !rev })}
         />
         {lab.arp && isPitched(node) && node.inst !== 'drum' && (
           <SettingSwitch

@@ -1,14 +1,7 @@
 import { namesIn } from '../composing/table-names';
 import { KIND_NAME } from '../playing/sound-name';
 import { FX_DRAWING } from '../tables/device-drawings';
-import {
-  BASIC_FX,
-  DEPTH_LABELS,
-  EXTRA_FX,
-  FX_NAME,
-  fxList,
-  type EffectId,
-} from '../tables/effect-names';
+import { DEPTH_LABELS, FX_NAME, fxList, MORE_FX, type EffectId } from '../tables/effect-names';
 import { isPitched } from '../tables/instrument-names';
 import { divCol, FX_COLOUR } from '../tables/kind-colours';
 import { DIVISIONS, TRIPLET_DIVS } from '../tables/song-meters';
@@ -90,8 +83,11 @@ const secondFx: readonly EffectId[] = [
   'none',
   'reverb',
   'delay',
-  ...EXTRA_FX,
-  ...BASIC_FX.filter((fx) => ['lpf', 'hpf', 'bpf', 'crush'].includes(fx)),
+  ...MORE_FX.filter((fx) => fx !== 'stutter'),
+  'lpf',
+  'hpf',
+  'bpf',
+  'crush',
 ];
 
 const effectLane = (
@@ -131,6 +127,7 @@ const layerLane = ({ board, node }: ShownNode): Lane => ({
     isOn: layer === node.layer,
     choose: () => editNode(board, node.id, { layer }),
   })),
+  chosenWords: DEPTH_LABELS[node.layer],
 });
 
 const octaveLane = ({ board, node }: ShownNode): Lane => ({
@@ -139,7 +136,7 @@ const octaveLane = ({ board, node }: ShownNode): Lane => ({
   chips: [-2, -1, 0, 1, 2].map((oct) => ({
     text: oct > 0 ? `+${oct}` : `${oct}`,
     isOn: oct === (node.oct ?? 0),
-    choose: () => editSound(board, node.id, { oct: oct || undefined }),
+    choose: () => editNode(board, node.id, { oct: oct || undefined }),
   })),
 });
 

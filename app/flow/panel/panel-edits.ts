@@ -1,3 +1,5 @@
+import { fieldsOf } from '~/base/fields';
+
 import type { Board } from '../board/board';
 import { pushUndo } from '../board/board-undo';
 import { lineFlags } from '../composing/line-nodes';
@@ -11,10 +13,20 @@ import { bankSize } from '../song/grain-shapes';
 import { byId, changeNode, type NodeRecord, type SongState } from '../song/song-records';
 import { isPitched } from '../tables/instrument-names';
 
+/** Whoever chooses what is chosen already changes nothing, and has nothing to undo. */
+const holds = <Whole extends object>(whole: Whole, change: Partial<Whole>): boolean => {
+  const fields = fieldsOf(whole);
+  return Object.entries(change).every(([name, value]) => fields[name] === value);
+};
+
 /** Changes a node from its panel. Undo takes it back. */
 export function editNode(board: Board, id: number, change: Partial<NodeRecord>): void {
+  const { song } = board.band;
+  const node = byId(song.get(), id);
+  if (!node || holds(node, change)) return;
   pushUndo(board);
-  board.band.song.set((song) => changeNode(song, id, change));
+  song.set((now) => changeNode(now, id, change));
+  renderNotes(board.band);
 }
 
 /** The same for what its notes sound like. One of them is played. */
@@ -22,7 +34,6 @@ export function editSound(board: Board, id: number, change: Partial<NodeRecord>)
   editNode(board, id, change);
   const { band } = board;
   const node = byId(band.song.get(), id);
-  renderNotes(band);
   if (node && isPitched(node)) hear(band, node);
 }
 
@@ -46,6 +57,7 @@ export function moveToGrid(band: Band, id: number, div: number): void {
 /** Changes settings of the whole song that a node's panel shows. Undo brings back what they `were`. */
 export function editSong(board: Board, were: Partial<SongState>, change: Partial<SongState>): void {
   const { song } = board.band;
+  if (holds(song.get(), change)) return;
   pushUndo(board, song.get(), were);
   song.set((now) => lineFlags({ ...now, ...change }));
   renderNotes(board.band);

@@ -1,6 +1,6 @@
 import { encodeUtf8 } from '~/base/bytes';
 import { fieldsOf } from '~/base/fields';
-import { twoDigits } from '~/grammar/days';
+import { clockOf } from '~/grammar/days';
 import { decodeJson } from '~/vault/files/json-file';
 import type { VaultSession } from '~/vault/session';
 
@@ -20,7 +20,7 @@ type Pieces = FlowData['presets'];
 
 /** For the name of what is kept now: "11/3 23:08" */
 export const stamp = (now: Date): string =>
-  `${now.getMonth() + 1}/${now.getDate()} ${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
+  `${now.getMonth() + 1}/${now.getDate()} ${clockOf(now)}`;
 
 /**
  * Completes when the change is in the file. One that can't be written is taken back, and fails. `make` runs again

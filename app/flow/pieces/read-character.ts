@@ -8,7 +8,7 @@ import type { SongCharacter } from '../song/song-records';
 import { DRUM_STYLE_NAME } from '../tables/drum-names';
 import { fxList } from '../tables/effect-names';
 import { BASS_INST_NAME, GRAIN_KIND_NAME, PICK_INST_NAME } from '../tables/instrument-names';
-import { FREE_MOOD, MOODS, QUIRKS } from '../tables/music-moods';
+import { FREE_MOOD, MOODS, moodsOf, QUIRKS } from '../tables/music-moods';
 import { NO_STYLE, styleById } from '../tables/music-styles';
 import { DIVISIONS, METERS } from '../tables/song-meters';
 import { listOf, nameIn, oneOf, weightsOf, wholeWithin, within } from './checked-values';
@@ -27,7 +27,7 @@ export function readCharacter(value: unknown): SongCharacter | null {
   const name = cleanMoodName(textOf(saved.name));
   // Older versions called the style "core".
   const style = styleById(textOf(saved.style ?? saved.core)) ?? NO_STYLE;
-  const known = MOODS.find((mood) => mood.name === name && mood.style === style.id);
+  const known = moodsOf(style.id).find((mood) => mood.name === name);
   const mood = known ?? FREE_MOOD;
 
   const chips = weightsOf(saved.chips, ['square', 'tri', 'noise'], {});

@@ -4,7 +4,7 @@ import { barChord } from '../composing/bar-chords';
 import { sampleSong } from '../composing/sample-songs';
 import { memberAt } from '../harmony/weighted-choice';
 import { emptySong, type SongState } from '../song/song-records';
-import { MOODS } from '../tables/music-moods';
+import { FREE_MOOD, MOODS } from '../tables/music-moods';
 import { cleanMoodName } from './older-pieces';
 import { cleanDrumPattern } from './read-drums';
 import { readPiece } from './read-piece';
@@ -18,7 +18,7 @@ const songOf = (fields: object): SongState => {
   return ready.song;
 };
 
-test.each(MOODS)('a kept song of $name comes back as it was', (mood) => {
+test.each([...MOODS, FREE_MOOD])('a kept song of $name comes back as it was', (mood) => {
   const lab = { links: true, dust: true, expr: true, trip: true, ctrl: true, duet: true };
   for (const seed of ['abc123', 'k3v9qa', '7']) {
     const { song } = sampleSong(mood, seed, lab);

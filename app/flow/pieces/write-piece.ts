@@ -18,6 +18,7 @@ const passing = {
 export const snapshot = (song: SongState, reps: number): PieceRecord => ({
   ...song,
   ...passing,
+  nodes: song.nodes.map((node) => ({ ...node, loopWas: undefined })),
   mono: song.mono || undefined,
   drumKit: song.drumKit || undefined,
   fxOff: Object.fromEntries(song.fxOff.map((effect) => [effect, true])),

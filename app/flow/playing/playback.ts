@@ -1,3 +1,4 @@
+import { lineFlags } from '../composing/line-nodes';
 import { randomize } from '../composing/new-song';
 import { dialStore, labStore, pickStore } from '../song/device-choices';
 import { makeDraws, randomSeed, type SongDraws } from '../song/song-draws';
@@ -146,7 +147,7 @@ async function open(band: SoundingBand, start: number): Promise<void> {
 export function clearBoard(band: Band): void {
   if (isSounding(band)) flowStopAll(band);
   const none = { nodes: [], links: [], prog: [], cols: [], prog2: [], cols2: [] };
-  band.song.set((song) => ({ ...song, ...none }));
+  band.song.set((song) => lineFlags({ ...song, ...none }));
   band.view.set((view) => ({ ...view, sel: null }));
 }
 

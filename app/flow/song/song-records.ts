@@ -68,7 +68,7 @@ export interface NodeRecord extends StepPattern {
   readonly singAuto?: number | null;
   readonly duet?: DuetMode;
   /** The loop that a player of the band was before, for when it becomes one again. Files don't keep it. */
-  readonly loopWas?: StepPattern & { readonly div: number };
+  readonly loopWas?: Pick<NodeRecord, 'len' | 'pat' | 'div' | 'inst'>;
 }
 
 export interface LinkRecord {
