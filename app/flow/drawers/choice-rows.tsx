@@ -22,7 +22,16 @@ interface ChoiceRowsProps<Value extends string | number> {
   readonly shape?: 'is-double' | 'is-single' | 'is-drawn';
 }
 
-/** One of a few. Rows that have a `help` say it below the name when they stand in one column. */
+/** Where the keys enter a group: at what is chosen, or at the first row while nothing is. */
+const entrance = <Value extends string | number>(
+  rows: readonly Choice<Value>[],
+  chosen: Value,
+): Value | undefined => (rows.find(({ value }) => value === chosen) ?? rows[0])?.value;
+
+/**
+ * One of a few, or none yet. What is chosen can be chosen again. Rows that have a `help` say it below the name when
+ * they stand in one column.
+ */
 export const ChoiceRows = <Value extends string | number>({
   label,
   rows,
@@ -39,7 +48,8 @@ export const ChoiceRows = <Value extends string | number>({
           className={isTold ? 'vk-option is-told' : 'vk-item vk-option'}
           title={isTold ? undefined : help}
           chosen={value === chosen}
-          onChoose={() => value !== chosen && onChoose(value)}
+          tabIndex={value === entrance(rows, chosen) ? 0 : -1}
+          onChoose={() => onChoose(value)}
         >
           {isTold ? <b>{name}</b> : <span>{name}</span>}
           {isTold && <small>{help}</small>}
@@ -87,7 +97,12 @@ export function SettingCells<Value extends string | number>({
   return (
     <RadioGroup label={setting.label} className="vk-cells">
       {setting.choices.map(({ value, label }) => (
-        <Radio key={value} chosen={value === chosen} onChoose={() => setting.write(band, value)}>
+        <Radio
+          key={value}
+          chosen={value === chosen}
+          tabIndex={value === entrance(setting.choices, chosen) ? 0 : -1}
+          onChoose={() => setting.write(band, value)}
+        >
           {pictureOf(value)}
           {label}
         </Radio>

@@ -7,11 +7,13 @@ import { modulo, withSigns } from '../harmony/pitch-sets';
 import type { ChordRecord } from '../harmony/scale-chords';
 import type { Band } from '../playing/band';
 import type { SongState } from '../song/song-records';
+import type { NamedProgression } from '../tables/named-progressions';
 import { NOTE_NAMES } from '../tables/named-scales';
 import { ChoiceRows } from './choice-rows';
 import { Legend, MARKS } from './drawer-pictures';
 import { DrawerSection, Told } from './flow-drawer';
-import { FoldButton } from './fold-button';
+import { FoldButton, useFold } from './fold-button';
+import { soundingChord } from './setting-lines';
 import {
   addChord,
   chooseForm,
@@ -25,25 +27,29 @@ import {
 
 import './chord-editor.css';
 
+/** Longer progressions are those of bands. Their phrases need all 16, and files keep no other length. */
+const mostChords = 8;
+
 /** The progression, chord by chord or by name. */
 export function ChordEditor({ band }: { readonly band: Band }) {
   const song = band.song.use();
   const [bar, setBar] = useState(-1);
-  const [isBookOpen, setBookOpen] = useState(false);
+  const [isBookOpen, setBookOpen] = useFold('forms');
   const { chord, prog } = song;
+  // It went with the chords that were there.
+  if (bar >= 0 && prog.length === 0) setBar(-1);
   const chosen = bar < prog.length ? bar : -1;
   const isShown = chord && prog.length > 0;
   return (
     <DrawerSection
       title="코드 진행"
-      value={<Told band={band} read={({ view }) => withSigns(view.chord?.name ?? '')} />}
+      value={<Told band={band} read={(now) => withSigns(soundingChord(now)?.name ?? '')} />}
     >
-      <Legend marks={[{ text: progressionText(song) }]} />
       {isShown && <ChordRows band={band} song={song} chosen={chosen} onChoose={setBar} />}
       {isShown && chosen >= 0 && <Candidates band={band} song={song} bar={chosen} />}
-      {isShown && (
+      {isShown && prog.length <= mostChords && (
         <div className="vk-chips is-apart">
-          {prog.length < 8 && (
+          {prog.length < mostChords && (
             <button
               type="button"
               className="vk-button"
@@ -70,6 +76,7 @@ export function ChordEditor({ band }: { readonly band: Band }) {
           )}
         </div>
       )}
+      <Legend marks={[{ text: progressionText(song) }]} />
       {chord && (
         <FoldButton isOpen={isBookOpen} onToggle={setBookOpen}>
           이름 있는 진행
@@ -77,13 +84,28 @@ export function ChordEditor({ band }: { readonly band: Band }) {
       )}
       {chord && isBookOpen && (
         <>
-          <FormRows band={band} song={song} family="major" title="밝은 쪽(장3도)" />
-          <FormRows band={band} song={song} family="minor" title="어두운 쪽(단3도)" />
+          {families.map(([family, title]) => (
+            <FormRows
+              key={family}
+              song={song}
+              family={family}
+              title={title}
+              onChoose={(form) => {
+                chooseForm(band, form);
+                setBar(-1);
+              }}
+            />
+          ))}
         </>
       )}
     </DrawerSection>
   );
 }
+
+const families = [
+  ['major', '밝은 쪽(장3도)'],
+  ['minor', '어두운 쪽(단3도)'],
+] as const;
 
 /** Where the progression comes from. */
 function progressionText({ chord, prog, hand, autoProg, progName }: SongState): string {
@@ -163,6 +185,11 @@ function Candidates({ band, song, bar }: CandidatesProps) {
   useEffect(() => {
     if (document.activeElement === document.body) chosen.current?.focus({ preventScroll: true });
   }, [current]);
+  // Below the sixteen chords of a band they would open out of sight.
+  const place = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    place.current?.scrollIntoView({ block: 'nearest' });
+  }, [bar]);
   const chips = (label: string, choices: readonly ChordChoice[]) => (
     <>
       <h4>{label}</h4>
@@ -183,32 +210,41 @@ function Candidates({ band, song, bar }: CandidatesProps) {
     </>
   );
   return (
-    <>
+    <div ref={place}>
       {chips('이 자리', here)}
       {chips('다른 자리', elsewhere)}
-    </>
+    </div>
   );
 }
 
 interface FormRowsProps {
-  readonly band: Band;
   readonly song: SongState;
   readonly family: ProgressionFamily;
   readonly title: string;
+  readonly onChoose: (form: NamedProgression) => void;
 }
 
-function FormRows({ band, song: { hand, progName }, family, title }: FormRowsProps) {
+function FormRows({ song, family, title, onChoose }: FormRowsProps) {
   const forms = formBook(family);
+  const isNamed = ({ name }: NamedProgression) => song.hand && name === song.progName;
+  // Some names are there twice, with other lengths.
+  const whole = forms.findIndex(
+    (form) => isNamed(form) && form.degrees.length === song.prog.length,
+  );
   return (
     <>
       <h4>{title}</h4>
       <ChoiceRows
         label={title}
-        rows={forms.map(({ name }, place) => ({ value: place, label: name }))}
-        chosen={hand ? forms.findIndex(({ name }) => name === progName) : -1}
+        rows={forms.map(({ name, degrees }, place) => ({
+          value: place,
+          label: name,
+          help: `${degrees.length}마디`,
+        }))}
+        chosen={whole < 0 ? forms.findIndex(isNamed) : whole}
         onChoose={(place) => {
           const form = forms[place];
-          if (form) chooseForm(band, form);
+          if (form) onChoose(form);
         }}
       />
     </>

@@ -70,7 +70,7 @@ export function EffectDrawer({ band, onClose }: DrawerProps) {
             <span>
               손에 <b>{toolName(held)}</b>
             </span>
-            <button type="button" className="vk-button" onClick={putDown}>
+            <button type="button" className="vk-button" onClick={() => take(held)}>
               내려놓기 <kbd>Esc</kbd>
             </button>
           </>

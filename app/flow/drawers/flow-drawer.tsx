@@ -18,6 +18,8 @@ export interface DrawerProps {
 }
 
 interface FlowDrawerProps {
+  /** Which drawer it is: opened again, it is scrolled as it was left. */
+  readonly id?: DrawerKey;
   readonly drawing: Drawing;
   readonly title: string;
   readonly help?: string;
@@ -30,20 +32,26 @@ interface FlowDrawerProps {
   readonly footer?: ReactNode;
 }
 
+/** How far each drawer was scrolled when it was closed. */
+const leftAt = new Map<DrawerKey, number>();
+
 /** Pulled out of the rail over the board. The focus goes in and comes back. */
 export function FlowDrawer(props: FlowDrawerProps) {
-  const { drawing, title, help, beside, onClose, children, footer } = props;
+  const { id, drawing, title, help, beside, onClose, children, footer } = props;
   const drawer = useRef<HTMLDivElement>(null);
   useBackHandler(onClose);
   useLayoutEffect(() => {
     const element = drawer.current;
+    if (!element) return undefined;
     const opener = document.activeElement;
-    element?.focus({ preventScroll: true });
+    element.focus({ preventScroll: true });
+    if (id) element.scrollTop = leftAt.get(id) ?? 0;
     return () => {
-      const hadFocus = element?.contains(document.activeElement);
+      if (id) leftAt.set(id, element.scrollTop);
+      const hadFocus = element.contains(document.activeElement);
       if (hadFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
-  }, []);
+  }, [id]);
   // What was pressed may be gone by then. The keys stay here.
   const keepFocus = () =>
     requestAnimationFrame(() => {
@@ -84,16 +92,21 @@ interface SettingsDrawerProps extends DrawerProps, Omit<FlowDrawerProps, 'drawin
 
 /** A drawer with settings of the song. Its first line says how they are now. */
 export const SettingsDrawer = ({ id, band, children, ...drawer }: SettingsDrawerProps) => (
-  <FlowDrawer drawing={DRAWER_GLYPHS[id]} {...drawer}>
-    <p className="vk-drawer-now">
-      지금{' '}
-      <b>
-        <Told band={band} read={nowLines[id]} />
-      </b>
-    </p>
+  <FlowDrawer id={id} drawing={DRAWER_GLYPHS[id]} {...drawer}>
+    <DrawerNow band={band} id={id} />
     {children}
   </FlowDrawer>
 );
+
+/** Always one line: what is below it must not move while somebody chooses there. */
+function DrawerNow({ band, id }: Pick<SettingsDrawerProps, 'band' | 'id'>) {
+  const now = useSettings(band, nowLines[id]);
+  return (
+    <p className="vk-drawer-now" title={now}>
+      지금 <b>{now}</b>
+    </p>
+  );
+}
 
 interface ToldProps {
   readonly band: Band;

@@ -1,6 +1,16 @@
 import type { ReactNode } from 'react';
 
+import { createStore } from '~/base/store';
 import { Icon } from '~/ui/icon';
+
+const foldStore = createStore({ scales: false, forms: false });
+
+/** Like `useState`, but a drawer that is opened again finds it as it was left. */
+export function useFold(fold: 'scales' | 'forms') {
+  const isOpen = foldStore.use((folds) => folds[fold]);
+  const setOpen = (next: boolean) => foldStore.set((folds) => ({ ...folds, [fold]: next }));
+  return [isOpen, setOpen] as const;
+}
 
 interface FoldButtonProps {
   readonly isOpen: boolean;

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { Glyph } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
 
+import type { Band } from '../playing/band';
 import { newSong } from '../playing/playback';
 import { pickStore } from '../song/device-choices';
 import { moodsOf } from '../tables/music-moods';
@@ -27,7 +28,10 @@ export function GenreDrawer({ band, onClose }: DrawerProps) {
     const isKnown = moodsOf(next).some(({ name }) => name === mood);
     pickStore.set((pick) => ({ ...pick, style: next, mood: isKnown ? mood : '' }));
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => newSong(band), choosingTime);
+    timer.current = setTimeout(() => {
+      // Another song may have come since, and it is the one that was wanted last.
+      if (band.song.get().seed === seed) newSong(band);
+    }, choosingTime);
   };
   const name = styleName({ char }, style);
   return (
@@ -66,7 +70,7 @@ export function GenreDrawer({ band, onClose }: DrawerProps) {
             { text: '곡 번호를 이진수로 나타낸 것, 번호가 같으면 같은 곡' },
           ]}
         />
-        <SeedField seed={seed} onSubmit={(text) => newSong(band, text)} />
+        <SeedField band={band} />
         <button type="button" className="vk-button is-wide" onClick={() => newSong(band)}>
           <Glyph drawing={diceDrawing} size={16} />이 스타일로 새 곡
         </button>
@@ -81,12 +85,8 @@ const seedDigits = (seed: string): string =>
     .join('')
     .slice(0, 40);
 
-interface SeedFieldProps {
-  readonly seed: string;
-  readonly onSubmit: (text: string) => void;
-}
-
-function SeedField({ seed, onSubmit }: SeedFieldProps) {
+function SeedField({ band }: { readonly band: Band }) {
+  const seed = band.song.use((song) => song.seed);
   // Each song brings a field of its own. After Enter the new one has the focus, after leaving it hasn't.
   const [entered, setEntered] = useState('');
   return (
@@ -98,11 +98,10 @@ function SeedField({ seed, onSubmit }: SeedFieldProps) {
       focused={entered !== '' && entered === seed}
       submitOnLeave
       onSubmit={(text) => {
-        const typed = text.trim();
-        if (typed === seed) return;
+        if (text.trim() === seed) return;
         const isLeft = !(document.activeElement instanceof HTMLInputElement);
-        setEntered(isLeft ? '' : typed);
-        onSubmit(typed);
+        newSong(band, text);
+        setEntered(isLeft ? '' : band.song.get().seed);
       }}
     />
   );

@@ -12,6 +12,7 @@ import {
   formBook,
   removeChord,
   replaceChord,
+  setChords,
   toggleStep,
 } from './harmony-edits';
 
@@ -32,11 +33,23 @@ test('notes go in and out of a scale until three are left', () => {
   expect(band.song.get().scale).toBe('m091');
 });
 
-test('a key that a person chose is where excursions come back to', () => {
+test('a key that a person chose is where the song comes back to', () => {
   const band = bandOf({ root: 0 });
   band.harmony.trip = { left: 1 };
   changeRoot(band, 9);
-  expect(band.harmony).toMatchObject({ home: { scale: 'major', root: 9 }, trip: null });
+  const home = { scale: 'major', root: 9 };
+  expect(band.harmony).toMatchObject({ home, trip: null });
+  expect(band.form.home).toBe(null);
+  band.form.home = { scale: 'minor', root: 0 };
+  changeRoot(band, 9);
+  expect(band.form.home).toEqual(home);
+});
+
+test('a song that was not played yet keeps its chords while they are switched off', () => {
+  const band = bandOf({ prog: [0, 3], cols: ['7', null], hand: true });
+  setChords(band, false);
+  setChords(band, true);
+  expect(band.song.get()).toMatchObject({ chord: true, prog: [0, 3], hand: true });
 });
 
 test('a progression is changed chord by chord, and then stays', () => {

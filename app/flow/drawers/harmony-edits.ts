@@ -23,19 +23,22 @@ import { SIMPLE_SCALE } from '../tables/named-scales';
 
 const noProgression = { prog: [], cols: [], prog2: [], cols2: [], progName: '', hand: false };
 
-/** Goes to a key for good: excursions come back to it. */
+/** Goes to a key for good: excursions and the form's part B come back to it. */
 function settleIn(band: Band, change: Partial<SongState>): void {
   band.song.set((song) => ({ ...song, ...change }));
   const { scale, root } = band.song.get();
-  put(band.harmony, { home: { scale, root }, trip: null });
+  const home = { scale, root };
+  put(band.harmony, { home, trip: null });
+  if (band.form.home) band.form.home = home;
   renderNotes(band);
 }
 
 export const changeRoot = (band: Band, root: number): void => settleIn(band, { root });
 
 /** The chords stood on the old scale. The next bar begins new ones. */
-export const changeScale = (band: Band, scale: string): void =>
-  settleIn(band, { scale, ...noProgression });
+export function changeScale(band: Band, scale: string): void {
+  if (scale !== band.song.get().scale) settleIn(band, { scale, ...noProgression });
+}
 
 export const stepsOf = ({ scale }: Pick<SongState, 'scale'>): readonly number[] =>
   scaleSteps(scale) ?? majorSteps;
@@ -49,10 +52,14 @@ export function toggleStep(band: Band, step: number): boolean {
   return true;
 }
 
-/** With chords comes a new progression, from the next bar that isn't planned yet. */
+/**
+ * With chords comes a new progression, from the next bar that isn't planned yet. A song that wasn't played yet keeps
+ * its own.
+ */
 export function setChords(band: Band, chord: boolean): void {
-  band.song.set((song) => ({ ...song, chord, ...(chord && noProgression) }));
-  if (chord && band.sound) {
+  const isNew = chord && band.sound !== null;
+  band.song.set((song) => ({ ...song, chord, ...(isNew && noProgression) }));
+  if (isNew) {
     const free = Math.max(nowT(band) + 0.02, band.planned);
     put(band.harmony, { idx: 0, at: [], next: onGrid(band, free, barDur(band)) });
   }

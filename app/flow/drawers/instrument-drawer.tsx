@@ -1,5 +1,6 @@
 import { Glyph } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
+import { notice } from '~/ui/notices';
 import { SettingSwitch } from '~/ui/settings-rows';
 
 import { INST_DRAWING } from '../tables/instrument-drawings';
@@ -62,7 +63,10 @@ export function InstrumentDrawer({ band, onClose }: DrawerProps) {
           on={picks.length === 0}
           label="자동 선택"
           note="분위기에 맞춰 고른다"
-          onToggle={() => clearPicks(band)}
+          onToggle={() => {
+            if (picks.length > 0) clearPicks(band);
+            else notice('악기를 하나라도 고르면 꺼져요', { timeout: 2000 });
+          }}
         />
       </section>
       {groups.map(([name, members], place) => {

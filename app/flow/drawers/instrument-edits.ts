@@ -29,6 +29,10 @@ export function applyPicks(band: Band): void {
 function repicked(song: SongState, node: NodeRecord, { draws }: Band): NodeRecord {
   // Drums and basses sound as the song says, whatever their nodes show.
   if (isPart(node) || node.sing === 'drums' || node.sing === 'bass') return node;
-  const inst = pickInst(song, draws);
-  return node.sing && !MELODIC_INSTS.has(inst) ? node : { ...node, inst };
+  if (!node.sing) return { ...node, inst: pickInst(song, draws) };
+  // A player of the band keeps its own rather than take one that carries no tune.
+  const voices = song.inst.filter((id) => id === 'chip' || MELODIC_INSTS.has(id));
+  if (voices.length === 0) return node;
+  const inst = pickInst({ ...song, inst: voices }, draws);
+  return { ...node, inst: inst === 'noise' ? 'square' : inst };
 }

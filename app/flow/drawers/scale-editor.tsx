@@ -1,5 +1,3 @@
-import { useState } from 'react';
-
 import { notice } from '~/ui/notices';
 import { Radio, RadioGroup } from '~/ui/radio-group';
 
@@ -8,7 +6,7 @@ import type { Band } from '../playing/band';
 import { NOTE_NAMES } from '../tables/named-scales';
 import { ChoiceRows } from './choice-rows';
 import { Legend, MARKS } from './drawer-pictures';
-import { FoldButton } from './fold-button';
+import { FoldButton, useFold } from './fold-button';
 import { stepsOf, toggleStep } from './harmony-edits';
 import { useSetting } from './setting-kinds';
 import { songSettings } from './song-settings';
@@ -56,7 +54,7 @@ const usualScales: readonly string[] = [
 
 /** The scale, note by note or by name. */
 export function ScaleEditor({ band }: { readonly band: Band }) {
-  const [isWhole, setWhole] = useState(false);
+  const [isWhole, setWhole] = useFold('scales');
   const setting = songSettings.scale;
   const scale = useSetting(band, setting);
   const isOffered = (id: string) => isWhole || id === scale || usualScales.includes(id);

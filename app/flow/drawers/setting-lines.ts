@@ -1,6 +1,7 @@
 import { chordFor } from '../composing/bar-chords';
 import { namesIn } from '../composing/table-names';
 import { pitchName, scaleTitle, withSigns } from '../harmony/pitch-sets';
+import type { ChordRecord } from '../harmony/scale-chords';
 import { toolName } from '../playing/held-tool';
 import { DIAL_CHOICE_NAME } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
@@ -18,6 +19,10 @@ export const styleName = ({ char }: Pick<SongState, 'char'>, picked: string): st
 /** "F♯ Dorian" */
 export const keyName = ({ root, scale }: Pick<SongState, 'root' | 'scale'>): string =>
   withSigns(`${pitchName(root)} ${scaleTitle(scale)}`);
+
+/** What is heard now: none while nothing plays, or chords are off. */
+export const soundingChord = ({ song, view }: SettingsNow): ChordRecord | null =>
+  song.chord && view.playing ? view.chord : null;
 
 /** How many sides of the song change by themselves. */
 export const automaticCount = (song: SongState): number =>
@@ -53,9 +58,10 @@ export const shortLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string
 export const nowLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string>> = {
   song: ({ song, pick }) =>
     [...new Set([styleName(song, pick.style), song.char?.name])].filter(Boolean).join(', '),
-  pitch: ({ song, view }) => {
+  pitch: (now) => {
+    const { song } = now;
     if (!song.chord) return `${keyName(song)}, 코드 없음`;
-    const chord = view.chord ?? (song.prog.length > 0 ? chordFor(song, 0) : null);
+    const chord = soundingChord(now) ?? (song.prog.length > 0 ? chordFor(song, 0) : null);
     return chord ? `${keyName(song)}, 코드 ${withSigns(chord.name)}` : keyName(song);
   },
   time: ({ song: { bpm, meter, swing, drums, drumStyle } }) =>

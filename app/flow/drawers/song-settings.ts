@@ -129,6 +129,7 @@ export const songSettings = {
     choices: meterNames.map((value) => ({ value, label: value })),
     read: ({ song }) => song.meter,
     write: (band, meter) => {
+      if (meter === band.song.get().meter) return;
       band.song.set((now) => ({ ...now, meter }));
       if (band.view.get().playing) void restart(band);
     },
@@ -137,8 +138,8 @@ export const songSettings = {
   swingGrid: {
     label: '스윙 단위',
     choices: [
-      { value: 16, label: '16분음표 스윙' },
-      { value: 8, label: '8분음표 스윙' },
+      { value: 16, label: '16분음표 스윙', help: '엇박 16분을 늦춘다' },
+      { value: 8, label: '8분음표 스윙', help: '엇박 8분을 셋잇단 쪽으로 민다(재즈)' },
     ],
     ...ofSong('swingGrid'),
   } satisfies ChoiceSetting<8 | 16>,
