@@ -226,10 +226,10 @@ test('the market is asked only while somebody looks, and a servant writes on its
     return broker.asks.length - before;
   };
   const hide = (hidden: boolean) =>
-    page.evaluate(
-      (value) => Object.defineProperty(document, 'hidden', { value, configurable: true }),
-      hidden,
-    );
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, hidden);
   await hide(true);
   expect(await asksWithin(60_000)).toBe(0);
   await hide(false);

@@ -19,6 +19,46 @@ export function onPageHide(listener: Listener): () => void {
   };
 }
 
+/** Calls the listener whenever the user may have come back to the page: it is seen again, or has the keys. */
+function onPageReturn(listener: Listener): () => void {
+  if (typeof window === 'undefined') return () => undefined;
+  document.addEventListener('visibilitychange', listener);
+  window.addEventListener('focus', listener);
+  return () => {
+    document.removeEventListener('visibilitychange', listener);
+    window.removeEventListener('focus', listener);
+  };
+}
+
+/**
+ * Does the work whenever the clock reaches a multiple of so many ms: each full minute, say. While the page is hidden
+ * it rests. What fell due then, or while the computer slept, is done once as soon as the user is back.
+ */
+export function keepTime(work: Listener, step: number): () => void {
+  let due = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const wait = () => {
+    const now = Date.now();
+    due = now - (now % step) + step;
+    timer = setTimeout(tell, due - now);
+  };
+  const tell = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    if (document.hidden) return;
+    wait();
+    work();
+  };
+  wait();
+  const stopListening = onPageReturn(() => {
+    if (timer === undefined || Date.now() >= due) tell();
+  });
+  return () => {
+    clearTimeout(timer);
+    stopListening();
+  };
+}
+
 /**
  * Runs the work at the first idle moment, at the latest after `latest` ms; where the browser can't
  * tell idle moments, after half that time. Returns a function that calls it off.

@@ -73,7 +73,7 @@ async function openScreen(): Promise<() => void> {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers();
+  vi.useFakeTimers({ now: new Date(2026, 10, 4, 12) });
   vi.stubGlobal('document', { hidden: false });
   vi.stubGlobal('veskDesktop', {
     market,

@@ -9,6 +9,7 @@ import {
   type FrameId,
   type MarketEvent,
 } from '~/base/market-door';
+import { keepTime } from '~/base/page-life';
 
 import {
   assetInfoStore,
@@ -62,9 +63,8 @@ export function startMarketFeed(): () => void {
 
 function runFeed(): () => void {
   let running = true;
-  const every = (seconds: number, update: () => unknown) =>
-    setInterval(() => document.hidden || update(), seconds * 1000);
-  const timers = [
+  const every = (seconds: number, update: () => unknown) => keepTime(update, seconds * 1000);
+  const stops = [
     every(10, () => {
       void refreshQuotes();
       // Again, if the last "watch" failed.
@@ -81,7 +81,7 @@ function runFeed(): () => void {
 
   return () => {
     running = false;
-    for (const timer of timers) clearInterval(timer);
+    for (const stop of stops) stop();
     stopEvents();
     stopFollowing();
     forgetFollowed();

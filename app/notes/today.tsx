@@ -12,6 +12,7 @@ import { chooseInBook } from './book/book-view';
 import { useKeptFocus } from './book/kept-focus';
 import { isQuest } from './calendar/occurrences';
 import { QuestCheck } from './quest-check';
+import { useAimedPresses } from './quests/aimed-presses';
 import { useQuestsBeside } from './quests/placed-lines';
 import { freshQuests, useQuestActions } from './quests/quest-actions';
 import { useMostRows } from './quests/scroll-lists';
@@ -33,6 +34,7 @@ export function TodayView() {
   const rows = useMemo(() => list(scrolls, fresh, most), [list, scrolls, fresh, most]);
   const handle = useRef<LongListHandle>(null);
   const onFocus = useKeptFocus(handle, rows);
+  const onClickCapture = useAimedPresses(rows, ready);
 
   if (ready && rows.length === 0) {
     const [, month, day] = today.split('-').map(Number);
@@ -49,7 +51,7 @@ export function TodayView() {
     );
   }
   return (
-    <div className="vk-today-list" onFocus={onFocus}>
+    <div className="vk-today-list" onFocus={onFocus} onClickCapture={onClickCapture}>
       <LongList
         ref={handle}
         items={rows}

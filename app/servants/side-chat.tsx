@@ -63,8 +63,7 @@ function PickedServant({ servant }: { readonly servant: ServantRecord }) {
   return (
     <>
       <ServantAvatar servant={servant} size="tiny" lit={isAnswering} />
-      <b>{servant.name}</b>
-      {brain !== servant.name && <small>{brain}</small>}
+      <b>{servant.name}</b> {brain !== servant.name && <small>{brain}</small>}
     </>
   );
 }

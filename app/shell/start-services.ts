@@ -1,5 +1,5 @@
 import { appLog } from '~/base/app-log';
-import { errorText } from '~/base/error-text';
+import { errorText, isFileMissing } from '~/base/error-text';
 import { onPhoneLayout } from '~/ui/phone-width';
 import { vaultState } from '~/vault/session';
 
@@ -11,9 +11,13 @@ export interface Service {
   readonly start: () => unknown;
 }
 
+/** Before a service is tried again whose files didn't come, in ms. Each further pause is twice as long. */
+const firstPause = 3_000;
+
 /** Starts the services whose time has come, in their order, and the others as soon as it comes. */
 export function startServices(services: readonly Service[]): void {
   const waiting = new Set(services);
+  let pause = firstPause;
   const look = () => {
     for (const service of [...waiting].filter(({ when }) => when())) {
       waiting.delete(service);
@@ -22,6 +26,11 @@ export function startServices(services: readonly Service[]): void {
       started.catch((error: unknown) => {
         // The next change tries again.
         waiting.add(service);
+        // Nothing may change for hours, but a line that broke off comes back.
+        if (isFileMissing(error)) {
+          setTimeout(look, pause);
+          pause *= 2;
+        }
         appLog('warn', '화면', `일부 기능을 준비하지 못했다 — ${errorText(error)}`);
       });
     }

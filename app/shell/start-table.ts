@@ -13,7 +13,7 @@ import { moveServantIds } from '~/workspace/servant-ids';
 import { startWorkspace } from '~/workspace/start-workspace';
 
 import { drawMainWindow } from './main-window';
-import { startEditorDownload } from './panes/pane-editor';
+import { startPaneDownloads } from './panes/pane-editor';
 import { always, startServices, vaultHas, type Service } from './start-services';
 
 /** A kind of window: how it is recognised, and what it opens with. */
@@ -80,7 +80,7 @@ export const windowKinds: readonly WindowKind[] = [
 
 /** What works behind the screens. Each starts as soon as its `when` holds, those of one moment in this order. */
 const services: readonly Service[] = [
-  { when: always, start: startEditorDownload },
+  { when: always, start: startPaneDownloads },
   { when: always, start: forgetDesktopAuth },
   { when: always, start: startVault },
   { when: always, start: startWorkspace },
@@ -111,8 +111,13 @@ const services: readonly Service[] = [
     when: isMainWindow,
     start: async () => {
       await afterFirstText();
-      (await import('~/sync/account/mail-links')).handleAuthLinks();
-      await (await import('~/sync/account/start-account')).startAccount();
+      // Who has no vault yet waits for the way in.
+      const [links, account] = await Promise.all([
+        import('~/sync/account/mail-links'),
+        import('~/sync/account/start-account'),
+      ]);
+      links.handleAuthLinks();
+      await account.startAccount();
       (await import('~/sync/wiring/sync-triggers')).startSyncTriggers();
     },
   },

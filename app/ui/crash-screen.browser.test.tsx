@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
 import { CrashScreen } from './crash-screen';
-import { lazyScreen } from './lazy-screen';
+import { expectedScreen, lazyScreen, preloadScreens } from './lazy-screen';
 import { clearPage, drawPage } from '../styles/test-page';
 
 afterEach(() => {
@@ -51,4 +51,26 @@ it('fetches a screen once, and again after a failure', async () => {
   drawPage(<Map name="부두" />);
   expect(document.querySelector('main')?.textContent).toBe('지도: 부두');
   expect(load).toHaveBeenCalledTimes(2);
+});
+
+it('fetches expected screens one after another, and what is asked for meanwhile at once', async () => {
+  const begun: string[] = [];
+  const endings: (() => void)[] = [];
+  const screen = (name: string) =>
+    expectedScreen(async () => {
+      begun.push(name);
+      await new Promise<void>((resolve) => endings.push(resolve));
+      return () => name;
+    });
+  const [, , Wall] = [screen('문'), screen('창'), screen('벽')];
+  const all = preloadScreens();
+  drawPage(<Wall />);
+  await expect.element(page.getByText('불러오는 중…')).toBeVisible();
+  expect(begun).toEqual(['문', '벽']);
+  endings[1]?.();
+  await expect.element(page.getByText('벽')).toBeVisible();
+  endings[0]?.();
+  await expect.poll(() => begun).toEqual(['문', '벽', '창']);
+  endings[2]?.();
+  await all;
 });

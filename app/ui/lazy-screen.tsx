@@ -5,23 +5,35 @@ import { errorText, isFileMissing } from '~/base/error-text';
 /** A screen whose code comes when it is first shown, or ahead of that by `preload`. */
 export interface LazyScreen<Props> {
   (props: Props): ReactNode;
-  /** Fetches the code now. A failure is forgotten: showing the screen tries again. */
-  preload(): void;
+  /** Fetches the code, at the latest now. A failure is forgotten: showing the screen tries again. */
+  preload(): Promise<void>;
 }
 
-const expected: (() => void)[] = [];
+const expected: (() => Promise<void>)[] = [];
 
 /** A `lazyScreen` that the user will probably open: `preloadScreens` fetches it, too. */
 export function expectedScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
+  waiting?: ReactNode,
 ): LazyScreen<Props> {
-  const screen = lazyScreen(load);
+  const screen = lazyScreen(load, waiting);
   expected.push(screen.preload);
   return screen;
 }
 
-/** Fetches the expected screens, so that they open at once. For when the page has nothing else to do. */
-export const preloadScreens = (): void => expected.forEach((preload) => preload());
+/**
+ * Fetches the expected screens, so that they open at once. For when the page has nothing else to do. One after another:
+ * on a slow line, what the user asks for meanwhile would come after all of them.
+ */
+export async function preloadScreens(): Promise<void> {
+  for (const preload of expected) await preload();
+}
+
+const usualWaiting = (
+  <p className="vk-wait is-screen" role="status">
+    불러오는 중…
+  </p>
+);
 
 /** Why a file didn't come; at the second try it may well be that a newer Vesk has other files. */
 const missingText = (tries: number): string =>
@@ -31,11 +43,11 @@ const missingText = (tries: number): string =>
 
 /**
  * Makes a screen of its own download: `lazyScreen(() => import('./map').then((file) => file.Map))`.
- * Until it has arrived `waiting` is shown; when it can't be fetched, the user may try again.
+ * Until it has arrived `waiting` is shown, in its place; when it can't be fetched, the user may try again.
  */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-  waiting: ReactNode = null,
+  waiting: ReactNode = usualWaiting,
 ): LazyScreen<Props> {
   let Loaded: ComponentType<Props> | undefined;
   let loading: Promise<void> | undefined;
@@ -88,6 +100,8 @@ export function lazyScreen<Props extends object>(
       </div>
     );
   }
-  const preload = () => void (Loaded ?? fetchOnce().catch(() => undefined));
+  const preload = async () => {
+    if (!Loaded) await fetchOnce().catch(() => undefined);
+  };
   return Object.assign(Screen, { preload });
 }

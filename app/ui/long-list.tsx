@@ -13,7 +13,7 @@ import {
 import { flushSync } from 'react-dom';
 
 import { holdFocus } from './hold-focus';
-import { learnHeights, rowsToDraw, rowTops, type ListPart, type RowHeights } from './row-places';
+import { learnHeights, RowPlaces, type ListPart, type RowHeights } from './row-places';
 import { bringIntoSight, findScrollFrame } from './scroll-parent';
 
 export interface LongListHandle {
@@ -53,11 +53,8 @@ export function LongList<Item>(props: LongListProps<Item>) {
   const { heights, measureRow } = useRowHeights();
   const [reached, setReached] = useState<{ readonly key: string; readonly take: boolean }>();
 
-  const tops = useMemo(() => {
-    const { usual, odd } = heights;
-    const heightOf = (item: Item, index: number) => odd.get(keyOf(item, index)) ?? usual;
-    return rowTops(items, odd.size === 0 ? () => usual : heightOf);
-  }, [items, keyOf, heights]);
+  const [places] = useState(() => new RowPlaces());
+  const tops = useMemo(() => places.topsOf(items, keyOf, heights), [places, items, keyOf, heights]);
   const indexOf = (key: string | undefined) =>
     key === undefined ? -1 : items.findIndex((item, index) => keyOf(item, index) === key);
   const currentIndex = indexOf(current);
@@ -67,7 +64,7 @@ export function LongList<Item>(props: LongListProps<Item>) {
   const tabStop = Math.max(chosenIndex < 0 ? firstIndex() : chosenIndex, 0);
   const stopItem = items[tabStop];
   const stopKey = stopItem === undefined ? '' : keyOf(stopItem, tabStop);
-  const rows = rowsToDraw(tops, part, [reachedIndex, currentIndex]);
+  const rows = places.toDraw(tops, part, [reachedIndex, currentIndex]);
   const topOf = (index: number) => tops[index] ?? 0;
 
   useLayoutEffect(() => {
@@ -174,6 +171,7 @@ const step = 200;
 
 function usePartInSight(list: RefObject<HTMLElement | null>, items: readonly unknown[]): ListPart {
   const [part, setPart] = useState<ListPart>({ from: 0, to: 800 });
+  const drawn = useRef(part);
   useLayoutEffect(() => {
     const element = list.current;
     const frame = findScrollFrame(element);
@@ -181,9 +179,11 @@ function usePartInSight(list: RefObject<HTMLElement | null>, items: readonly unk
     const look = () => {
       const from = frame.getBoundingClientRect().top - element.getBoundingClientRect().top;
       const to = from + frame.clientHeight;
-      const isNear = (old: ListPart) =>
-        Math.abs(old.from - from) < step && Math.abs(old.to - to) < step;
-      setPart((old) => (isNear(old) ? old : { from, to }));
+      const { current: old } = drawn;
+      // React would keep a note of what changes nothing until the list is next drawn.
+      if (Math.abs(old.from - from) < step && Math.abs(old.to - to) < step) return;
+      drawn.current = { from, to };
+      setPart(drawn.current);
     };
     // Drawn before the browser paints the scrolled list, so that no gap flashes by.
     const onScroll = () => flushSync(look);
@@ -199,19 +199,24 @@ function usePartInSight(list: RefObject<HTMLElement | null>, items: readonly unk
   return part;
 }
 
+const unmeasured: RowHeights = { usual: 28, odd: new Map() };
+
 /** Learns how high the rows are from those that are drawn. */
 function useRowHeights() {
-  const [heights, setHeights] = useState<RowHeights>({ usual: 28, odd: new Map() });
-  const [sizes] = useState(
-    () =>
-      new ResizeObserver((entries) => {
-        const seen = entries.flatMap(({ target, borderBoxSize }) => {
-          const key = keyOfRow(target);
-          return key === undefined ? [] : [[key, borderBoxSize[0]?.blockSize ?? 0] as const];
-        });
-        setHeights((known) => learnHeights(known, seen));
-      }),
-  );
+  const [heights, setHeights] = useState(unmeasured);
+  const [sizes] = useState(() => {
+    let known = unmeasured;
+    return new ResizeObserver((entries) => {
+      const seen = entries.flatMap(({ target, borderBoxSize }) => {
+        const key = keyOfRow(target);
+        return key === undefined ? [] : [[key, borderBoxSize[0]?.blockSize ?? 0] as const];
+      });
+      const next = learnHeights(known, seen);
+      if (next === known) return;
+      known = next;
+      setHeights(next);
+    });
+  });
   const measureRow = useCallback(
     (row: HTMLElement | null) => {
       if (!row) return undefined;

@@ -35,13 +35,14 @@ export function Picker<Id extends string>(props: PickerProps<Id>) {
       <button
         type="button"
         className={props.className ?? 'vk-pick'}
-        aria-label={`${label} — ${name}`}
+        aria-label={children ? undefined : `${label} — ${name}`}
         aria-haspopup="listbox"
         aria-expanded={openAt !== null}
         title={title}
         disabled={disabled}
         onClick={({ currentTarget }) => setOpenAt(currentTarget)}
       >
+        {children && <span className="vk-unseen">{label} — </span>}
         {children ?? <span>{name}</span>}
         <Icon id="chevronDown" />
       </button>

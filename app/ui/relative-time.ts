@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 
+import { keepTime } from '~/base/page-life';
+
 const minute = 60_000;
 
 /** How long ago something was, such as "3시간 전". What lies ahead counts as "방금". */
@@ -19,13 +21,14 @@ export function relativeTime(then: number, now: number): string {
 export const fullTime = (time: number): string =>
   new Date(time).toLocaleString('ko', { dateStyle: 'long', timeStyle: 'short', hourCycle: 'h23' });
 
-/** For screens: the current time, told anew every so many ms, each minute if nothing is said; null stands still. */
+/**
+ * For screens: the current time, told anew at each full minute, or multiple of so many ms. Null stands still.
+ */
 export function useNow(step: number | null = minute): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     if (step === null) return undefined;
-    const timer = setInterval(() => setNow(Date.now()), step);
-    return () => clearInterval(timer);
+    return keepTime(() => setNow(Date.now()), step);
   }, [step]);
   return now;
 }

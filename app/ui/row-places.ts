@@ -13,29 +13,57 @@ export interface RowHeights {
 /** Rows are drawn as far as this beyond the part that is seen. */
 const margin = 600;
 
-/** The upper edge of every row, and last the lower end of the list. */
-export function rowTops<Item>(
-  items: readonly Item[],
-  heightOf: (item: Item, index: number) => number,
-): Float64Array {
-  const tops = new Float64Array(items.length + 1);
-  let top = 0;
-  // A loop over `entries` takes twice as long, which is felt with a hundred thousand rows.
-  items.forEach((item, index) => {
-    top += heightOf(item, index);
-    tops[index + 1] = top;
-  });
-  return tops;
-}
+const leeway = 500;
 
-/** The rows in and around the seen part and, wherever they are, the kept ones; from top to bottom. */
-export function rowsToDraw(tops: Float64Array, part: ListPart, kept: readonly number[]): number[] {
-  const count = tops.length - 1;
-  if (count === 0) return [];
-  const rows = new Set(kept.filter((index) => index >= 0 && index < count));
-  const last = rowAt(tops, part.to + margin);
-  for (let index = rowAt(tops, part.from - margin); index <= last; index++) rows.add(index);
-  return [...rows].toSorted((a, b) => a - b);
+/**
+ * Where the rows of one list stand, time after time. Only rows that were drawn can have a height of their own: to look
+ * up the others, too, would take longer than a picture of the screen among a hundred thousand.
+ */
+export class RowPlaces {
+  /** All rows with a height of their own stand from here on … */
+  #from = 0;
+  /** … and before this one. */
+  #to = 0;
+  #count = 0;
+
+  /** The upper edge of every row, and last the lower end of the list. */
+  topsOf<Item>(
+    items: readonly Item[],
+    keyOf: (item: Item, index: number) => string,
+    { usual, odd }: RowHeights,
+  ): Float64Array {
+    const { length } = items;
+    // What came, went or changed its place since then has moved them, hardly further than that.
+    const moved = Math.abs(length - this.#count) + leeway;
+    const from = Math.min(Math.max(0, this.#from - moved), length);
+    const to = Math.max(from, Math.min(this.#to + moved, length));
+    [this.#from, this.#to, this.#count] = [length, 0, length];
+
+    const tops = new Float64Array(length + 1);
+    for (let index = 0; index < length; index++) {
+      const item = index < from || index >= to ? undefined : items[index];
+      const own = item === undefined ? undefined : odd.get(keyOf(item, index));
+      if (own !== undefined) this.#note(index);
+      tops[index + 1] = (tops[index] ?? 0) + (own ?? usual);
+    }
+    return tops;
+  }
+
+  /** The rows in and around the seen part and, wherever they are, the kept ones; from top to bottom. */
+  toDraw(tops: Float64Array, part: ListPart, kept: readonly number[]): number[] {
+    const count = tops.length - 1;
+    if (count === 0) return [];
+    const rows = new Set(kept.filter((index) => index >= 0 && index < count));
+    const last = rowAt(tops, part.to + margin);
+    for (let index = rowAt(tops, part.from - margin); index <= last; index++) rows.add(index);
+    for (const index of rows) this.#note(index);
+    return [...rows].toSorted((a, b) => a - b);
+  }
+
+  #note(index: number): void {
+    this.#from = Math.min(this.#from, index);
+    this.#to = Math.max(this.#to, index + 1);
+  }
 }
 
 /** The row at a height of the list; beyond its ends the first or last one. */

@@ -32,7 +32,7 @@ export function readSettings(
     address: siteAddress(env, port),
     data: resolve(env.VESK_DATA || join(userFolder(env), 'site')),
     database: readDatabase(env),
-    mail: env.VESK_MAIL || undefined,
+    mail: readMail(env),
     google: readGoogle(env),
     hasProxy: env.VESK_PROXY === '1',
   };
@@ -43,6 +43,15 @@ function readDatabase(env: Readonly<Record<string, string | undefined>>): string
   if (!address || /^postgres(ql)?:\/\//.test(address)) return address || undefined;
   throw new Error(
     'VESK_DATABASE must be an address such as postgres://name:password@host/database.',
+  );
+}
+
+function readMail(env: Readonly<Record<string, string | undefined>>): string | undefined {
+  const { VESK_MAIL: way = '' } = env;
+  const isFolder = !way.includes('://');
+  if (isFolder || (/^smtps?:/.test(way) && URL.canParse(way))) return way || undefined;
+  throw new Error(
+    'VESK_MAIL must be an address such as smtp://name:password@mail.example, or a folder.',
   );
 }
 

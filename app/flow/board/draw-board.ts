@@ -141,9 +141,9 @@ export class BoardPainter {
     return { ...sheet, touch };
   }
 
-  /** An empty picture of the board's size. */
-  #cleared(canvas: HTMLCanvasElement, places: BoardPlaces): BoardSheet {
-    const width = Math.round(places.width * this.#scale);
+  /** An empty picture as high as the board, and as wide unless `reach` says how far it is painted on. */
+  #cleared(canvas: HTMLCanvasElement, places: BoardPlaces, reach = places.width): BoardSheet {
+    const width = Math.round(reach * this.#scale);
     const height = Math.round(places.height * this.#scale);
     if (canvas.width !== width || canvas.height !== height)
       Object.assign(canvas, { width, height });
@@ -238,7 +238,8 @@ export class BoardPainter {
     if (known) return known;
     if (this.#chordLines.size > 12) this.#chordLines.clear();
     const lines = document.createElement('canvas');
-    drawChordLines(this.#cleared(lines, places), song.root, pcs);
+    // A dozen of these in the size of a large board would take half a gigabyte.
+    drawChordLines(this.#cleared(lines, places, chordReach(places)), song.root, pcs);
     this.#chordLines.set(key, lines);
     return lines;
   }

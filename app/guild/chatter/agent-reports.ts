@@ -116,6 +116,8 @@ export function startAgentReports(): () => void {
       const kept = Object.entries(reports.get().turns).filter(([id]) => sessions.has(id));
       reports.set((state) => ({ ...state, turns: Object.fromEntries(kept) }));
     }
+    // Mostly there is no news: then nobody has to look what the user has in front of them.
+    if (turns.every(isKnown)) return;
     const activity = await fetchActivity();
     if (activity?.current?.app.toLowerCase() === 'claude.exe') noteKnown(seenTurns(turns));
 

@@ -54,7 +54,7 @@ export function drawChart(
   });
   volumes.priceScale().applyOptions({ scaleMargins: { top: 0.84, bottom: 0 } });
 
-  let placeInTime = localTime;
+  let placeInTime = newYorkDay;
   /** The bars' own times by their places on the time axis. */
   let barTimes = new Map<unknown, number>();
   let lastTime = 0;
@@ -115,7 +115,7 @@ export function drawChart(
 
   return {
     showBars(bars, isDaily) {
-      placeInTime = isDaily ? newYorkDay : localTime;
+      placeInTime = isDaily ? newYorkDay : onLocalClock();
       barTimes = new Map();
       lastTime = bars.at(-1)?.time ?? 0;
       chart.timeScale().applyOptions({ timeVisible: !isDaily });
@@ -140,10 +140,14 @@ export function drawChart(
   };
 }
 
-/** The chart's axis knows only UTC: shifted by this, it reads like the clock on the wall. */
-const localShift = new Date().getTimezoneOffset() * -60;
-
-const localTime = (time: number) => stamp(time + localShift);
+/**
+ * The chart's axis knows only UTC: shifted, it reads like the clock on the wall. All bars of a chart are shifted by
+ * the same, so that they stay in order when clocks go back.
+ */
+function onLocalClock() {
+  const shift = new Date().getTimezoneOffset() * -60;
+  return (time: number) => stamp(time + shift);
+}
 
 const newYorkDay = (time: number) => stamp(Date.parse(newYorkDate(time)) / 1_000);
 

@@ -1,4 +1,5 @@
 import { marketErrorText, type Bar, type FrameId, type Trade } from '~/base/market-door';
+import { keepTime } from '~/base/page-life';
 
 import { fetchBars, onMarketEvent } from '../market-feed';
 import { chartSummaryStore } from '../market-stores';
@@ -88,7 +89,7 @@ export function growBars(
 
   showAll();
   void load();
-  const timer = setInterval(() => document.hidden || void load(), reloadEvery);
+  const stopReloading = keepTime(() => void load(), reloadEvery);
   const stopListening = onMarketEvent((event) => {
     if (event.type === 'state' || event.symbol !== symbol || bars.length === 0) return;
     if (event.type === 'trades') takeTrades(event.trades);
@@ -96,7 +97,7 @@ export function growBars(
   });
   return () => {
     isLive = false;
-    clearInterval(timer);
+    stopReloading();
     stopListening();
     glide.stop();
     chartSummaryStore.set(null);

@@ -6,6 +6,7 @@ import { startListDrag } from '~/ui/list-drag';
 import { LongList, type LongListHandle } from '~/ui/long-list';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
+import { useAimedPresses } from '../quests/aimed-presses';
 import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
 import { removeQuest, useQuestActions } from '../quests/quest-actions';
 import { useMostRows } from '../quests/scroll-lists';
@@ -46,12 +47,18 @@ export function QuestTree(props: QuestTreeProps) {
 
   const handle = useRef<LongListHandle>(null);
   const onFocus = useKeptFocus(handle, rows);
+  const onClickCapture = useAimedPresses(rows, ready);
   const follow = useFollowedQuest(handle, rows);
 
   const hint = search === '' ? archiveHint : searchHint;
   return (
     <>
-      <div role="tree" aria-label={archive ? '보관한 퀘스트' : '퀘스트'} onFocus={onFocus}>
+      <div
+        role="tree"
+        aria-label={archive ? '보관한 퀘스트' : '퀘스트'}
+        onFocus={onFocus}
+        onClickCapture={onClickCapture}
+      >
         <LongList
           ref={handle}
           items={rows}

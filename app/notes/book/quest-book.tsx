@@ -6,6 +6,7 @@ import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useNow } from '~/ui/relative-time';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
+import { useAimedPresses } from '../quests/aimed-presses';
 import { useQuests, useQuestsBeside } from '../quests/placed-lines';
 import { freshQuests } from '../quests/quest-actions';
 import { useMostRows } from '../quests/scroll-lists';
@@ -90,13 +91,20 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
 
   const handle = useRef<LongListHandle>(null);
   const onFocus = useKeptFocus(handle, rows);
+  const onClickCapture = useAimedPresses(rows, ready);
 
   if (rows.length === 0) {
     if (!ready) return <ReadingVault />;
     return <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
   }
   return (
-    <div className="vk-quests" role="tree" aria-label="퀘스트" onFocus={onFocus}>
+    <div
+      className="vk-quests"
+      role="tree"
+      aria-label="퀘스트"
+      onFocus={onFocus}
+      onClickCapture={onClickCapture}
+    >
       <LongList
         ref={handle}
         items={rows}

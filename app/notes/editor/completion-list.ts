@@ -232,6 +232,10 @@ function visibleSpace() {
   };
 }
 
+const ownFrame = EditorView.theme({
+  '.vk-offers.cm-tooltip': { border: 'none', background: 'revert-layer' },
+});
+
 /** Offers what "!", "#", "@" and "%" can mean while it is being typed. */
 export const completionList = (): Extension => [
   offerList,
@@ -246,5 +250,5 @@ export const completionList = (): Extension => [
   ),
   keysWhileComposing,
   EditorView.focusChangeEffect.of((_, focused) => (focused ? null : closeList.of(null))),
-  EditorView.theme({ '.vk-offers.cm-tooltip': { border: 'none', background: 'revert-layer' } }),
+  ownFrame,
 ];

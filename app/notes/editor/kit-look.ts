@@ -18,6 +18,10 @@ export const kitLook = EditorView.theme({
   '&.cm-editor.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
     background: 'var(--vk-halo)',
   },
+  '&.cm-focused > .cm-scroller > .cm-cursorLayer': {
+    // For half a minute after each move: for a blinking that never ends the browser works all day.
+    animationIterationCount: '27 !important',
+  },
   '@media (prefers-reduced-motion: reduce)': {
     // The kit writes the blinking into the element's own style.
     '&.cm-focused > .cm-scroller > .cm-cursorLayer': { animation: 'none !important' },

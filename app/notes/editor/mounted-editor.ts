@@ -54,16 +54,18 @@ export interface EditorPlace {
   readonly parent: HTMLElement;
   /** The pane that shows the editor now. */
   readonly group: () => string;
+  /** The user went elsewhere while the scroll was opening: the editor leaves them the keys. */
+  readonly wasLeft: boolean;
   /** Hears of the scroll's new properties and state when its file changed. */
   readonly onReplaced: (doc: DocView) => void;
   /** Hears whether the last change can be undone, and an undone one repeated, whenever that changes. */
-  readonly onHistory: (canUndo: boolean, canRedo: boolean) => void;
+  readonly onHistory: (history: { readonly canUndo: boolean; readonly canRedo: boolean }) => void;
 }
 
 /** Builds the editor of an opened scroll and joins it with everything that follows the scroll. */
 export function mountEditor(
   doc: DocView,
-  { parent, group, onReplaced, onHistory }: EditorPlace,
+  { parent, group, wasLeft, onReplaced, onHistory }: EditorPlace,
 ): MountedEditor {
   const { session } = doc;
   let { path, frontLines, readOnly, missing } = doc;
@@ -72,12 +74,12 @@ export function mountEditor(
   const accessSlot = new Compartment();
   const isFocusedPane = () => focusedGroup(currentLayout()).id === group();
 
-  let told: readonly [canUndo?: boolean, canRedo?: boolean] = [];
+  let told = { canUndo: false, canRedo: false };
   const tellHistory = (state: EditorState) => {
-    const now = [undoDepth(state) > 0, redoDepth(state) > 0] as const;
-    if (now[0] === told[0] && now[1] === told[1]) return;
+    const now = { canUndo: undoDepth(state) > 0, canRedo: redoDepth(state) > 0 };
+    if (now.canUndo === told.canUndo && now.canRedo === told.canRedo) return;
     told = now;
-    onHistory(...now);
+    onHistory(now);
   };
   const { extensions: past = [], ...place } = placeLeft(doc);
   const view = new EditorView({
@@ -141,8 +143,8 @@ export function mountEditor(
     ),
   ];
 
-  const mayFocus = !readOnly && !isPhoneLayout() && !isElsewhere() && !isFocusHeld();
-  if (isFocusedPane() && mayFocus) view.focus();
+  const isBusy = wasLeft || isElsewhere() || isFocusHeld();
+  if (isFocusedPane() && !readOnly && !isPhoneLayout() && !isBusy) view.focus();
 
   return {
     view,

@@ -3,7 +3,7 @@ import { undo } from '@codemirror/commands';
 import type { Extension } from '@codemirror/state';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
@@ -24,9 +24,9 @@ let root: Root;
 let stopDocuments: () => void;
 
 beforeEach(() => {
-  const page = document.body.appendChild(document.createElement('main'));
-  page.style.cssText = 'display: flex; flex-direction: column; height: 400px';
-  root = createRoot(page);
+  const frame = document.body.appendChild(document.createElement('main'));
+  frame.style.cssText = 'display: flex; flex-direction: column; height: 400px';
+  root = createRoot(frame);
   stopDocuments = startDocuments();
 });
 
@@ -78,6 +78,14 @@ async function openAlone(text: string | Uint8Array, path = '글.md') {
 function writeAfter(view: EditorView, text: string): void {
   view.dispatch({ selection: { anchor: textOf(view).indexOf(text) + text.length } });
   view.focus();
+}
+
+function buttonNamed(name: string): HTMLElement {
+  const button = [...document.querySelectorAll('button')].find(
+    ({ textContent }) => textContent === name,
+  );
+  if (!button) throw new Error(`no button ${name}`);
+  return button;
 }
 
 const textOf = (view: EditorView): string => view.state.doc.toString();
@@ -217,6 +225,64 @@ describe('a scroll', () => {
     await change('하나\n셋\n넷\n다섯');
     undo(view);
     expect(textOf(view)).toBe('하나\n둘과 반\n셋\n넷\n다섯');
+  });
+
+  it.each([
+    ['takes the keys from what opened it', async () => {}, 'writes'],
+    [
+      'takes the keys that a closed dialog gave back',
+      async () => buttonNamed('둘').focus(),
+      'writes',
+    ],
+    ['leaves the keys where Tab went meanwhile', () => userEvent.tab(), '둘'],
+    [
+      'leaves the keys where a press went meanwhile',
+      () => userEvent.click(buttonNamed('둘')),
+      '둘',
+    ],
+  ])('%s', async (_, act, place) => {
+    await page.viewport(1000, 800); // phones open no keyboard unasked
+    onTestFinished(() => page.viewport(414, 896));
+    let endReading: () => void = () => undefined;
+    const reading = new Promise<void>((resolve) => (endReading = resolve));
+    const reads = vi.fn(() => reading);
+    const before = async (operation: string) => (operation === 'read' ? reads() : undefined);
+    showFileList(beginSession(makeMemoryVault({ files: { '글.md': '글' }, before })), ['글.md']);
+    for (const name of ['하나', '둘']) {
+      const button = document.body.appendChild(document.createElement('button'));
+      button.textContent = name;
+      onTestFinished(() => button.remove());
+    }
+    buttonNamed('하나').addEventListener('click', () => openScroll('글.md'));
+    await userEvent.click(buttonNamed('하나'));
+    const shown = show();
+    await expect.poll(() => reads.mock.calls.length).toBeGreaterThan(0);
+    await act();
+    endReading();
+    const [view] = await shown;
+    expect(view?.hasFocus ? 'writes' : document.activeElement?.textContent).toBe(place);
+  });
+
+  it('leaves nothing of its editor behind when others follow in its pane', async () => {
+    const names = ['하나', '둘', '셋', '넷', '다섯'];
+    await open(Object.fromEntries(names.map((name) => [`${name}.md`, name])), '하나.md');
+    const editors: WeakRef<EditorView>[] = [];
+    const styles = new Set<number>();
+    for (const name of names) {
+      openScroll(`${name}.md`);
+      await show();
+      await expect.poll(() => document.querySelector('.cm-line')?.textContent).toBe(name);
+      editors.push(...(await show()).map((view) => new WeakRef(view)));
+      styles.add(document.head.textContent.length);
+    }
+    expect(styles.size).toBe(1);
+    // React still knows what it drew before.
+    await expect
+      .poll(async () => {
+        await cdp().send('HeapProfiler.collectGarbage');
+        return editors.filter((editor) => editor.deref()).length;
+      })
+      .toBeLessThan(4);
   });
 
   it('in two panes is one text with an undo history for each', async () => {

@@ -1,9 +1,10 @@
 import './scroll-editor.css';
 import './scroll-text.css';
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { journalDate } from '~/grammar/places';
+import { watchFocus } from '~/ui/watch-focus';
 import { openDoc, type DocView } from '~/vault/documents/documents';
 import { currentSession, vaultState } from '~/vault/session';
 import { editorPrefs } from '~/workspace/editor-prefs';
@@ -27,6 +28,12 @@ const readOnlyNotes = {
 } as const;
 
 const noHistory = { canUndo: false, canRedo: false };
+
+/**
+ * Made outside the component: what is made while it is drawn holds on to the editor of that moment, that one to the
+ * editor before, and so on to the first of the day.
+ */
+const groupNow = (pane: RefObject<string>) => () => pane.current;
 
 /** The editor of one scroll in one pane. */
 export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
@@ -62,9 +69,11 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   }, [isMissing, path]);
 
   const close = useCallback(() => {
-    mounted.current?.close();
-    mounted.current = null;
-    frame.current?.scrollTo(0, 0);
+    if (mounted.current) {
+      mounted.current.close();
+      mounted.current = null;
+      frame.current?.scrollTo(0, 0);
+    }
     setDoc(null);
     setEditor(null);
     setHistory(noHistory);
@@ -79,13 +88,15 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     if (!session) return undefined;
     triedFiles.current = vaultState.get().files;
     let isShown = true;
+    const endWatch = watchFocus();
     const show = (opened: DocView) => {
       if (!isShown || !parent.current) return;
       const place = {
         parent: parent.current,
-        group: () => pane.current,
+        group: groupNow(pane),
+        wasLeft: endWatch(),
         onReplaced: setDoc,
-        onHistory: (canUndo: boolean, canRedo: boolean) => setHistory({ canUndo, canRedo }),
+        onHistory: setHistory,
       };
       mounted.current = mountEditor(opened, place);
       setDoc(opened);
@@ -96,6 +107,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
     });
     return () => {
       isShown = false;
+      endWatch();
     };
   }, [path, session, attempt, close]);
   // Before the page changes: an editor that left it no longer knows where its text stood.

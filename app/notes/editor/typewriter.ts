@@ -29,6 +29,9 @@ function bringTo(view: EditorView, height: number): void {
   });
 }
 
+/** Room for the last line to come up. */
+const roomBelow = EditorView.theme({ '&.vk-tw .cm-content': { paddingBottom: '60vh' } });
+
 /** Keeps the line that is being written at one height of the pane. */
 export const typewriter = (): Extension =>
   prefSlot(
@@ -38,8 +41,7 @@ export const typewriter = (): Extension =>
         ? []
         : [
             EditorView.editorAttributes.of({ class: 'vk-tw' }),
-            // Room for the last line to come up.
-            EditorView.theme({ '&.vk-tw .cm-content': { paddingBottom: '60vh' } }),
+            roomBelow,
             ViewPlugin.define((view) => ({
               update(update) {
                 if (movedByKeys(update)) bringTo(view, height);

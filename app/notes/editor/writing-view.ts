@@ -7,6 +7,9 @@ import { editorPrefs, editorSliders } from '~/workspace/editor-prefs';
 
 import { prefSlot } from './preference-slot';
 
+/** The kit's own band is blue. */
+const ownBand = EditorView.theme({ '.cm-activeLine': { backgroundColor: 'revert-layer' } });
+
 /** Sets the line that is being written apart from the others: by a band, by dimming them, or both. */
 const writtenLine = (): Extension =>
   prefSlot(
@@ -17,8 +20,7 @@ const writtenLine = (): Extension =>
       return [
         highlightActiveLine(),
         EditorView.editorAttributes.of({ class: classes.join(' ') }),
-        // The kit's own band is blue.
-        EditorView.theme({ '.cm-activeLine': { backgroundColor: 'revert-layer' } }),
+        ownBand,
       ];
     },
   );

@@ -9,6 +9,7 @@ export interface BeatCapture {
 }
 
 const missing = '데스크톱 앱에서만 음악을 들을 수 있어요.';
+const unheard = '컴퓨터 소리를 받지 못했어요.';
 const isLinux = () => /linux/i.test(navigator.userAgent);
 
 /**
@@ -54,17 +55,17 @@ export async function startBeatCapture(onEnd: () => void): Promise<BeatCapture> 
     const [sound] = stream.getAudioTracks();
     if (!sound) {
       const advice = isLinux() ? ' 리눅스에서는 탭을 고르고 소리도 함께 공유해 주세요.' : '';
-      throw new Error(`컴퓨터 소리를 받지 못했어요.${advice}`);
+      throw new Error(unheard + advice);
     }
     sound.addEventListener('ended', endByItself);
     cleanups.push(listen(stream, rhythm));
   } catch (error) {
     cleanUp();
     tellHost();
-    if (error instanceof DOMException && error.name === 'NotAllowedError') {
-      throw new Error('컴퓨터 소리 연결이 거부됐어요.', { cause: error });
-    }
-    throw error;
+    // What browsers say is English.
+    if (!(error instanceof DOMException)) throw error;
+    const isRefused = error.name === 'NotAllowedError';
+    throw new Error(isRefused ? '컴퓨터 소리 연결이 거부됐어요.' : unheard, { cause: error });
   }
   return {
     rhythm,

@@ -7,6 +7,8 @@ import { cornerOf, figureBox, type Framing, type Point, type Size } from './plac
 export interface FigureRoom {
   readonly isSeeThrough: boolean;
   size(): Size;
+  /** How wide a figure is there, with all that moves along with it. */
+  widthOf(framing: Framing): number;
   /** The pointer, measured in the room. */
   pointerAt(event: MouseEvent): Point;
   /** Moves the figure's bottom centre there. */
@@ -20,6 +22,7 @@ export const openRoom = (figure: HTMLElement, onMoved: (by: Point) => void): Fig
 const seeThroughWindow = (figure: HTMLElement): FigureRoom => ({
   isSeeThrough: true,
   size: () => ({ width: innerWidth, height: innerHeight }),
+  widthOf: (framing) => figureBox(framing).width,
   pointerAt: ({ clientX: x, clientY: y }) => ({ x, y }),
   put(anchor, framing) {
     const { x, y } = cornerOf(anchor, framing);
@@ -53,14 +56,16 @@ function windowOnScreen(onMoved: (by: Point) => void): FigureRoom {
   // Beside another screen, this one begins elsewhere than at 0.
   const availLeft = numberOr(Reflect.get(screen, 'availLeft'), 0);
   const availTop = numberOr(Reflect.get(screen, 'availTop'), 0);
+  const widthOf = (framing: Framing) => Math.max(leastWidth, figureBox(framing).width);
   return {
     isSeeThrough: false,
     size: () => ({ width: screen.availWidth, height: screen.availHeight }),
+    widthOf,
     pointerAt: (event) => ({ x: event.screenX - availLeft, y: event.screenY - availTop }),
     put(anchor, framing) {
       const box = figureBox(framing);
       const frame = { width: outerWidth - innerWidth, height: outerHeight - innerHeight };
-      const width = Math.max(leastWidth, box.width) + frame.width;
+      const width = widthOf(framing) + frame.width;
       const height = box.height + above + frame.height;
       if (outerWidth !== width || outerHeight !== height) resizeTo(width, height);
       const { x, y } = cornerOf(anchor, framing);

@@ -36,7 +36,7 @@ export function standFigure(
   let order = 0;
   let hasOrder = false;
 
-  const anchor = () => anchorOf(spot, order, room.size(), framing);
+  const anchor = () => anchorOf(spot, order, room.size(), framing, room.widthOf(framing));
   const move = (to: Point, isEnd: boolean) => {
     const size = room.size();
     spot = spotOf(clampAnchor(to, size, framing), size);

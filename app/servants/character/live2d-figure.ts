@@ -8,7 +8,13 @@ import { drawnDots, isDrawnAt, type CharacterFrame, type Figure } from './figure
 import { boundsFrom, drawnBox, fitModel, type Box, type Fit } from './live2d-fitting';
 import { ParameterDriver, readMoodFile } from './live2d-parameters';
 import { readSettings } from './live2d-settings';
-import { fetchBeside, readLookFile, type MascotModel, type Named } from './model-files';
+import {
+  fetchBeside,
+  readLookFile,
+  unreadableModel,
+  type MascotModel,
+  type Named,
+} from './model-files';
 import { figureMargins, type Framing } from './placement';
 import { readRecolorRule, recolorTexture } from './recolour';
 
@@ -65,6 +71,8 @@ export async function loadLive2D(
       autoUpdate: false,
       autoHitTest: false,
       autoFocus: false,
+    }).catch((cause: unknown) => {
+      throw new Error(unreadableModel(model.name), { cause });
     });
     stage.addChild(puppet);
     const { internalModel } = puppet;

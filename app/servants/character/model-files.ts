@@ -21,6 +21,10 @@ export const readModels = (list: unknown): readonly MascotModel[] =>
 /** What a model is refused with that wants to load something from elsewhere. */
 export const foreignAddress = '모델 파일이 바깥 주소를 부릅니다.';
 
+/** What the engines say of a damaged file is English, and no help. */
+export const unreadableModel = (name: string): string =>
+  `${name} 모델을 읽지 못했어요 — 깨졌거나 아직 복사되는 중일 수 있어요.`;
+
 /** Whether a model may load a file: one of the user's models, or what it holds itself. */
 export function isModelAddress(address: string): boolean {
   if (/^(data|blob):/i.test(address)) return true;

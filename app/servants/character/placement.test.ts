@@ -10,6 +10,9 @@ test('figures that nobody has moved stand side by side from the right', () => {
     { x: 1_180, y: 446 },
     { x: 928, y: 446 },
   ]);
+  // Windows are wider than the figures in them, and don't cover each other either.
+  const centres = [0, 1].map((order) => anchorOf(null, order, room, 'full', 320).x);
+  expect(centres).toEqual([1_260, 928]);
 });
 
 test('a spot holds in a smaller room, as far as the figure can still be taken', () => {

@@ -41,9 +41,17 @@ export function readSpot(saved: string | null): Spot | null {
   return x === null || y === null ? null : { x, y };
 }
 
-/** Where the bottom centre stands. Figures without a spot stand side by side from the right, in their order. */
-export function anchorOf(spot: Spot | null, order: number, room: Size, framing: Framing): Point {
-  const { width } = boxes[framing];
+/**
+ * Where the bottom centre stands. Figures without a spot stand side by side from the right, in their order, each
+ * with so much `width` to itself.
+ */
+export function anchorOf(
+  spot: Spot | null,
+  order: number,
+  room: Size,
+  framing: Framing,
+  width = boxes[framing].width,
+): Point {
   const wanted = spot
     ? { x: spot.x * room.width, y: spot.y * room.height }
     : { x: room.width - 20 - width / 2 - order * (width + 12), y: room.height - 20 };

@@ -18,6 +18,7 @@ import {
   foreignAddress,
   isModelAddress,
   readLookFile,
+  unreadableModel,
   type MascotModel,
   type Named,
 } from './model-files';
@@ -82,7 +83,7 @@ async function readVrm({ url, name }: MascotModel): Promise<VRM> {
   });
   const loader = new GLTFLoader(manager).register((parser) => new VRMLoaderPlugin(parser));
   const file = await loader.loadAsync(url).catch((error: unknown) => {
-    throw isForeign ? new Error(foreignAddress) : error;
+    throw new Error(isForeign ? foreignAddress : unreadableModel(name), { cause: error });
   });
   const vrm: VRM | undefined = file.userData.vrm;
   if (isForeign || !vrm) {

@@ -73,8 +73,10 @@ interface SearchProps {
   readonly note: string | undefined;
 }
 
-function Search({ log: { at, query, url, title, steps, why }, note }: SearchProps) {
+function Search({ log: { at, query, url, title, steps, entry, why }, note }: SearchProps) {
   const host = url && (pageHost(url) || url);
+  // The notebook forgets sooner than this list: then only the page is left of what was read.
+  const failure = why ?? (entry === undefined && '읽을 데를 못 찾았어요');
   return (
     <li className="vk-lookup">
       <time>{lineTimeLabel(at)}</time>
@@ -88,7 +90,7 @@ function Search({ log: { at, query, url, title, steps, why }, note }: SearchProp
             <small>{host}</small>
           </p>
         )}
-        {note === undefined ? <small>{why ?? '읽을 데를 못 찾았어요'}</small> : <q>{note}</q>}
+        {note !== undefined ? <q>{note}</q> : failure && <small>{failure}</small>}
         {steps.length > 0 && (
           <details className="vk-rest">
             <summary>간 길 {steps.length}걸음</summary>

@@ -19,8 +19,9 @@ import { TopBar } from './top-bar';
 
 import './app-layout.css';
 
-const HistoryDialog = expectedScreen(() =>
-  import('../history/history-dialog').then((file) => file.HistoryDialog),
+const HistoryDialog = expectedScreen(
+  () => import('../history/history-dialog').then((file) => file.HistoryDialog),
+  null,
 );
 
 /** The main window. */
@@ -34,7 +35,7 @@ export function AppLayout() {
   // Who looks at the start page waits for other things.
   const hasVault = vaultState.use(({ key }) => key !== '');
   useEffect(() => {
-    if (hasVault) void afterFirstText().then(() => whenIdle(preloadScreens));
+    if (hasVault) void afterFirstText().then(() => whenIdle(() => void preloadScreens()));
   }, [hasVault]);
 
   const states = [!sides.left && 'is-left-shut', !sides.right && 'is-right-shut'];

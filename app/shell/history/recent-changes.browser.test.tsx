@@ -11,7 +11,7 @@ import { RecentChanges } from './recent-changes';
 
 let stop: () => void;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setInterval'] });
+  vi.useFakeTimers({ toFake: ['Date'] });
   stop = startVault();
 });
 afterEach(async () => {
@@ -29,7 +29,8 @@ test('the changed lines are still counted a minute later', async () => {
   drawPage(<RecentChanges />);
   const head = page.getByRole('heading', { name: '변경 사항' }).element().parentElement;
   await expect.poll(() => head?.textContent).toContain('+1');
-  vi.advanceTimersByTime(60_000);
+  vi.setSystemTime(Date.now() + 60_000);
+  window.dispatchEvent(new Event('focus'));
   await new Promise((resolve) => requestAnimationFrame(resolve));
   expect(head?.textContent).toContain('+1');
 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { recentScrolls } from './recent-scrolls';
+import { recentScrolls, recentScrollsToCome } from './recent-scrolls';
 
 const today = 'Archive/Journal/2026/11/2026-11-04.md';
 const yesterday = 'Archive/Journal/2026/11/2026-11-03.md';
@@ -18,7 +18,9 @@ test('what was opened comes first, then what was changed last', () => {
   expect(recentScrolls({ files, opened, times, today }, 1)).toEqual([yesterday]);
 });
 
-test('scrolls whose times are not known yet wait', () => {
-  const known = new Map([['나.md', 1]]);
-  expect(recentScrolls({ files, opened: [], times: known, today }, 6)).toEqual(['나.md']);
+test('until all times are known, the newest are only counted', () => {
+  const written = { files, opened: ['가.md'], times: new Map([['나.md', 1]]), today };
+  expect(recentScrollsToCome(written, 6)).toEqual({ recent: ['가.md'], toCome: 3 });
+  expect(recentScrollsToCome(written, 2)).toEqual({ recent: ['가.md'], toCome: 1 });
+  expect(recentScrolls(written, 6)).toEqual(['가.md', '나.md']);
 });

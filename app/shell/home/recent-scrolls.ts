@@ -30,3 +30,19 @@ export function recentScrolls(written: WrittenScrolls, count: number): readonly 
   }
   return [...continued, ...newest.map(({ path }) => path)];
 }
+
+const noTimes: FileTimes = { get: () => undefined };
+const sameTimes: FileTimes = { get: () => 0 };
+
+/**
+ * What there is of `recentScrolls` while the times are still coming in: what was opened, and how many others will follow.
+ * Which ones would change until then, under the finger of whoever wants to open one.
+ */
+export function recentScrollsToCome(
+  written: WrittenScrolls,
+  count: number,
+): { readonly recent: readonly string[]; readonly toCome: number } {
+  const recent = recentScrolls({ ...written, times: noTimes }, count);
+  const all = recentScrolls({ ...written, times: sameTimes }, count);
+  return { recent, toCome: all.length - recent.length };
+}

@@ -5,6 +5,7 @@ import { journalPath } from '~/grammar/places';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { questBoxes } from '~/notes/quest-box';
+import { ReadingVault } from '~/notes/reading-vault';
 import { Icon } from '~/ui/icon';
 import { relativeTime, useNow } from '~/ui/relative-time';
 import { runAction } from '~/ui/run-action';
@@ -16,7 +17,7 @@ import { newScroll } from '~/workspace/new-scroll';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs/tabs';
 
 import { journalDays, questCounts } from './journal-days';
-import { recentScrolls } from './recent-scrolls';
+import { recentScrolls, recentScrollsToCome } from './recent-scrolls';
 
 import './scroll-home.css';
 
@@ -90,11 +91,14 @@ function RecentSection({ today, now }: RecentSectionProps) {
   const files = vaultState.use((vault) => vault.files);
   const times = modifiedTimes.use();
   const { recent: opened } = useFocusedTabs();
-  const recent = useMemo(
-    () => recentScrolls({ files, opened, times, today }, recentRows),
-    [files, opened, times, today],
-  );
-  if (recent.length === 0) return null;
+  const isRead = noteIndexState.use(({ ready }) => ready);
+  const { recent, toCome } = useMemo(() => {
+    const written = { files, opened, times, today };
+    return isRead
+      ? { recent: recentScrolls(written, recentRows), toCome: 0 }
+      : recentScrollsToCome(written, recentRows);
+  }, [files, opened, times, today, isRead]);
+  if (recent.length + toCome === 0) return null;
   return (
     <section aria-label="이어 쓰기">
       <h2>이어 쓰기</h2>
@@ -108,6 +112,11 @@ function RecentSection({ today, now }: RecentSectionProps) {
           </button>
         );
       })}
+      {toCome > 0 && (
+        <div className="vk-home-coming" style={{ '--rows': toCome }}>
+          <ReadingVault />
+        </div>
+      )}
     </section>
   );
 }

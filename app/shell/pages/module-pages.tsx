@@ -1,17 +1,19 @@
-import type { ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 
+import { afterFirstText } from '~/base/first-text';
 import { expectedScreen } from '~/ui/lazy-screen';
 import { ModeSlot } from '~/ui/mode-slot';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { isModeModule, type ModuleId, type SideModuleId } from '~/workspace/modules';
 
-const TodayView = expectedScreen(() => import('~/notes/today').then((file) => file.TodayView));
-const PageSideModule = expectedScreen(() =>
-  import('./page-side').then((file) => file.PageSideModule),
-);
+/** What stands beside a scroll comes after the scroll. */
+const sideScreen = (load: () => Promise<ComponentType>) =>
+  expectedScreen(() => afterFirstText().then(load));
 
-const SideChat = expectedScreen(() => import('~/servants/side-chat').then((file) => file.SideChat));
-const PoemsModule = expectedScreen(() =>
+const TodayView = sideScreen(() => import('~/notes/today').then((file) => file.TodayView));
+const PageSideModule = sideScreen(() => import('./page-side').then((file) => file.PageSideModule));
+const SideChat = sideScreen(() => import('~/servants/side-chat').then((file) => file.SideChat));
+const PoemsModule = sideScreen(() =>
   import('~/servants/chat/poems-module').then((file) => file.PoemsModule),
 );
 

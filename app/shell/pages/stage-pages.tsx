@@ -1,7 +1,7 @@
-import type { ReactNode } from 'react';
+import { createElement, type ReactNode } from 'react';
 
 import { RailIcon } from '~/ui/icon';
-import { expectedScreen, lazyScreen } from '~/ui/lazy-screen';
+import { expectedScreen, lazyScreen, type LazyScreen } from '~/ui/lazy-screen';
 import { stageById, type StageId } from '~/workspace/stages';
 
 import { useSidePhase } from '../frame/side-phase';
@@ -13,7 +13,7 @@ interface StageScreens {
   /** The left sidebar while the stage is current. Needs an open vault. */
   readonly side?: ReactNode;
   /** The stage's tab. The scrolls have none: their tabs are the files. */
-  readonly page?: ReactNode;
+  readonly page?: LazyScreen<object>;
 }
 
 // Stages beside the scrolls are downloads of their own.
@@ -52,13 +52,13 @@ const WebView = lazyScreen(() => import('../web/web-view').then((file) => file.W
 const WebSide = lazyScreen(() => import('../web/web-side').then((file) => file.WebSide));
 
 const stageScreens: Readonly<Record<StageId, StageScreens>> = {
-  book: { side: <QuestBookSidebar />, page: <QuestBook /> },
-  calendar: { side: <CalendarSidebar />, page: <CalendarPage /> },
+  book: { side: <QuestBookSidebar />, page: QuestBook },
+  calendar: { side: <CalendarSidebar />, page: CalendarPage },
   scroll: { side: <ScrollsSide /> },
-  servants: { side: <ServantsSidebar />, page: <ServantRoomView /> },
-  market: { side: <MarketSide />, page: <MarketView /> },
-  flow: { side: <FlowSide />, page: <FlowView /> },
-  web: { side: <WebSide />, page: <WebView /> },
+  servants: { side: <ServantsSidebar />, page: ServantRoomView },
+  market: { side: <MarketSide />, page: MarketView },
+  flow: { side: <FlowSide />, page: FlowView },
+  web: { side: <WebSide />, page: WebView },
 };
 
 /** What the left sidebar holds for a stage. */
@@ -80,11 +80,17 @@ export function StageSide({ id }: { readonly id: StageId }) {
   );
 }
 
+/** Fetches the body of a stage's tab ahead of need. */
+export function preloadStage(id: string): void {
+  const stage = stageById(id);
+  if (stage) void stageScreens[stage.id].page?.preload();
+}
+
 /** The body of a stage's tab. */
 export function StagePage({ id }: { readonly id: string }) {
   const stage = stageById(id);
   const page = stage && stageScreens[stage.id].page;
-  if (page) return page;
+  if (page) return createElement(page);
   return (
     <div className="vk-stage-gone">
       <RailIcon id={stage?.icon ?? 'scrolls'} size={40} />

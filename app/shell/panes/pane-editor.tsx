@@ -6,9 +6,11 @@ import { lazyScreen } from '~/ui/lazy-screen';
 import { openDoc } from '~/vault/documents/documents';
 import { currentSession, vaultState, type VaultState } from '~/vault/session';
 import { activeDocStore } from '~/workspace/tabs/active-scroll';
-import { isFileTab } from '~/workspace/tabs/tab-ids';
+import { isFileTab, parseTabId } from '~/workspace/tabs/tab-ids';
 import { focusedGroup, mainGroups, type TabLayout } from '~/workspace/tabs/tab-layout';
 import { currentLayout, tabLayoutStore } from '~/workspace/tabs/tabs';
+
+import { preloadStage } from '../pages/stage-pages';
 
 /** In ms. */
 const longestWait = 5_000;
@@ -18,19 +20,25 @@ export const PaneEditor = lazyScreen(() =>
   import('~/notes/editor/scroll-editor').then((file) => file.ScrollEditor),
 );
 
-const showsScroll = (layout: TabLayout): boolean =>
-  mainGroups(layout).some(({ active }) => active !== null && isFileTab(active));
+const shownTabs = (layout: TabLayout): readonly string[] =>
+  mainGroups(layout).flatMap(({ active }) => active ?? []);
+
+const showsScroll = (layout: TabLayout): boolean => shownTabs(layout).some(isFileTab);
 
 /**
- * Fetches the editor ahead of need: at once when the user was last in a scroll, which then comes before all that
- * an opening vault has to read; else when the page has nothing to do.
+ * Fetches what the user was at last while the vault still opens. A scroll comes before all that an opening vault has
+ * to read. Without one, the editor is fetched when the page has nothing to do.
  */
-export function startEditorDownload(): void {
-  if (!Object.values(tabLayoutStore.get().byVault).some(showsScroll)) {
-    whenIdle(() => PaneEditor.preload());
+export function startPaneDownloads(): void {
+  const layouts = Object.values(tabLayoutStore.get().byVault);
+  for (const tab of layouts.flatMap(shownTabs).map(parseTabId)) {
+    if (tab.kind === 'stage') preloadStage(tab.id);
+  }
+  if (!layouts.some(showsScroll)) {
+    whenIdle(() => void PaneEditor.preload());
     return;
   }
-  PaneEditor.preload();
+  void PaneEditor.preload();
   expectFirstText(firstText());
   // What fails here fails again in the editor, which tells it.
   readAhead().catch(() => undefined);

@@ -24,7 +24,7 @@ export function SettingsTag() {
         aria-haspopup="dialog"
         aria-expanded={open}
         title="설정"
-        onPointerEnter={SettingsDialog.preload}
+        onPointerEnter={() => void SettingsDialog.preload()}
         onClick={() => setOpen(true)}
       />
       {open && (

@@ -119,7 +119,8 @@ export function FileTree({ active }: { readonly active: string | null }) {
     else if (step) list.current?.focusRow(rows[step.to]?.path ?? '');
     else return;
     event.preventDefault();
-    if (typed !== null || step) holdFocus(currentTarget);
+    // Letters that follow the opening of a scroll are meant for its text.
+    if (step) holdFocus(currentTarget);
   };
 
   /** By touch a long press lifts a row: moved, it is dragged; let go where it was, it opens the menu. */

@@ -65,6 +65,7 @@ test('an account comes, leaves, comes back and goes', async () => {
     '로그아웃했다',
     '이메일 로그인',
     '로그인했다',
+    '로그인이 끝났다',
     '로그인했다',
     '계정을 지웠다',
     '이메일 로그인',

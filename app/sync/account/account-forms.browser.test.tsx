@@ -77,6 +77,8 @@ it.each([
   ['?auth=reset&token=t&error=INVALID_TOKEN', '', '재설정 링크가 만료됐거나'],
   ['?auth=reset', '', '재설정 링크가 만료됐거나'],
   ['?auth=other&token=t', '?auth=other&token=t', undefined],
+  ['?error=ACCOUNT_NOT_LINKED&a=1', '?a=1', '이메일과 비밀번호로 로그인해'],
+  ['?error=other', '?error=other', undefined],
 ])('the link %s', (link, left, told) => {
   history.replaceState({ kept: true }, '', `/workspace${link}`);
   handleAuthLinks();

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
+import { noticeStore } from '~/ui/notices';
 
 import {
   accountAction,
@@ -41,8 +42,20 @@ it('takes over who is signed in, and keeps the same user as it stands', async ()
   expect(accountStore.get()).toEqual({ ...before, error: '꺼짐' });
   await refreshUser(async () => user);
   expect(accountStore.get()).toEqual(before);
+});
+
+it('tells once that a session ended which nobody here has ended', async () => {
+  noticeStore.set([]);
+  await refreshUser(async () => null);
+  expect(noticeStore.get()).toEqual([]);
+  await refreshUser(async () => user);
+  await refreshUser(async () => null);
   await refreshUser(async () => null);
   expect(accountStore.get().user).toBeNull();
+  expect(logged()).toEqual([['warn', '계정', '로그인이 끝났다']]);
+  expect(noticeStore.get()).toMatchObject([{ text: expect.stringContaining('다시 로그인하면') }]);
+  setSignedInUser(user);
+  expect(noticeStore.get()).toEqual([]);
 });
 
 it('drops answers that a sign-in, a sign-out or a later answer overtook', async () => {

@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { isRecord } from '~/base/fields';
 import { createStore } from '~/base/store';
+import { notice } from '~/ui/notices';
 
 export interface AccountUser {
   readonly id: string;
@@ -49,6 +50,18 @@ function setUser(user: AccountUser | null): void {
   change({ user });
 }
 
+/** Nobody here has signed out: without a word the user would go on writing, and nothing reach their other devices. */
+function tellSessionEnd(): void {
+  appLog('warn', '계정', '로그인이 끝났다');
+  const text = '로그인이 끝났어요. 다시 로그인하면 동기화가 이어져요.';
+  const dismiss = notice(text, { tone: 'warn', timeout: 0 });
+  const stop = accountStore.subscribe(() => {
+    if (accountStore.get().user === null) return;
+    stop();
+    dismiss();
+  });
+}
+
 /** Why the site couldn't be asked last time. */
 let unasked: string | null = null;
 
@@ -61,6 +74,7 @@ export async function refreshUser(ask: () => Promise<AccountUser | null>): Promi
       newestTurn = turn;
       const { user: known, error } = accountStore.get();
       if (user?.id !== known?.id) change({ user });
+      if (known && !user) tellSessionEnd();
       // It answers now: nobody should go on looking for what is wrong with their network.
       if (error !== null && error === unasked) change({ error: null });
     }

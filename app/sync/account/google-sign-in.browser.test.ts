@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { veskGoogleMark } from './account-client';
 import { accountStore } from './account-store';
-import { pickUpPhoneSignIn, signInWithGoogle } from './google-sign-in';
+import { browserWait, pickUpPhoneSignIn, signInWithGoogle } from './google-sign-in';
 
 const site = vi.spyOn(globalThis, 'fetch');
 const signedOut = accountStore.get();
@@ -28,6 +28,15 @@ it('gets the code from the desktop shell', async () => {
 
   signIn.mockRejectedValueOnce(new Error('shell: Invalid desktop authorization.'));
   await expect(signInWithGoogle()).rejects.toThrow('앱을 업데이트하거나');
+
+  // The user closed Google's page, of which the shell hears nothing.
+  signIn.mockReturnValueOnce(new Promise(() => {}));
+  accountStore.set(signedOut);
+  const waiting = signInWithGoogle();
+  await vi.waitFor(() => expect(browserWait.get()).not.toBeNull());
+  browserWait.get()?.leave();
+  await waiting;
+  expect(accountStore.get()).toEqual(signedOut);
 });
 
 /** A phone shell at which this sign-in waits. */

@@ -2,12 +2,19 @@ import { desktopShell } from '~/base/desktop-door';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textOf } from '~/base/fields';
 import { phoneShell } from '~/base/phone-door';
+import { createStore } from '~/base/store';
 
 import { loadAuthClient } from './account-actions';
 import { accountAction, accountErrorText, accountStore, setSignedInUser } from './account-store';
 
 const tooOldShell =
   '이 앱 판은 새 로그인의 구글 로그인을 몰라요 — 앱을 업데이트하거나 이메일로 로그인해 주세요.';
+
+/**
+ * How to stop waiting for the user's browser, while the desktop window does. Nobody tells it when they close
+ * Google's page there.
+ */
+export const browserWait = createStore<{ readonly leave: () => void } | null>(null);
 
 /**
  * Leads to Google: in a shell through the system's browser, else with this page. On a phone it ends when the
@@ -19,11 +26,13 @@ export const signInWithGoogle = (): Promise<void> =>
     const desktop = desktopShell();
     const phone = phoneShell();
     if (desktop?.signIn) {
-      const code = await desktop.signIn(veskGoogleMark()).catch((error: unknown) => {
+      const code = desktop.signIn(veskGoogleMark()).catch((error: unknown) => {
         const isTooOld = errorText(error).includes('Invalid desktop authorization');
         throw isTooOld ? new Error(tooOldShell, { cause: error }) : error;
       });
-      await redeem(textOf(code));
+      const left = new Promise<null>((resolve) => browserWait.set({ leave: () => resolve(null) }));
+      const found = await Promise.race([code, left]).finally(() => browserWait.set(null));
+      if (found !== null) await redeem(textOf(found));
     } else if (phone) await phone.request('authStart', { authorize: veskGoogleMark() });
     else await accountGoogle(`${location.origin}/workspace`);
   });

@@ -5,18 +5,23 @@ import { notice } from '~/ui/notices';
 
 import { NewPasswordForm } from './new-password-form';
 
-/** Answers the link of a mail that led to this page, and takes it out of the address: a reload answers nothing. */
+/**
+ * Answers the link of a mail that led to this page, or a way back from Google that leads to no account, and takes it
+ * out of the address: a reload answers nothing.
+ */
 export function handleAuthLinks(): void {
   const address = new URL(location.href);
   const query = address.searchParams;
   const kind = query.get('auth');
-  if (kind !== 'reset' && kind !== 'verified') return;
   const token = query.get('token');
   const hasFailed = query.has('error');
+  const googleFailure = kind === null && googleFailures.get(query.get('error') ?? '');
+  if (kind !== 'reset' && kind !== 'verified' && !googleFailure) return;
   for (const key of ['auth', 'token', 'error']) query.delete(key);
   history.replaceState(history.state, '', address);
 
-  if (kind === 'verified') {
+  if (googleFailure) fail(googleFailure);
+  else if (kind === 'verified') {
     if (hasFailed) fail(notVerified);
     else notice(verified, { tone: 'ok', timeout: 10_000 });
   } else if (token && !hasFailed) {
@@ -34,3 +39,15 @@ const notVerified =
   '확인 링크가 만료됐거나 맞지 않아요. 앱에서 이메일로 로그인하면 새 확인 메일이 가요.';
 const noReset =
   '재설정 링크가 만료됐거나 이미 쓴 링크예요. 로그인 칸의 "비밀번호를 잊었어요"에서 다시 요청하세요.';
+
+const notSignedIn = '구글 로그인을 마치지 못했어요. 다시 시도해 주세요.';
+/** By the site's words for them. */
+const googleFailures: ReadonlyMap<string, string> = new Map([
+  ['ACCESS_DENIED', notSignedIn],
+  ['INVALID_STATE', notSignedIn],
+  ['PROVIDER_FAILED', notSignedIn],
+  [
+    'ACCOUNT_NOT_LINKED',
+    '이 이메일로 가입한 계정이 이미 있어요. 이메일과 비밀번호로 로그인해 주세요.',
+  ],
+]);

@@ -66,7 +66,7 @@ export function ResetMailForm({ initial, back }: ResetMailFormProps) {
         </button>
       </form>
       {mailedTo && (
-        <p className="vk-mailed" role="status">
+        <p className="vk-sign-in-note" role="status">
           <b>{mailedTo}</b> 이 가입된 주소라면 메일을 보냈어요. 1시간 안에 메일의 링크를 누르세요 —
           안 보이면 스팸함도 봐 주세요.
         </p>

@@ -6,7 +6,7 @@ import { vaultState, type VaultState } from '~/vault/session';
 
 import { signInWithEmail, signUpWithEmail } from './account-actions';
 import { accountStore, forgetAccountError } from './account-store';
-import { signInWithGoogle } from './google-sign-in';
+import { browserWait, signInWithGoogle } from './google-sign-in';
 import { SecretInput } from './secret-input';
 
 import './sign-in-form.css';
@@ -36,6 +36,7 @@ export function SignInForm({ lead }: SignInFormProps) {
   const shownLead = lead === undefined ? usualLead : lead;
   const busy = accountStore.use((account) => account.busy);
   const error = accountStore.use((account) => account.error);
+  const browser = browserWait.use();
   const [way, setWay] = useState<'google' | 'email'>();
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
@@ -71,6 +72,14 @@ export function SignInForm({ lead }: SignInFormProps) {
       >
         구글로 계속하기
       </button>
+      {browser && (
+        <p className="vk-sign-in-note is-wait" role="status">
+          브라우저에서 로그인을 마쳐 주세요.
+          <button type="button" className="vk-button is-quiet" onClick={browser.leave}>
+            그만두기
+          </button>
+        </p>
+      )}
       <form
         noValidate
         onSubmit={(event) => {
@@ -105,7 +114,7 @@ export function SignInForm({ lead }: SignInFormProps) {
         </button>
       </form>
       {mailedTo && (
-        <p className="vk-mailed" role="status">
+        <p className="vk-sign-in-note" role="status">
           <b>{mailedTo}</b> 로 확인 메일을 보냈어요. 메일의 링크를 누른 뒤 여기서 로그인하세요.
         </p>
       )}

@@ -2,7 +2,8 @@ import { loadAuthClient } from './account-actions';
 import { refreshUser } from './account-store';
 import { watchPhoneSignIn } from './google-sign-in';
 
-const lookAtSession = (): Promise<void> =>
+/** Asks the site who is signed in. Never fails: the store tells. */
+export const lookAtSession = (): Promise<void> =>
   refreshUser(async () => (await loadAuthClient()).accountSession());
 
 let isStarted = false;

@@ -1,5 +1,7 @@
 import { fieldsOf, jsonIn, textOf } from '~/base/fields';
 
+import { lookAtSession } from '../account/start-account';
+
 /** What following a vault's changes needs of a socket. */
 export type FeedSocket = Pick<WebSocket, 'addEventListener' | 'close'>;
 
@@ -13,7 +15,12 @@ export interface SiteRoad {
 /** The site that serves this page. The browser sends its session along. */
 export const ownSite = (): SiteRoad => ({
   origin: location.origin,
-  fetch: (address, request) => fetch(address, request),
+  async fetch(address, request) {
+    const answer = await fetch(address, request);
+    // Another device has ended the session: then it is over here, too.
+    if (answer.status === 401) void lookAtSession();
+    return answer;
+  },
   openSocket: (address, protocol) => new WebSocket(address, protocol),
 });
 

@@ -9,8 +9,9 @@ import { avatarLetter } from './avatar-letter';
 
 import './account-button.css';
 
-const AccountDialog = expectedScreen(() =>
-  import('./account-dialog').then((file) => file.AccountDialog),
+const AccountDialog = expectedScreen(
+  () => import('./account-dialog').then((file) => file.AccountDialog),
+  null,
 );
 
 /** For the foot of the rail: who is signed in, and whether sync needs them. */

@@ -110,7 +110,7 @@ it('lists the vaults of who is signed in, and of nobody else', async () => {
   const vaults = [{ id: 'v', name: '등대섬', created_at: '2025-03-05T03:00:00Z' }];
   drawPage(<AccountVaults />);
   // Nobody begins to sign in before it is known whether they are.
-  expect(document.querySelector('input')).toBeNull();
+  await expect.element(page.getByPlaceholder('이메일')).not.toBeVisible();
   signIn();
   await expect.poll(() => answers.length).toBe(1);
   accountStore.set({ ...signedOut, ready: true });

@@ -27,8 +27,14 @@ export function AccountVaults({ quiet = false }: AccountVaultsProps) {
     return <VaultList key={userId} owner={userId} quiet={quiet} takesKeys={wasSignedOut} />;
   }
   if (quiet) return null;
-  // Who is signed in already would begin to type into a form that goes away.
-  return isReady ? <SignInForm lead={null} /> : <p className="vk-wait">불러오는 중…</p>;
+  // Who is signed in already would begin to type into a form that goes away. It only keeps its place for now, so that
+  // what stands below doesn't move under a finger.
+  return (
+    <div className={isReady ? undefined : 'vk-sign-in-later'}>
+      {!isReady && <p className="vk-wait">불러오는 중…</p>}
+      <SignInForm lead={null} />
+    </div>
+  );
 }
 
 const onlyHttps =

@@ -46,7 +46,7 @@ beforeEach(() => {
   const session = () => ({ cookie: visitor.cookie, origin: visitor.origin });
   vi.stubGlobal('navigator', { locks: navigator.locks, onLine: true });
   vi.stubGlobal('location', { origin: visitor.origin });
-  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit = {}) => {
     const headers = { ...Object.fromEntries(new Headers(request.headers)), ...session() };
     const answer = await siteFetch(address, { ...request, headers });
     await beforeAnswer(address);
@@ -153,6 +153,17 @@ test('a folder of the user’s own waits for their word, once', async () => {
   vault.outside('.vesk/vault.json', '{}');
   await openVault(vault);
   await expect.poll(phase).toBe('failed');
+});
+
+test('a session that another device ended is over here, too, with the next edit', async () => {
+  await open('wiring-ended');
+  await inStep();
+  const { cookie } = visitor;
+  visitor.cookie = '';
+  await writeVaultText('하나.md', '1', null);
+  await expect.poll(() => syncStateStore.get()).toEqual({ phase: 'off', reason: 'signed-out' });
+  expect(accountStore.get()).toMatchObject({ user: null, error: null });
+  visitor.cookie = cookie;
 });
 
 test('the fullest of the older ledgers is taken over', async () => {

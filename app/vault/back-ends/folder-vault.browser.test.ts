@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { errorText } from '~/base/error-text';
+import { listVaultFiles } from '~/grammar/vault-files';
 
 import { makeAccountVault } from './account-vault';
+import { readFolder } from './folder-entries';
 import { makeFolderVault } from './folder-vault';
 import { folderOfKey, forgetFolder, lastFolder, recentFolders } from './recent-folders';
 import { testVaultContract } from './vault-contract';
@@ -108,7 +110,7 @@ test('what a disk keeps for itself keeps nobody from the rest', async () => {
     if (name.startsWith('~')) throw new TypeError('Name is not allowed.');
     return getFileHandle.call(this, name, options);
   });
-  expect(await vault.list()).toEqual(['글.md']);
+  expect(await listVaultFiles(folder, readFolder)).toEqual(['글.md']);
   expect(await vault.hasUnlisted('lost+found')).toBe(true);
   expect(await vault.read('~글.md')).toBeNull();
   const refused = await vault.write('~글.md', new Uint8Array(), null).catch(errorText);

@@ -1,22 +1,21 @@
 import { sha256Hex } from '~/base/bytes';
 import { runPool } from '~/base/pool';
-import {
-  hasUnlistedFiles,
-  listVaultFiles,
-  maxFileBytes,
-  type FolderEntry,
-} from '~/grammar/vault-files';
+import { hasUnlistedFiles, listVaultFiles, maxFileBytes } from '~/grammar/vault-files';
 import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
 
 import type { Vault } from './back-end';
+import { readFolder } from './folder-entries';
 import { bytesOf, FolderFiles, isNamed, orNothing } from './folder-files';
 import { keyOfFolder, rememberFolder } from './recent-folders';
 
 type Folder = FileSystemDirectoryHandle;
 
-/** A vault over a folder of the browser: one that the user picked, or one in the browser's own storage. */
-export async function makeFolderVault(root: Folder): Promise<Vault> {
-  const key = await keyOfFolder(root);
+/**
+ * A vault over a folder of the browser: one that the user picked, or one in the browser's own storage. Its key is
+ * looked for among all of them, unless it is known.
+ */
+export async function makeFolderVault(root: Folder, knownKey?: string): Promise<Vault> {
+  const key = knownKey ?? (await keyOfFolder(root));
 
   // All windows of this browser change one file after the other, so that none of them can slip in
   // between another one's check and its change.
@@ -51,7 +50,8 @@ export async function makeFolderVault(root: Folder): Promise<Vault> {
       if (!(await orNothing(root.keys().next()))) {
         throw new Error('볼트 폴더를 찾을 수 없습니다. 옮겼거나 지웠다면 다시 선택해 주세요.');
       }
-      return listVaultFiles(root, readFolder);
+      // What fails there fails again here, and tells why.
+      return (await listBeside(root)) ?? listVaultFiles(root, readFolder);
     },
     async hasUnlisted(path) {
       checkVaultPath(path);
@@ -110,22 +110,28 @@ async function orChanged(path: string, change: () => Promise<void>): Promise<voi
   }
 }
 
-/** A folder that vanishes meanwhile has no entries. Who knows what one holds that is the system's alone. */
-async function readFolder(folder: Folder): Promise<FolderEntry<Folder>[]> {
-  const entries: FolderEntry<Folder>[] = [];
-  try {
-    for await (const [name, entry] of folder.entries()) {
-      entries.push({ name, folder: entry instanceof FileSystemDirectoryHandle ? entry : null });
-    }
-    return entries;
-  } catch (error) {
-    if (isNamed(error, 'NotFoundError')) return [];
-    if (isNamed(error, 'NoModificationAllowedError')) {
-      return [{ name: '', folder: null, isForeign: true }];
-    }
-    throw error;
-  }
-}
+/**
+ * The browser makes an object for every file that it lists. Ten thousand of them hold the page up for a fifth of a
+ * second when they are collected, so they are made beside it. Null when that fails.
+ */
+const listBeside = (root: Folder): Promise<readonly string[] | null> =>
+  new Promise((resolve) => {
+    const worker = new Worker(new URL('./listing-worker.ts', import.meta.url), { type: 'module' });
+    const giveUp = () => {
+      worker.terminate();
+      resolve(null);
+    };
+    const timer = setTimeout(giveUp, longestStart);
+    worker.onmessage = ({ data }: MessageEvent<readonly string[] | 'begun' | null>) => {
+      clearTimeout(timer);
+      if (data !== 'begun') resolve(data);
+    };
+    worker.onerror = giveUp;
+    worker.postMessage(root);
+  });
+
+/** On a slow line the worker's file comes after many others. Nobody waits longer for it, in ms. */
+const longestStart = 250;
 
 /** Writes a file that doesn't exist yet, and its folders. */
 async function create(root: Folder, path: string, bytes: Uint8Array): Promise<void> {

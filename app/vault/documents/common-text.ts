@@ -44,7 +44,7 @@ export function commonText(
 }
 
 /** Whether a save without an answer may be in the file. Only the run that it was sent to knows that it isn't. */
-export const mayArrive = ({ number, run }: SentText, written: WrittenSaves | null): boolean =>
+const mayArrive = ({ number, run }: SentText, written: WrittenSaves | null): boolean =>
   run === null || run !== written?.run || written.numbers.has(number);
 
 const bareLines = (text: string): string[] => text.split('\n').map((line) => line.trimEnd());

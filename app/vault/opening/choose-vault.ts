@@ -34,7 +34,7 @@ export const restoreLastVault = (): Promise<void> => {
   return openChosen(async () => {
     if (own === '') return null;
     if (vaultBridge()) return fromShell('openRecent', { key: own });
-    return accessible(await knownFolder(own));
+    return accessible(await knownFolder(own), own);
   });
 };
 
@@ -46,8 +46,8 @@ export const openLastVault = (): Promise<void> =>
     return folder && accessible(folder);
   });
 
-async function accessible(folder: FileSystemDirectoryHandle): Promise<Vault> {
-  if (await isAccessible(folder)) return makeFolderVault(folder);
+async function accessible(folder: FileSystemDirectoryHandle, key?: string): Promise<Vault> {
+  if (await isAccessible(folder)) return makeFolderVault(folder, key);
   throw new Error('PERMISSION: 보관함 폴더에 다시 접근하도록 허용해 주세요.');
 }
 
@@ -69,7 +69,7 @@ export const openRecentVault = (key: string): Promise<void> =>
     if (vaultBridge()) return fromShell('openRecent', { key });
     const folder = await knownFolder(key);
     if (!(await askForAccess(folder))) throw new Error('폴더 읽기·쓰기 권한이 필요합니다.');
-    return makeFolderVault(folder);
+    return makeFolderVault(folder, key);
   });
 
 /** Opens a vault of the signed-in user's account. */

@@ -153,8 +153,8 @@ test('repairs run before anything shows, but not for ever', async () => {
     }),
   );
   const opening = openVault(vault);
-  await vi.waitFor(() => expect(logged()).toContain('열기 전 수리가 넘어졌다 — 고치지 못했습니다'));
   await vi.advanceTimersByTimeAsync(19_999);
+  expect(logged()).toContain('열기 전 수리가 넘어졌다 — 고치지 못했습니다');
   expect(vaultState.get().phase).toBe('opening');
   await vi.advanceTimersByTimeAsync(1);
   await opening;

@@ -1,4 +1,5 @@
 import { appLog } from '~/base/app-log';
+import { afterFirstText } from '~/base/first-text';
 import { endsInTime } from '~/base/patience';
 import { makeQueue } from '~/base/queue';
 
@@ -46,13 +47,16 @@ export async function openVault(vault: Vault): Promise<void> {
   const session = await leaveFor(() => beginSession(vault));
   if (!session) return;
   setOwnVault(vault.key);
-  await endsInTime(vault.remember(), patience);
-  if (!session.isOpen) return;
+  // The screens wait for it, so it is read while others look at the vault.
+  const lastSeen = rememberedFileList(session).catch(() => []);
   void askPersistentStorage();
   await runPreOpenRepairs(session);
   // First, since whoever follows the vault begins as soon as files show, and needs to know whose it is.
   await endsInTime(showIdentity(session), patience);
-  await showRememberedFiles(session);
+  showRememberedFiles(session, await lastSeen);
+  // The vault that won is the one to open next time.
+  if (!session.isOpen) return;
+  await endsInTime(vault.remember(), patience);
   try {
     await showStoredFiles(session);
   } catch (error) {
@@ -110,8 +114,7 @@ function endWith<Next>(next: () => Next): Next {
 }
 
 /** The list of the last visit makes the vault usable while the real one is read. */
-async function showRememberedFiles(session: VaultSession): Promise<void> {
-  const files = await rememberedFileList(session).catch(() => []);
+function showRememberedFiles(session: VaultSession, files: readonly string[]): void {
   if (files.length === 0 || !session.isOpen) return;
   vaultState.set((state) => ({ ...state, phase: 'ready', files }));
 }
@@ -128,6 +131,8 @@ async function showStoredFiles(session: VaultSession): Promise<void> {
   await endsInTime(following, patience);
 
   try {
+    // What the last visit saw will do until the user has their text back.
+    if (vaultState.get().phase === 'ready') await afterFirstText();
     const files = await renameLegacyFolders(session, await readFileList(session));
     if (!session.isOpen) return;
     const { phase, files: remembered } = vaultState.get();
