@@ -8,6 +8,8 @@ test('two windows that close while the shell is gone lose nothing', async ({ pag
   await folder.write('일기.md', '하나\n둘\n셋\n넷\n');
   await openVault(page, shell, folder);
   await openScroll(page, '일기');
+  // The next window opens with what this one had open when it last saved that.
+  await expect.poll(() => page.evaluate(() => localStorage['vesk-tabs-v1'])).toContain('일기');
   const other = await page.context().newPage();
   await other.goto(shell.address);
   await editor(other).click();
