@@ -25,6 +25,7 @@ export function useBrainTrouble(servant: ServantRecord): string {
     return () => {
       isShown = false;
       window.removeEventListener('focus', askAgain);
+      setTrouble('');
     };
   }, [brainId]);
   return trouble;

@@ -16,3 +16,13 @@ test('a service whose file was lost on the way is started when the line is back'
   await vi.advanceTimersByTimeAsync(60_000);
   expect(fetched).toHaveBeenCalledTimes(3);
 });
+
+test('services whose files never come are tried again at leisure, however many they are', async () => {
+  vi.useFakeTimers();
+  const lost = new TypeError('Failed to fetch dynamically imported module: /guild.js');
+  const fetched = vi.fn().mockRejectedValue(lost);
+  const service = { when: always, start: async () => fetched() };
+  startServices(Array.from({ length: 5 }, () => ({ ...service })));
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(fetched.mock.calls.length).toBeLessThan(5 * 20);
+});

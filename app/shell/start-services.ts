@@ -11,13 +11,25 @@ export interface Service {
   readonly start: () => unknown;
 }
 
-/** Before a service is tried again whose files didn't come, in ms. Each further pause is twice as long. */
+/** Before services are tried again whose files didn't come, in ms. Each further pause is twice as long … */
 const firstPause = 3_000;
+/** … up to this one. */
+const longestPause = 60_000;
 
 /** Starts the services whose time has come, in their order, and the others as soon as it comes. */
 export function startServices(services: readonly Service[]): void {
   const waiting = new Set(services);
   let pause = firstPause;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  // One pause for all, since they fail together.
+  const lookLater = () => {
+    if (timer !== undefined) return;
+    timer = setTimeout(() => {
+      timer = undefined;
+      look();
+    }, pause);
+    pause = Math.min(longestPause, pause * 2);
+  };
   const look = () => {
     for (const service of [...waiting].filter(({ when }) => when())) {
       waiting.delete(service);
@@ -27,10 +39,7 @@ export function startServices(services: readonly Service[]): void {
         // The next change tries again.
         waiting.add(service);
         // Nothing may change for hours, but a line that broke off comes back.
-        if (isFileMissing(error)) {
-          setTimeout(look, pause);
-          pause *= 2;
-        }
+        if (isFileMissing(error)) lookLater();
         appLog('warn', '화면', `일부 기능을 준비하지 못했다 — ${errorText(error)}`);
       });
     }

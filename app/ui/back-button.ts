@@ -9,12 +9,17 @@ declare global {
 
 type Listener = () => void;
 
-const handlers: Listener[] = [];
+interface BackHandler {
+  readonly answer: Listener;
+  readonly place: string | undefined;
+}
+
+const handlers: BackHandler[] = [];
 
 /** Goes back one step: the newest handler answers. False when there is none. */
 export function veskBack(): boolean {
   const newest = handlers.at(-1);
-  newest?.();
+  newest?.answer();
   return newest !== undefined;
 }
 
@@ -28,15 +33,17 @@ export function startBackButton(): () => void {
 
 /**
  * While the screen is shown and `enabled`, it answers the back button and the Escape key, unless a
- * newer one does. For whatever lies above the page and can be closed.
+ * newer one does. For whatever lies above the page and can be closed. What stands beside others names
+ * its `place` by a selector: the Escape key isn't meant for it while somewhere else has the keys.
  */
-export function useBackHandler(handler: Listener, enabled = true): void {
+export function useBackHandler(handler: Listener, enabled = true, place?: string): void {
   const answer = useEffectEvent(handler);
-  useEffect(() => (enabled ? addBackHandler(() => answer()) : undefined), [enabled]);
+  useEffect(() => (enabled ? addBackHandler(() => answer(), place) : undefined), [enabled, place]);
 }
 
 /** `useBackHandler` for what is no screen. Returns the way to stop. */
-export function addBackHandler(handler: Listener): () => void {
+export function addBackHandler(answer: Listener, place?: string): () => void {
+  const handler = { answer, place };
   if (handlers.length === 0) window.addEventListener('keydown', onKeyDown, { capture: true });
   handlers.push(handler);
   return () => {
@@ -48,7 +55,12 @@ export function addBackHandler(handler: Listener): () => void {
 /** Hears the key before any control does, so that one press closes one thing. */
 function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || isComposing(event)) return;
+  const { activeElement: element, body } = document;
+  const newest = handlers.findLast(
+    ({ place }) => place === undefined || element === body || element?.closest(place),
+  );
+  if (!newest) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  if (!event.repeat) veskBack();
+  if (!event.repeat) newest.answer();
 }

@@ -1,5 +1,4 @@
 import { Glyph } from '~/ui/icon';
-import { useBackHandler } from '~/ui/back-button';
 import type { Drawing } from '~/ui/icon-drawings';
 
 import { namesIn } from '../composing/table-names';
@@ -9,7 +8,7 @@ import { DEVICES, MODULATORS, PART_COLOUR, type PartId } from '../tables/device-
 import { fxList } from '../tables/effect-names';
 import { FX_COLOUR, type KindColour } from '../tables/kind-colours';
 import { Legend, MARKS } from './drawer-pictures';
-import { DrawerSection, SettingsDrawer, type DrawerProps } from './flow-drawer';
+import { DrawerSection, SettingsDrawer, useFlowBack, type DrawerProps } from './flow-drawer';
 import { useSettings } from './setting-kinds';
 
 const effects: readonly HeldTool[] = [
@@ -31,7 +30,7 @@ export function EffectDrawer({ band, onClose }: DrawerProps) {
   const held = band.view.use((view) => view.held);
   const hasModulators = useSettings(band, ({ lab }) => lab.ctrl);
   const putDown = () => band.view.set((view) => ({ ...view, held: null }));
-  useBackHandler(putDown, held !== null);
+  useFlowBack(putDown, held !== null);
 
   const isHeld = ({ kind, val }: HeldTool) => held?.kind === kind && held.val === val;
   const take = (tool: HeldTool) => {

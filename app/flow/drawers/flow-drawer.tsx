@@ -32,6 +32,10 @@ interface FlowDrawerProps {
   readonly footer?: ReactNode;
 }
 
+/** `useBackHandler` for Flow, which may stand beside a scroll: there the Escape key is the scroll's. */
+export const useFlowBack = (handler: () => void, enabled?: boolean): void =>
+  useBackHandler(handler, enabled, '.vk-flow');
+
 /** How far each drawer was scrolled when it was closed. */
 const leftAt = new Map<DrawerKey, number>();
 
@@ -39,7 +43,7 @@ const leftAt = new Map<DrawerKey, number>();
 export function FlowDrawer(props: FlowDrawerProps) {
   const { id, drawing, title, help, beside, onClose, children, footer } = props;
   const drawer = useRef<HTMLDivElement>(null);
-  useBackHandler(onClose);
+  useFlowBack(onClose);
   useLayoutEffect(() => {
     const element = drawer.current;
     if (!element) return undefined;

@@ -44,6 +44,11 @@ test('a loop that played for the band has its old rhythm again', () => {
   become('loop');
   expect(onlyNode(board).inst).toBe('piano');
   expect(rhythm(onlyNode(board))).toEqual(loop);
+  become('lead');
+  editNode(board, 1, { inst: 'sax' });
+  become('drums');
+  become('lead');
+  expect(onlyNode(board).inst).toBe('sax');
 });
 
 test('a rhythm is never empty, and its next step keeps to the grid', () => {

@@ -36,16 +36,18 @@ const asLoop = (node: NodeRecord): Partial<NodeRecord> => ({
 });
 
 function asPlayer(node: NodeRecord, kind: SongRole, bar: number): Partial<NodeRecord> {
-  const { sing, len, pat, div, inst, loopWas } = node;
+  const { sing, len, pat, div, loopWas } = node;
+  const inst = instrumentOf(node);
+  const rhythm = sing ? loopWas : { len, pat, div };
   return {
     sing: kind,
     singAuto: null,
-    loopWas: sing ? loopWas : { len, pat, div, inst },
+    loopWas: rhythm && { ...rhythm, inst },
     div: 16,
     len: bar,
     pat: everyStep(bar),
     arp: false,
-    inst: kind === 'drums' ? 'drum' : instrumentOf(node),
+    inst: kind === 'drums' ? 'drum' : inst,
   };
 }
 

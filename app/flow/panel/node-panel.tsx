@@ -1,5 +1,4 @@
 import { createStore } from '~/base/store';
-import { useBackHandler } from '~/ui/back-button';
 import { Glyph, Icon } from '~/ui/icon';
 import { runAction } from '~/ui/run-action';
 import { SettingSwitch } from '~/ui/settings-rows';
@@ -10,7 +9,7 @@ import { leaveBoard } from '../board/board-keys';
 import { twoDigits } from '../board/draw-nodes';
 import { nodeDrawing } from '../board/instrument-badges';
 import { diceDrawing } from '../drawers/drawer-pictures';
-import { FlowDrawer } from '../drawers/flow-drawer';
+import { FlowDrawer, useFlowBack } from '../drawers/flow-drawer';
 import { withSigns } from '../harmony/pitch-sets';
 import { partVal } from '../playing/device-steps';
 import { soundName } from '../playing/sound-name';
@@ -43,7 +42,7 @@ export function NodePanel({ board }: NodePanelProps) {
   // With another chord, the node sounds another note.
   band.view.use((view) => view.chord);
   const isHolding = band.view.use((view) => view.held !== null);
-  useBackHandler(() => leaveBoard(board), isLinking || isHolding);
+  useFlowBack(() => leaveBoard(board), isLinking || isHolding);
   const node = opened === null ? undefined : byId(song, opened);
   if (!node) return null;
   const shown = { board, song, node, lab, plan: band.score.plan };

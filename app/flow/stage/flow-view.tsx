@@ -6,6 +6,7 @@ import {
   type SyntheticEvent,
 } from 'react';
 
+import { isFocusHeld } from '~/ui/hold-focus';
 import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
 import { touchFlow } from '~/workspace/now-playing';
@@ -93,9 +94,10 @@ const isSliderKey = ({ target, key }: KeyboardEvent): boolean =>
 
 /** Whoever opens Flow plays with the keys at once, as a scroll that opens takes them. */
 function takeKeys(stage: HTMLElement | null): void {
+  const pane = stage?.closest('[data-current]');
   const had = document.activeElement;
-  const isFree = had === document.body || had?.matches('[role="tab"]');
-  if (isFree && stage?.closest('[data-current]')) stage.focus({ preventScroll: true });
+  const isFree = had === document.body || (had?.matches('[role="tab"]') && pane?.contains(had));
+  if (pane && isFree && !isFocusHeld()) stage?.focus({ preventScroll: true });
 }
 
 /** What had the focus may be gone, as the button of a node that was removed. The keys go on from the stage. */

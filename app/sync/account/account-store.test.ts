@@ -7,6 +7,7 @@ import {
   accountAction,
   accountStore,
   type AccountUser,
+  forgetAccountError,
   refreshUser,
   setSignedInUser,
   setSignedOut,
@@ -39,6 +40,7 @@ it('takes over who is signed in, and keeps the same user as it stands', async ()
   await refreshUser(async () => ({ ...user }));
   expect(accountStore.get()).toBe(before);
   await refreshUser(() => Promise.reject(new Error('꺼짐')));
+  forgetAccountError();
   expect(accountStore.get()).toEqual({ ...before, error: '꺼짐' });
   await refreshUser(async () => user);
   expect(accountStore.get()).toEqual(before);
@@ -55,6 +57,8 @@ it('tells once that a session ended which nobody here has ended', async () => {
   expect(logged()).toEqual([['warn', '계정', '로그인이 끝났다']]);
   expect(noticeStore.get()).toMatchObject([{ text: expect.stringContaining('다시 로그인하면') }]);
   setSignedInUser(user);
+  expect(noticeStore.get()).toEqual([]);
+  await accountAction('로그아웃', () => refreshUser(async () => null));
   expect(noticeStore.get()).toEqual([]);
 });
 

@@ -72,9 +72,10 @@ export async function refreshUser(ask: () => Promise<AccountUser | null>): Promi
     const user = await ask();
     if (turn > newestTurn) {
       newestTurn = turn;
-      const { user: known, error } = accountStore.get();
+      const { user: known, error, busy } = accountStore.get();
       if (user?.id !== known?.id) change({ user });
-      if (known && !user) tellSessionEnd();
+      // While an action runs, it is the user who signs out.
+      if (known && !user && !busy) tellSessionEnd();
       // It answers now: nobody should go on looking for what is wrong with their network.
       if (error !== null && error === unasked) change({ error: null });
     }
@@ -102,9 +103,10 @@ export async function accountAction(label: string, work: () => Promise<void>): P
   }
 }
 
-/** For when the screen that showed why an action failed is left. */
+/** For when the screen that showed why an action failed is left. That the site can't be asked stays true. */
 export function forgetAccountError(): void {
-  if (accountStore.get().error !== null) change({ error: null });
+  const { error } = accountStore.get();
+  if (error !== null && error !== unasked) change({ error: null });
 }
 
 /** What a failure says to the user. */

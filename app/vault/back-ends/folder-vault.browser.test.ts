@@ -118,6 +118,16 @@ test('what a disk keeps for itself keeps nobody from the rest', async () => {
   vi.restoreAllMocks();
 });
 
+test('a browser that hands no folder to a worker lists it all the same', async () => {
+  const vault = await makeFolderVault(folder);
+  await vault.write('글.md', new Uint8Array(), null);
+  const hand = vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(() => {
+    throw new DOMException('', 'DataCloneError');
+  });
+  expect(await vault.list()).toEqual(['글.md']);
+  hand.mockRestore();
+});
+
 test('folders are listed down to the 32nd level', async () => {
   const vault = await makeFolderVault(folder);
   const levels = (count: number) => `${'a/'.repeat(count)}글.md`;

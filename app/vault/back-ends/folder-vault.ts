@@ -115,7 +115,7 @@ async function orChanged(path: string, change: () => Promise<void>): Promise<voi
  * second when they are collected, so they are made beside it. Null when that fails.
  */
 const listBeside = (root: Folder): Promise<readonly string[] | null> =>
-  new Promise((resolve) => {
+  new Promise<readonly string[] | null>((resolve) => {
     const worker = new Worker(new URL('./listing-worker.ts', import.meta.url), { type: 'module' });
     const giveUp = () => {
       worker.terminate();
@@ -127,8 +127,9 @@ const listBeside = (root: Folder): Promise<readonly string[] | null> =>
       if (data !== 'begun') resolve(data);
     };
     worker.onerror = giveUp;
+    // Not every browser hands a folder on: then this throws.
     worker.postMessage(root);
-  });
+  }).catch(() => null);
 
 /** On a slow line the worker's file comes after many others. Nobody waits longer for it, in ms. */
 const longestStart = 250;
