@@ -44,7 +44,10 @@ const notOpen = '볼트가 열려 있지 않습니다';
  */
 export class VaultSession {
   #vault: Vault | null;
+  readonly #leaving = new AbortController();
   readonly key: string;
+  /** Aborted once the vault was left. What waits for others in its name joins it. */
+  readonly signal = this.#leaving.signal;
 
   constructor(vault: Vault) {
     this.#vault = vault;
@@ -63,6 +66,7 @@ export class VaultSession {
 
   close(): void {
     this.#vault = null;
+    this.#leaving.abort();
   }
 }
 
