@@ -2,7 +2,6 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
 import { buildRecord } from './tools/build-record.mjs';
-import { compressedFiles } from './tools/compressed-files.mjs';
 import { gameFiles } from './tools/game-files.mjs';
 import { inlineScripts } from './tools/inline-scripts.mjs';
 import { landingPages } from './tools/landing-pages.mjs';
@@ -24,7 +23,6 @@ export default defineConfig({
     gameFiles(),
     offlineWorker(),
     shellScript(),
-    compressedFiles(),
   ],
   // Settings that the page knows, too. The whole name: others that begin like it are secret.
   envPrefix: ['VITE_', 'VESK_GOOGLE_SITE'],
@@ -77,6 +75,8 @@ export default defineConfig({
             'reading-thread': 'hosts/desktop/files/reading-thread.ts',
             bench: 'bench/main.ts',
           },
+          // Who only starts Vesk doesn't have the browser's driver, which measuring needs.
+          external: ['@playwright/test'],
         },
       },
     },

@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
@@ -7,21 +7,24 @@ const compress = promisify(brotliCompress);
 const worthIt = /\.(?:js|css|html|svg|txt|md|json)$/;
 
 /**
- * Puts a compressed copy beside each text file of the page, under its name and ".br": the site sends that.
- * @returns {import('vite').Plugin}
+ * Puts a compressed copy beside each text file of the page that has none yet, under its name and ".br": other
+ * computers get that. One after the other, so that who opens the page meanwhile waits for nothing.
+ * @param {string} folder
  */
-export function compressedFiles() {
-  return {
-    name: 'vesk-compressed-files',
-    applyToEnvironment: ({ name }) => name === 'client',
-    async writeBundle({ dir = '' }) {
-      const names = await readdir(dir, { recursive: true });
-      const places = names.filter((name) => worthIt.test(name)).map((name) => join(dir, name));
-      await Promise.all(
-        places.map(async (place) =>
-          writeFile(`${place}.br`, await compress(await readFile(place))),
-        ),
-      );
-    },
-  };
+export async function compressFiles(folder) {
+  for (const name of await readdir(folder, { recursive: true })) {
+    const place = join(folder, name);
+    if (!worthIt.test(name) || (await changeTime(`${place}.br`)) >= (await changeTime(place)))
+      continue;
+    const packed = await compress(await readFile(place));
+    await writeFile(`${place}.part`, packed);
+    await rename(`${place}.part`, `${place}.br`);
+  }
 }
+
+/** @param {string} place */
+const changeTime = (place) =>
+  stat(place).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );

@@ -13,7 +13,7 @@ import { installPackages, root } from './prepare.mjs';
 import { prepareTestBrowser } from './test-browser.mjs';
 import { findBrowser } from './find-browser.mjs';
 
-const folder = join(root, process.env.VESK_BUILD ?? 'build', 'listen');
+const folder = resolve(root, process.env.VESK_BUILD ?? 'build', 'listen');
 
 /** Serves the sources and one empty page, which may put files into the folder. */
 async function startServer() {
@@ -62,7 +62,7 @@ async function openPage(browser, address) {
     );
 }
 
-installPackages();
+installPackages({ forTests: true });
 if (!prepareTestBrowser()) process.exit(1);
 mkdirSync(folder, { recursive: true });
 const words = process.argv.slice(2);

@@ -38,11 +38,20 @@ export function run(command) {
   return status === 0;
 }
 
-/** Installs the packages that the lock file names, unless they are there. Ends the program when it can't. */
-export function installPackages() {
+/**
+ * Installs the packages that the lock file names, unless they are there. Ends the program when it can't.
+ * @param {{ forTests?: boolean }} [needs] tests and measurements need more than who starts Vesk. Whoever has the
+ *   tools for them keeps those.
+ */
+export function installPackages({ forTests = false } = {}) {
+  const places = Object.keys(readPackages('node_modules/.package-lock.json'));
+  const withTools = forTests || places.includes('node_modules/vitest');
+  if (packagesAreInstalled(withTools)) return;
+  console.log('Installing the packages that Vesk needs. This happens once, and takes a moment.');
   const downloads = process.env.npm_config_cache ?? join(homedir(), '.npm');
   const cache = mayWrite(downloads) ? '' : ' --cache .cache/npm';
-  if (packagesAreInstalled() || run(`npm ci --include=dev${cache}`)) return;
+  const scope = withTools ? '--include=dev' : '--omit=dev';
+  if (run(`npm ci ${scope} --loglevel=error${cache}`)) return;
   console.error('The packages could not be installed: see the lines above.');
   process.exit(1);
 }
@@ -57,17 +66,18 @@ function mayWrite(folder) {
   }
 }
 
-function packagesAreInstalled() {
+/** @param {boolean} withTools */
+function packagesAreInstalled(withTools) {
   const installed = readPackages('node_modules/.package-lock.json');
   return Object.entries(readPackages('package-lock.json')).every(
-    ([place, { version, optional }]) =>
-      place === '' || optional || installed[place]?.version === version,
+    ([place, { version, optional, dev }]) =>
+      place === '' || optional || (dev && !withTools) || installed[place]?.version === version,
   );
 }
 
 /**
  * @param {string} lockFile
- * @returns {Record<string, { version?: string, optional?: boolean }>}
+ * @returns {Record<string, { version?: string, optional?: boolean, dev?: boolean }>}
  */
 function readPackages(lockFile) {
   const path = join(root, lockFile);
@@ -83,7 +93,8 @@ export function buildApplication() {
   const sources = digestOfSources();
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return true;
   rmSync(stamp, { force: true });
-  if (!run('vite build --logLevel warn')) return false;
+  console.log('Building Vesk.');
+  if (!run('vite build --logLevel error')) return false;
   writeFileSync(stamp, sources);
   return true;
 }

@@ -1,11 +1,17 @@
 // `npm start` serves the application on this computer, `npm run desktop` opens it in a window of its own,
 // `npm run bench` measures it.
-import { buildApplication, installPackages } from './prepare.mjs';
+import { join } from 'node:path';
 
-installPackages();
+import { compressFiles } from './compressed-files.mjs';
+import { buildApplication, installPackages, root } from './prepare.mjs';
+
+const [program = 'site'] = process.argv.slice(2);
+installPackages({ forTests: program === 'bench' });
 if (!buildApplication()) {
   console.error('The application could not be built: see the lines above.');
   process.exit(1);
 }
-const [program = 'site'] = process.argv.slice(2);
+const page = join(root, 'build', 'page');
+if (program === 'bench') await compressFiles(page);
 await import(new URL(`../build/hosts/${program}.js`, import.meta.url).href);
+if (program === 'site') await compressFiles(page);

@@ -14,7 +14,7 @@ let failed = 0;
 const failedSteps = new Map();
 let isInterrupted = false;
 
-installPackages();
+installPackages({ forTests: true });
 const hasBrowser = prepareTestBrowser();
 if (!hasBrowser) countFailures('Browser', 1, '');
 // Where it has to be installed, the first steps go on meanwhile.

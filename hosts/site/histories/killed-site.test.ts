@@ -17,7 +17,7 @@ import { emptyDatabase, Visitor } from '../site-visitor';
 const root = resolve(import.meta.dirname, '../../..');
 
 /** Below the project, where the built site finds its packages. */
-const built = join(root, process.env.VESK_BUILD ?? 'build', `killed-site-${process.pid}`);
+const built = resolve(root, process.env.VESK_BUILD ?? 'build', `killed-site-${process.pid}`);
 
 const program = `
   import { createServer } from 'node:http';
