@@ -1,4 +1,5 @@
 import { desktopShell } from '~/base/desktop-door';
+import { accountStore } from '~/sync/account/account-store';
 import { AccountVaults } from '~/sync/panel/account-vaults';
 import { Icon, Mark } from '~/ui/icon';
 import { canPickFolder, openRecentVault, pickVaultFolder } from '~/vault/opening/choose-vault';
@@ -13,7 +14,9 @@ export function VaultStart() {
   const recent = vaultState.use((vault) => vault.recent);
   const isDesktop = desktopShell() !== undefined;
   const hasRecent = recent.length > 0;
-  const hasPlainButton = !isDesktop && canPickFolder();
+  const hasButtonBelow = !isDesktop && canPickFolder();
+  // One strong button a screen: with Google that is the way into an account.
+  const isFolderFirst = accountStore.use(({ user, ways }) => !user && ways?.google === false);
   return (
     <div className="vk-start">
       <Mark size={56} />
@@ -30,7 +33,7 @@ export function VaultStart() {
       )}
       <div className="vk-start-ways">
         <AccountVaults quiet={isDesktop} />
-        {(hasRecent || hasPlainButton) && (
+        {(hasRecent || !isDesktop) && (
           <section aria-labelledby={hasRecent ? 'recent-vaults' : undefined}>
             {hasRecent && (
               <>
@@ -42,10 +45,16 @@ export function VaultStart() {
                 </ul>
               </>
             )}
-            {hasPlainButton && (
-              <button className="vk-button" onClick={() => void pickVaultFolder()}>
+            {hasButtonBelow && (
+              <button
+                className={isFolderFirst ? 'vk-button is-primary' : 'vk-button'}
+                onClick={() => void pickVaultFolder()}
+              >
                 폴더 열기
               </button>
+            )}
+            {!isDesktop && !hasButtonBelow && (
+              <p className="vk-start-note">폴더는 컴퓨터의 Chrome이나 Edge에서 열 수 있어요.</p>
             )}
           </section>
         )}

@@ -39,7 +39,11 @@ afterEach(() => {
 test('an account comes, leaves, comes back and goes', async () => {
   const email = () => accountStore.get().user?.email;
   await startAccount();
-  expect(accountStore.get()).toEqual({ ...signedOut, ready: true });
+  expect(accountStore.get()).toEqual({
+    ...signedOut,
+    ready: true,
+    ways: { google: false, mail: false },
+  });
   expect(await signUpWithEmail(' a@vesk.example ', 'password')).toBe('signed-in');
   expect(email()).toBe('a@vesk.example');
   await signOut();

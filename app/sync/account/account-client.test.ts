@@ -7,6 +7,7 @@ import {
   accountSession,
   accountSignInEmail,
   accountSignUp,
+  accountWays,
 } from './account-client';
 
 const request = vi.fn<(address: string, request?: RequestInit) => Promise<Response>>();
@@ -36,12 +37,17 @@ const user = { id: 'user-1', email: 'a@vesk.example', name: 'a' };
 const accountUser = { id: 'user-1', email: 'a@vesk.example' };
 
 describe('requests', () => {
-  it('ask who is signed in', async () => {
-    answer(200, { user });
-    expect(await accountSession()).toEqual(accountUser);
+  it('ask who is signed in, and what the site can do', async () => {
+    answer(200, { user, ways: { google: false, mail: true } });
+    expect(await accountSession()).toEqual({
+      user: accountUser,
+      ways: { google: false, mail: true },
+    });
     expect(sent()).toEqual([undefined, 'https://vesk.example/api/auth/get-session', undefined]);
     answer(200, null);
-    expect(await accountSession()).toBeNull();
+    expect(await accountSession()).toEqual({ user: null });
+    answer(200, null);
+    expect(await accountWays()).toEqual({ google: true, mail: true });
   });
 
   it('sign up with a tidy address, at once or after a mail', async () => {

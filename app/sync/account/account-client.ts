@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '~/base/fields';
 import { endsInTime } from '~/base/patience';
 
-import type { AccountUser } from './account-store';
+import type { AccountUser, SignInWays } from './account-store';
 
 /** Where the site's mails lead back to. */
 const verifiedReturn = '/workspace?auth=verified';
@@ -53,9 +53,27 @@ export class AccountError extends Error {
   }
 }
 
-/** Who is signed in, or null. */
-export const accountSession = async (): Promise<AccountUser | null> =>
-  toAccountUser(await authRequest('get-session'));
+interface SiteGreeting {
+  /** Who is signed in. */
+  readonly user: AccountUser | null;
+  /** Missing when no site was asked: a desktop window knows by itself that nobody is signed in. */
+  readonly ways?: SignInWays;
+}
+
+export async function accountSession(): Promise<SiteGreeting> {
+  const answer = await authRequest('get-session');
+  return { user: toAccountUser(answer), ways: waysIn(answer) };
+}
+
+/** Asks the site itself, wherever it is. One that doesn't tell is taken to have all ways. */
+export const accountWays = async (): Promise<SignInWays> =>
+  waysIn(await authRequest('get-session?ways')) ?? { google: true, mail: true };
+
+function waysIn(answer: unknown): SignInWays | undefined {
+  const { ways } = fieldsOf(answer);
+  const { google, mail } = fieldsOf(ways);
+  return ways === undefined ? undefined : { google: google === true, mail: mail === true };
+}
 
 export const accountSignInEmail = async (email: string, password: string): Promise<AccountUser> =>
   signedInUser(

@@ -17,6 +17,7 @@ const start = location.href;
 
 beforeEach(() => {
   site.mockReset();
+  accountStore.set({ ...signedOut, ways: { google: true, mail: true } });
   setStyleLayer('theme', '밤', 'input { color: red }');
 });
 afterEach(() => {
@@ -57,6 +58,17 @@ it('signs up, and then in with the same words', async () => {
   expect(page.getByLabelText('비밀번호').element().getAttribute('value')).toBeNull();
   clearPage();
   expect(vaultStyle()).toBe('');
+});
+
+it('offers what the site can do', async () => {
+  accountStore.set(signedOut);
+  site.mockResolvedValue(Response.json({ user: null, ways: { google: true, mail: false } }));
+  drawPage(<SignInForm />);
+  await expect.element(button('구글로 계속하기')).toBeVisible();
+  expect(button('비밀번호를 잊었어요').elements()).toEqual([]);
+  accountStore.set({ ...signedOut, ways: { google: false, mail: true } });
+  await expect.element(button('비밀번호를 잊었어요')).toBeVisible();
+  expect(button('구글로 계속하기').elements()).toEqual([]);
 });
 
 it('sends a reset mail, and says so until the address is changed', async () => {

@@ -8,10 +8,19 @@ export interface AccountUser {
   readonly email: string | null;
 }
 
+/** What a site can do for somebody who wants to sign in. */
+export interface SignInWays {
+  readonly google: boolean;
+  /** It sends mails, so that a forgotten password can be replaced. */
+  readonly mail: boolean;
+}
+
 export interface AccountState {
   /** The site was asked once who is signed in, whether or not it answered. */
   readonly ready: boolean;
   readonly user: AccountUser | null;
+  /** Missing until the site has told. */
+  readonly ways?: SignInWays;
   /** An action that the user started is running. */
   readonly busy: boolean;
   /** Why the last one failed, until the next one starts. */
@@ -28,6 +37,8 @@ export const accountStore = createStore<AccountState>({
 
 const change = (part: Partial<AccountState>): void =>
   accountStore.set((state) => ({ ...state, ...part }));
+
+export const setSignInWays = (ways: SignInWays): void => change({ ways });
 
 /** Questions and actions in the order in which they began … */
 let turns = 0;

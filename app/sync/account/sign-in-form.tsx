@@ -8,6 +8,7 @@ import { signInWithEmail, signUpWithEmail } from './account-actions';
 import { accountStore, forgetAccountError } from './account-store';
 import { browserWait, signInWithGoogle } from './google-sign-in';
 import { SecretInput } from './secret-input';
+import { lookAtWays } from './start-account';
 
 import './sign-in-form.css';
 
@@ -36,6 +37,7 @@ export function SignInForm({ lead }: SignInFormProps) {
   const shownLead = lead === undefined ? usualLead : lead;
   const busy = accountStore.use((account) => account.busy);
   const error = accountStore.use((account) => account.error);
+  const ways = accountStore.use((account) => account.ways);
   const browser = browserWait.use();
   const [way, setWay] = useState<'google' | 'email'>();
   const [email, setEmail] = useState('');
@@ -44,6 +46,7 @@ export function SignInForm({ lead }: SignInFormProps) {
   /** False once the user came back from asking for a new password. */
   const [isForgotten, setIsForgotten] = useState<boolean>();
   const [mailedTo, setMailedTo] = useState('');
+  useEffect(() => void lookAtWays(), []);
   // Who comes back later begins anew.
   useEffect(() => forgetAccountError, []);
 
@@ -60,18 +63,20 @@ export function SignInForm({ lead }: SignInFormProps) {
   return (
     <div className="vk-sign-in">
       {shownLead && <p>{shownLead}</p>}
-      <button
-        type="button"
-        className="vk-button is-primary"
-        disabled={busy}
-        aria-busy={busy && way === 'google'}
-        onClick={() => {
-          setWay('google');
-          signInWithGoogle().catch(shownInStore);
-        }}
-      >
-        구글로 계속하기
-      </button>
+      {ways?.google && (
+        <button
+          type="button"
+          className="vk-button is-primary"
+          disabled={busy}
+          aria-busy={busy && way === 'google'}
+          onClick={() => {
+            setWay('google');
+            signInWithGoogle().catch(shownInStore);
+          }}
+        >
+          구글로 계속하기
+        </button>
+      )}
       {browser && (
         <p className="vk-sign-in-note is-wait" role="status">
           브라우저에서 로그인을 마쳐 주세요.
@@ -134,7 +139,7 @@ export function SignInForm({ lead }: SignInFormProps) {
         >
           {isNew ? '이미 계정이 있어요 — 로그인' : '계정이 없나요? 이메일로 가입'}
         </button>
-        {!isNew && (
+        {!isNew && ways?.mail && (
           <button
             type="button"
             className="vk-button is-quiet"

@@ -1,10 +1,24 @@
 import { loadAuthClient } from './account-actions';
-import { refreshUser } from './account-store';
+import { accountStore, refreshUser, setSignInWays } from './account-store';
 import { watchPhoneSignIn } from './google-sign-in';
 
 /** Asks the site who is signed in. Never fails: the store tells. */
 export const lookAtSession = (): Promise<void> =>
-  refreshUser(async () => (await loadAuthClient()).accountSession());
+  refreshUser(async () => {
+    const { user, ways } = await (await loadAuthClient()).accountSession();
+    if (ways) setSignInWays(ways);
+    return user;
+  });
+
+/** Finds out what the site can do for who wants to sign in, unless that is known. Never fails. */
+export async function lookAtWays(): Promise<void> {
+  if (accountStore.get().ways) return;
+  try {
+    setSignInWays(await (await loadAuthClient()).accountWays());
+  } catch {
+    // Whoever tries to sign in reads why the site can't be asked.
+  }
+}
 
 let isStarted = false;
 

@@ -13,6 +13,7 @@ import { AccountButton } from './account-button';
 import { AccountVaults } from './account-vaults';
 import { VaultSection } from './open-vault-section';
 import { SyncPanel } from './sync-panel';
+import { SyncQuestion } from './sync-question';
 
 const site = vi.spyOn(globalThis, 'fetch');
 const signedOut = accountStore.get();
@@ -48,7 +49,14 @@ const plan: SyncPlan = { push: [], pull: [], conflict: [], remove: [], problems:
 it.each<[string, string | null, SyncState, string, string]>([
   ['calm', ' haru@deungdae.kr', { phase: 'connecting' }, '계정 —  haru@deungdae.kr', 'H'],
   ['ask', null, { phase: 'preview', plan }, '계정 —  · 동기화 확인 필요', '?'],
-  ['bad', 'a@b', { phase: 'failed', error: '' }, '계정 — a@b · 동기화 확인 필요', 'A'],
+  ['calm', 'a@b', { phase: 'off', reason: 'own-folder' }, '계정 — a@b', 'A'],
+  [
+    'bad',
+    'a@b',
+    { phase: 'failed', error: '', isPassing: false },
+    '계정 — a@b · 동기화 확인 필요',
+    'A',
+  ],
 ])('the button when sync is %s', (tone, email, state, label, letter) => {
   signIn(email);
   syncStateStore.set(state);
@@ -61,15 +69,21 @@ it.each<[string, string | null, SyncState, string, string]>([
 
 it('plans a first sync', async () => {
   const pull = Array.from({ length: 1234 }, (_, index) => `Area/${index}.md`);
-  syncStateStore.set({ phase: 'preview', plan: { ...plan, pull, conflict: ['Area/집.md'] } });
-  drawPage(<SyncPanel />);
+  const problems = [{ path: '영상.mp4', text: '64MB보다 커서 올릴 수 없습니다.' }];
+  const conflict = ['Area/집.md'];
+  signIn();
+  syncStateStore.set({ phase: 'preview', plan: { ...plan, pull, conflict, problems } });
+  drawPage(<SyncQuestion />);
+  await button('보기').click();
   const open = () =>
     [...document.querySelectorAll('[open] > summary')].map((row) => row.textContent);
-  expect(open()).toEqual(['충돌1']);
+  await expect.poll(open).toEqual(['충돌1']);
   await page.getByText('1,234').click();
   await expect.poll(open).toEqual(['받음1,234', '충돌1']);
   const listed = document.querySelectorAll('[open] > ul')[0]?.children;
   expect([listed?.length, listed?.[300]?.textContent]).toEqual([301, '… 외 934개']);
+  await page.getByText('문제').click();
+  await expect.element(page.getByText('영상.mp4 — 64MB보다')).toBeVisible();
   await expect.element(button('동기화 시작')).toBeVisible();
 });
 
@@ -90,10 +104,11 @@ it.each<[Partial<SyncStatus>, boolean, string]>([
 
 it('offers a folder of no account the vaults that can be in step', async () => {
   site.mockImplementation(async () => Response.json([{ id: 'v', name: '등대섬' }]));
-  vaultState.set({ ...noVault, phase: 'ready' });
-  syncStateStore.set({ phase: 'failed', error: '이 볼트에는 계정 볼트 id가 없습니다.' });
+  syncStateStore.set({ phase: 'off', reason: 'own-folder' });
   drawPage(<SyncPanel />);
   signIn();
+  await expect.element(page.getByText('지금 연 폴더는 이 기기에만 남아요.')).toBeVisible();
+  expect(document.querySelector('[role="alert"]')).toBeNull();
   await expect.element(page.getByRole('listitem')).toHaveTextContent('등대섬');
 });
 
@@ -107,13 +122,15 @@ it('names the files that were left out', () => {
 it('lists the vaults of who is signed in, and of nobody else', async () => {
   const answers: ((answer: Response) => void)[] = [];
   site.mockImplementation(() => new Promise((answer) => answers.push(answer)));
+  const ways = { google: true, mail: true };
+  accountStore.set({ ...signedOut, ways });
   const vaults = [{ id: 'v', name: '등대섬', created_at: '2025-03-05T03:00:00Z' }];
   drawPage(<AccountVaults />);
   // Nobody begins to sign in before it is known whether they are.
   await expect.element(page.getByPlaceholder('이메일')).not.toBeVisible();
   signIn();
   await expect.poll(() => answers.length).toBe(1);
-  accountStore.set({ ...signedOut, ready: true });
+  accountStore.set({ ...signedOut, ready: true, ways });
   answers[0]?.(Response.json(vaults));
   await expect.element(button('구글로 계속하기')).toBeVisible();
 

@@ -40,7 +40,7 @@ async function mailedLink(count: number): Promise<string> {
 test('without mails: sign-up signs in, each sign-in is a session of its own, sign-out ends one', async () => {
   site = await openTestSite();
   const [first, second] = [site.visitor(), site.visitor()];
-  expect(await userOf(first)).toBeUndefined();
+  expect(await userOf(first)).toBeNull();
   const { fields } = await first.signUp(' Kim@Example.org ');
   expect(fields).toMatchObject({ token: 'set', user: { email: 'kim@example.org' } });
   expect(JSON.stringify(fields)).not.toContain(first.cookie.split('=')[1]);
@@ -60,7 +60,7 @@ test('without mails: sign-up signs in, each sign-in is a session of its own, sig
   await vi.waitFor(() => expect(theirs.socket.readyState).toBe(theirs.socket.CLOSED));
   expect(ours.socket.readyState).toBe(ours.socket.OPEN);
   second.cookie = left;
-  expect([await userOf(second), await userOf(first)]).toEqual([undefined, fields.user]);
+  expect([await userOf(second), await userOf(first)]).toEqual([null, fields.user]);
 
   const disabled = await first.ask('POST', '/api/auth/request-password-reset', { email: 'a@b' });
   expect(disabled.fields.code).toBe('RESET_PASSWORD_DISABLED');
@@ -83,7 +83,7 @@ test('an address is verified by its mail, and a reset by mail ends all sessions'
   site = await openTestSite({ hasMail: true });
   const [first, second] = [site.visitor(), site.visitor()];
   expect((await first.signUp('kim@example.org')).fields.token).toBeNull();
-  expect(await userOf(first)).toBeUndefined();
+  expect(await userOf(first)).toBeNull();
   const verify = await mailedLink(1);
   expect((await first.signIn('kim@example.org', 'mistaken')).fields.code).toBe(
     'INVALID_EMAIL_OR_PASSWORD',
@@ -116,7 +116,7 @@ test('an address is verified by its mail, and a reset by mail ends all sessions'
   // Of two who come at once, one gets in.
   const codes = (await Promise.all([reset(), reset()])).map(({ fields }) => textOf(fields.code));
   expect(new Set(codes)).toEqual(new Set(['', 'INVALID_TOKEN']));
-  expect([await userOf(first), await userOf(second)]).toEqual([undefined, undefined]);
+  expect([await userOf(first), await userOf(second)]).toEqual([null, null]);
   await vi.waitFor(() => expect(feed.socket.readyState).toBe(feed.socket.CLOSED));
   const late = await second.ask('POST', '/api/auth/one-time-token/verify', { token: kept.token });
   expect(late.fields.code).toBe('INVALID_TOKEN');
@@ -159,7 +159,7 @@ test('a one-time token carries a session to another browser once, with the time 
   expect(prolonged.headers['set-cookie']?.[0]).toContain('Max-Age=2592000');
   await db.updateTable('sessions').set({ expires_at: Date.now() }).execute();
   await db.destroy();
-  expect(await userOf(first)).toBeUndefined();
+  expect(await userOf(first)).toBeNull();
 });
 
 test('ten wrong passwords a minute, for one address from one computer', async () => {

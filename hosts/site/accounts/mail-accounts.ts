@@ -213,8 +213,12 @@ async function deleteAccount(call: AccountCall): Promise<Answer> {
 }
 
 export const mailAccounts = {
-  getSession: async ({ session }: Call): Promise<Answer> => ({
-    json: session ? { user: { id: session.userId, email: session.email } } : null,
+  getSession: async ({ site, session }: Call): Promise<Answer> => ({
+    json: {
+      user: session ? { id: session.userId, email: session.email } : null,
+      // What can't work here isn't offered.
+      ways: { google: site.google !== undefined, mail: site.sendMail !== undefined },
+    },
   }),
   signOut: async (): Promise<Answer> => ({ json: { success: true }, session: null }),
   signUp,
