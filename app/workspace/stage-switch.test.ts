@@ -54,6 +54,15 @@ test('the scroll stage shows the scroll that the user was at', () => {
   expect(shown()).toBe('b.md');
 });
 
+test('the scroll stage shows home until a scroll was opened, and keeps the tabs', () => {
+  switchStage('book');
+  switchStage('scroll');
+  expect(shown()).toBeNull();
+  expect(focusedGroup(currentLayout()).open).toEqual([stageTabId('book')]);
+  switchStage('book');
+  expect(shown()).toBe(stageTabId('book'));
+});
+
 test('a stage that is chosen while the vault is still being read is shown', () => {
   beginSession(makeMemoryVault());
   switchStage('calendar');

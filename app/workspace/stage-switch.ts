@@ -15,10 +15,11 @@ import {
   openScroll,
   openTab,
   setupDock,
+  showHome,
   tabLayoutStore,
 } from './tabs/tabs';
 
-/** Goes to a stage: shows its tab, or for the scrolls the one that the user was at last. */
+/** Goes to a stage: shows its tab, or for the scrolls the one that the user was at last, else home. */
 export function switchStage(stage: StageId): void {
   // Also while the vault is still being read: its tabs are known from the first moment.
   if (vaultState.get().key !== '') {
@@ -44,6 +45,7 @@ function showLastScroll(): void {
     else openScroll(path);
     return;
   }
+  showHome();
 }
 
 /** The rail's button: folds or opens the sidebar of the current stage, or goes to one that isn't open. */

@@ -25,8 +25,8 @@ export function TabList({ group, adapter, dock, onMenu }: TabListProps) {
   const list = useRef<HTMLDivElement>(null);
   const listId = useId();
   const elementId = (index: number) => `${listId}-${index}`;
-  const isHome = open.length === 0 && !dock;
-  const owned = isHome ? [elementId(0)] : open.map((_, index) => elementId(index));
+  const isHome = active === null && !dock;
+  const owned = [...open, ...(isHome ? ['home'] : [])].map((_, index) => elementId(index));
   useLayoutEffect(() => {
     if (!list.current) return undefined;
     const shown = list.current.querySelector('[aria-selected="true"]');
@@ -76,6 +76,7 @@ export function TabList({ group, adapter, dock, onMenu }: TabListProps) {
           tab={tab}
           groupId={groupId}
           isActive={tab === active}
+          takesKeys={tab === active || (active === null && index === 0)}
           dock={dock}
           adapter={adapter}
           onMenu={onMenu}
@@ -83,7 +84,7 @@ export function TabList({ group, adapter, dock, onMenu }: TabListProps) {
       ))}
       {isHome && (
         <div
-          id={elementId(0)}
+          id={elementId(open.length)}
           className="vk-tab"
           role="tab"
           aria-selected="true"
@@ -110,9 +111,11 @@ interface TabProps extends Pick<TabListProps, 'dock' | 'adapter' | 'onMenu'> {
   readonly tab: string;
   readonly groupId: string;
   readonly isActive: boolean;
+  /** The one of the strip to which Tab leads. */
+  readonly takesKeys: boolean;
 }
 
-function Tab({ elementId, tab, groupId, isActive, dock, adapter, onMenu }: TabProps) {
+function Tab({ elementId, tab, groupId, isActive, takesKeys, dock, adapter, onMenu }: TabProps) {
   const label = adapter.label(tab);
   const close = () => closeTab(tab, groupId);
   return (
@@ -147,7 +150,7 @@ function Tab({ elementId, tab, groupId, isActive, dock, adapter, onMenu }: TabPr
         id={elementId}
         className="vk-tab"
         role="tab"
-        tabIndex={isActive ? 0 : -1}
+        tabIndex={takesKeys ? 0 : -1}
         aria-selected={isActive}
       >
         {adapter.icon(tab)}

@@ -2,11 +2,12 @@ import { shortId } from '~/base/ids';
 
 import { isFileTab } from './tab-ids';
 
-/** A pane with its own strip of tabs. It shows a tab whenever it has one. */
+/** A pane with its own strip of tabs. */
 export interface TabGroup {
   readonly id: string;
   /** Tab ids in the order of the strip, none of them twice. */
   readonly open: readonly string[];
+  /** The tab that shows; null for home. */
   readonly active: string | null;
   /** The share of its column's height, compared with its neighbours. */
   readonly size: number;
@@ -107,6 +108,10 @@ export function activateTab(layout: TabLayout, id: string, groupId?: string): Ta
   const shown = changeGroup(layout, target.id, (group) => withFields(group, { active: id }));
   return focusGroup(shown, target.id);
 }
+
+/** Shows home in the focused group. Its tabs stay open. */
+export const showHome = (layout: TabLayout): TabLayout =>
+  changeGroup(layout, focusedGroup(layout).id, (group) => withFields(group, { active: null }));
 
 /** Closes a tab in one group; a group that loses its last tab goes too, unless it is the only one. */
 export function closeTab(

@@ -98,6 +98,7 @@ export const openTab = asking(onOpenVault(layouts.openTab));
 /** Opens a scroll as `openTab` does. */
 export const openScroll = openTab;
 export const activateTab = asking(onOpenVault(layouts.activateTab));
+export const showHome = onOpenVault(layouts.showHome);
 /** Closes the tab in one group. The scroll's text is saved when that was its last tab. */
 export const closeTab = onOpenVault(layouts.closeTab);
 export const closeTabEverywhere = onOpenVault(layouts.closeTabEverywhere);
