@@ -7,7 +7,7 @@ import { startScriptedModel } from './set-up/scripted-model';
 import { openVault } from './set-up/workspace';
 
 const email = 'haru@deungdae.kr';
-const away = '지금은 못 받아요 — PC 의 Vesk 이 꺼져 있어요.';
+const away = '지금은 못 받아요 — PC 에서 Vesk 데스크톱 창을 열고 로그인해 주세요.';
 
 /** The room that the stage shows, not the one beside it. */
 const room = (page: Page) => page.getByRole('tabpanel', { name: '서번트' });

@@ -40,7 +40,7 @@ test('a start that failed is told, and tried again once when the server answers'
 
   serverIsBack = false;
   await page.reload();
-  await expect(page.getByRole('heading', { name: 'Vesk을 불러오지 못했습니다.' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Vesk를 불러오지 못했습니다.' })).toBeVisible();
   await expect(page.getByText('화면 파일을 받지 못했습니다: /assets/')).toBeVisible();
   await expect(page.getByRole('button', { name: '다시 불러오기' })).toBeVisible();
 });

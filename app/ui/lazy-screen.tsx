@@ -39,7 +39,7 @@ const usualWaiting = (
 const missingText = (tries: number): string =>
   tries === 0
     ? '필요한 파일을 받지 못했어요. 네트워크에 이어져 있는지 보고 다시 시도해 주세요.'
-    : '필요한 파일을 아직 받지 못했어요. 그사이 Vesk 이 새로워졌으면 다시 불러와야 해요.';
+    : '필요한 파일을 아직 받지 못했어요. 그사이 Vesk가 새로워졌으면 다시 불러와야 해요.';
 
 /**
  * Makes a screen of its own download: `lazyScreen(() => import('./map').then((file) => file.Map))`.

@@ -138,7 +138,7 @@ export const LAB_FEATURES: readonly {
     ],
   },
   {
-    title: 'Vesk 과 함께',
+    title: 'Vesk와 함께',
     features: [
       feature('adapt', {
         label: '글쓰기에 맞추기',

@@ -9,7 +9,7 @@ import { canAnswer } from './local-brain';
 
 const words = {
   missing: '연결 두뇌는 데스크톱 앱에서만 써요.',
-  outdated: '연결 두뇌를 쓰려면 Vesk 을 완전히 껐다가 다시 켜 주세요.',
+  outdated: '연결 두뇌를 쓰려면 Vesk를 완전히 껐다가 다시 켜 주세요.',
 };
 
 /** A service that answers for servants. The host keeps its key: no page ever has it. */

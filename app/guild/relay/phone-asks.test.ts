@@ -85,7 +85,7 @@ test('a talk that comes while an answer is awaited, or after it, undoes nothing'
   expect(texts()).toEqual(['안녕의 말', '답의 말']);
 });
 
-const away = '지금은 못 받아요 — PC 의 Vesk 이 꺼져 있어요.';
+const away = '지금은 못 받아요 — PC 에서 Vesk 데스크톱 창을 열고 로그인해 주세요.';
 const unreachable = '우체통에 닿지 못했어요 — 인터넷을 확인해 주세요.';
 test.each([
   ['a reply without lines', { ok: true, text: '응.' }, 200, { status: 'done', text: '응.' }, true],

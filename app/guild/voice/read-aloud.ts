@@ -104,7 +104,7 @@ function playPieces(
 export function voiceErrorText(error: unknown): string {
   const text = brainErrorText(error, '목소리를 내지 못했어요.');
   if (text.includes('지원하지 않는 서번트 명령')) {
-    return '일본어 목소리를 쓰려면 Vesk 을 완전히 껐다가 다시 켜 주세요.';
+    return '일본어 목소리를 쓰려면 Vesk를 완전히 껐다가 다시 켜 주세요.';
   }
   if (/음성 생성 실패 \(5\d\d\)/.test(text)) {
     return (

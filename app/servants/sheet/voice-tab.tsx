@@ -73,7 +73,7 @@ export function VoiceTab({ servant }: { readonly servant: ServantRecord }) {
 }
 
 const hints = {
-  aivis: '한국어 답을 일본어로 옮겨 읽어요. 엔진은 Vesk 이 알아서 켜고 꺼요.',
+  aivis: '한국어 답을 일본어로 옮겨 읽어요. 엔진은 Vesk가 알아서 켜고 꺼요.',
   compatible: '옛 앱의 ‘음성 서비스’에서 연결한 목소리로 읽어요.',
   elsewhere: '이 목소리는 데스크톱 앱에서만 나요 — 여기서는 기본 한국어 목소리로 읽어요.',
 };

@@ -4,7 +4,7 @@ export const cwdFolder = (path: string): string => path.split(/[/\\]/).findLast(
 const sources: ReadonlyMap<string, string> = new Map([
   ['desktop', 'Claude 앱'],
   ['terminal', '터미널'],
-  ['cli', 'Vesk 이 띄움'],
+  ['cli', 'Vesk가 띄움'],
 ]);
 
 /** Where a session runs. */

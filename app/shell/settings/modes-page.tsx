@@ -22,7 +22,7 @@ export function ModesPage() {
         <SettingSwitch
           on={runsHere}
           label="이 기기에서 모드 실행"
-          note="설치한 모드는 Vesk 과 같은 권한으로 돌아요 — 믿는 것만 켜세요"
+          note="설치한 모드는 Vesk와 같은 권한으로 돌아요 — 믿는 것만 켜세요"
           onToggle={() => setModesOnDevice(!runsHere)}
         />
       </SettingsCard>

@@ -33,7 +33,7 @@ export function watchBoot(): void {
 
   let timer = setTimeout(() => {
     const wait = '시작이 지연되고 있습니다. 잠시 기다리거나 다시 불러와 주세요.';
-    box.show('Vesk을 불러오는 중입니다.', wait, 'busy');
+    box.show('Vesk를 불러오는 중입니다.', wait, 'busy');
     timer = setTimeout(box.offerReload, lateAfter);
   }, slowAfter);
 
@@ -51,7 +51,7 @@ export function watchBoot(): void {
     if (finished) return;
     failed = true;
     clearTimeout(timer);
-    if (!reconnecting) box.show('Vesk을 불러오지 못했습니다.', message, 'failed');
+    if (!reconnecting) box.show('Vesk를 불러오지 못했습니다.', message, 'failed');
     if (retry || isOverlayWindow()) void reconnect();
   };
   const onBootError = ({ detail }: CustomEvent<BootError | null>) =>

@@ -36,7 +36,7 @@ const translations = new Map<string, readonly [en: string, ja: string, zh: strin
     ],
   ],
   [
-    'Vesk을 불러오지 못했습니다.',
+    'Vesk를 불러오지 못했습니다.',
     ['Unable to load Vesk.', 'Veskを読み込めませんでした。', '无法加载Vesk。'],
   ],
   [
@@ -55,7 +55,7 @@ const translations = new Map<string, readonly [en: string, ja: string, zh: strin
       '启动应用时发生错误。',
     ],
   ],
-  ['Vesk을 불러오는 중입니다.', ['Loading Vesk.', 'Veskを読み込み中です。', '正在加载Vesk。']],
+  ['Vesk를 불러오는 중입니다.', ['Loading Vesk.', 'Veskを読み込み中です。', '正在加载Vesk。']],
   [
     '시작이 지연되고 있습니다. 잠시 기다리거나 다시 불러와 주세요.',
     [
