@@ -15,7 +15,8 @@ tag: [하나, 넷]
 \`\`\`
 #일곱
 \`\`\`
-- [ ] 할 일 %10-28
+- [ ] 할 일 %10-28 [ㄱ]
+- [ ] 
 - 약속 %10-29
 ? 물음
 `;
@@ -23,9 +24,9 @@ tag: [하나, 넷]
   expect(record).toMatchObject({
     targets: ['링크'],
     tags: ['하나', '둘', '셋', '넷', '다섯', '여섯'],
-    quests: [{ line: 12, title: '할 일' }],
-    schedules: [{ line: 13, title: '약속' }],
-    vesks: [{ line: 14, title: '물음' }],
+    quests: [{ line: 12, title: '할 일 [ㄱ]' }],
+    schedules: [{ line: 14, title: '약속' }],
+    vesks: [{ line: 15, title: '물음' }],
     state: '진행',
   });
   expect([...record.props.keys()]).toEqual(['tags', 'tag', '상태']);

@@ -29,12 +29,15 @@ export function indexNote(text: string): NoteIndexEntry {
     targets: wikiTargets(body),
     tags: [...new Set([...frontTags(props), ...bodyTags(lines.all, frontLineCount(front))])],
     props,
-    quests: parseQuests(text, lines),
+    quests: parseQuests(text, lines).filter(isWritten),
     schedules: parseSchedules(text, lines),
     vesks: parseNoteLines(text, lines),
     state: unquote(/^상태:(.*)$/m.exec(inner)?.[1] ?? '') || null,
   };
 }
+
+/** A task whose words are still to come isn't one yet. */
+const isWritten = ({ raw }: QuestLine): boolean => !/^[^\]]*\]\s*$/.test(raw);
 
 function frontTags(props: ReadonlyMap<string, readonly string[]>): string[] {
   return [...(props.get('tags') ?? []), ...(props.get('tag') ?? [])]

@@ -69,6 +69,10 @@ export function todayList(
 const group = (title: string, items: readonly TodayItem[]): readonly TodayRow[] =>
   items.length === 0 ? [] : [{ key: title, title }, ...items];
 
+/** An hour is one of today. Another day is named instead. */
+const whenOf = ({ date, time, repeat }: CalendarLine, today: string): string | null =>
+  date === null || date === today || repeat !== null ? time : date.slice(5);
+
 function linesOfDay(
   { quests, schedules }: PlacedScroll,
   today: string,
@@ -83,10 +87,10 @@ function linesOfDay(
     // What was finished a moment ago keeps its place.
     const asWas = fresh.get(quest.key) ?? quest;
     const isBegun = asWas.status === 'doing';
-    if (isBegun) begun.push(rowOf(titles.begun, quest, quest.time));
+    if (isBegun) begun.push(rowOf(titles.begun, quest, whenOf(quest, today)));
     else if (mayFallOnDay(quest)) due.push(quest);
     if (isOpenQuest(asWas) && isPastDue(quest, today)) {
-      late.push(rowOf(titles.late, quest, quest.date?.slice(5) ?? null, true));
+      late.push(rowOf(titles.late, quest, whenOf(quest, today), true));
     }
   }
   const plans = schedules.filter((plan) => isLiveQuest(plan) && mayFallOnDay(plan));

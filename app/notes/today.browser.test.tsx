@@ -48,6 +48,7 @@ test('each thing of today stands where it belongs', async () => {
     'today',
     [
       '- [/] 하는 일 %10-28 14:00',
+      '- [/] 오래 하는 일 %10-2 16:30',
       '- [ ] 늦은 일 %10-27',
       '- [x] 끝낸 어제 일 %10-27',
       '- [ ] 늘 하는 일 %매주 화 %10-21',
@@ -58,7 +59,7 @@ test('each thing of today stands where it belongs', async () => {
       '- [ ] 내일 일 %10-29',
     ].join('\n'),
   );
-  const late = ['기한 지남', '! [ ] 늦은 일 10-27', '! [ ] 긴 일 10-26'];
+  const late = ['! [ ] 늦은 일 10-27', '! [ ] 긴 일 10-26'];
   const today = [
     '오늘',
     '[ ] 긴 일',
@@ -67,9 +68,19 @@ test('each thing of today stands where it belongs', async () => {
     '약속 09:30',
     '[ ] 새 일 10:00',
   ];
-  await expect.poll(rows).toEqual(['진행 중', '[/] 하는 일 14:00', ...late, ...today]);
+  await expect
+    .poll(rows)
+    .toEqual([
+      '진행 중',
+      '[/] 하는 일 14:00',
+      '[/] 오래 하는 일 10-02',
+      '기한 지남',
+      '! [/] 오래 하는 일 10-02',
+      ...late,
+      ...today,
+    ]);
 
-  await page.getByRole('checkbox', { name: '완료' }).nth(1).click();
+  await page.getByRole('checkbox', { name: '완료' }).nth(3).click();
   await expect.poll(() => vault.text(path)).toContain('- [x] 늦은 일 %10-27');
   await page.getByRole('button', { name: '퀘스트에서 보기' }).click();
   expect(shellStore.get().stage).toBe('book');

@@ -49,10 +49,10 @@ export function QuestBook() {
         />
       )}
       <div className="vk-book-view">
-        {ready && scrolls.every(({ quests }) => quests.length === 0) ? (
+        {ready && !isClosed && scrolls.every(({ quests }) => quests.length === 0) ? (
           <EmptyBook />
         ) : (
-          <QuestGroups choice={choice} today={today} />
+          <QuestGroups choice={choice} today={today} isClosed={isClosed} />
         )}
       </div>
     </div>
@@ -68,11 +68,13 @@ function titleOf({ view, project, type }: BookChoice): string {
 interface QuestGroupsProps {
   readonly choice: BookChoice;
   readonly today: string;
+  /** Nothing is added here. */
+  readonly isClosed: boolean;
 }
 
 const keyOf = ({ key }: BookRow): string => key;
 
-function QuestGroups({ choice, today }: QuestGroupsProps) {
+function QuestGroups({ choice, today, isClosed }: QuestGroupsProps) {
   const lines = useQuestsBeside();
   const { projects, scrolls, ready } = lines;
   const ordered = useProjectOrder(projects);
@@ -95,6 +97,7 @@ function QuestGroups({ choice, today }: QuestGroupsProps) {
 
   if (rows.length === 0) {
     if (!ready) return <ReadingVault />;
+    const projectHint = isClosed ? closedProjectHint : openProjectHint;
     return <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
   }
   return (
@@ -151,7 +154,8 @@ const GroupTitle = ({ group: { title, tone, archived }, tabIndex }: GroupTitlePr
   </header>
 );
 
-const projectHint = '이 프로젝트에는 아직 퀘스트가 없어요. 위 칸에 첫 줄을 적어 보세요.';
+const openProjectHint = '이 프로젝트에는 아직 퀘스트가 없어요. 위 칸에 첫 줄을 적어 보세요.';
+const closedProjectHint = '이 프로젝트에는 퀘스트가 없어요.';
 
 /** What is said where a view has nothing to show. */
 const hints: Readonly<Record<BookView, ReactNode>> = {

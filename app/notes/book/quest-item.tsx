@@ -56,6 +56,9 @@ function QuestMarks(props: QuestMarksProps) {
   const { path, project, type, tags, priority, assignee } = quest;
   const when = whenText(quest, today);
   const place = showProject && project !== null ? projectTitle(project, type) : depth === 0 && type;
+  // The project's own scroll has its name.
+  const title = scrollTitle(path);
+  const scroll = depth === 0 && title !== project ? title : null;
   const otherTags = tags.filter((tag) => project === null || !namesProject(tag, [project]));
   return (
     <span className="vk-quest-marks">
@@ -65,7 +68,7 @@ function QuestMarks(props: QuestMarksProps) {
           {when}
         </span>
       )}
-      {(place || otherTags.length > 0 || assignee || depth === 0) && (
+      {(place || otherTags.length > 0 || assignee || scroll) && (
         <span className="vk-quest-about">
           {place && (
             <span className="vk-quest-where" data-thread={showProject ? thread : undefined}>
@@ -90,7 +93,7 @@ function QuestMarks(props: QuestMarksProps) {
               맡기기
             </button>
           )}
-          {depth === 0 && <span className="vk-quest-scroll">{scrollTitle(path)}</span>}
+          {scroll && <span className="vk-quest-scroll">{scroll}</span>}
         </span>
       )}
     </span>

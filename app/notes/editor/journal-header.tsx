@@ -11,27 +11,25 @@ export function JournalHeader({ date, group }: { date: Date; group: string }) {
   const isToday = toDayKey(date) === toDayKey(useNow());
   return (
     <header className="vk-journal-head">
-      <div>
-        <button
-          className="vk-button is-icon"
-          title="이전 날"
-          aria-label="이전 날"
-          onClick={() => openJournal(addDays(date, -1), group)}
-        >
-          <Icon id="chevronLeft" />
-        </button>
-        <h2 aria-live="polite">{`${year}년 ${month}월 ${day}일 ${weekday}요일`}</h2>
-        <button
-          className="vk-button is-icon"
-          title="다음 날"
-          aria-label="다음 날"
-          onClick={() => openJournal(addDays(date, 1), group)}
-        >
-          <Icon id="chevronRight" />
-        </button>
-      </div>
+      <button
+        className="vk-button is-icon"
+        title="이전 날"
+        aria-label="이전 날"
+        onClick={() => openJournal(addDays(date, -1), group)}
+      >
+        <Icon id="chevronLeft" />
+      </button>
+      <h2 aria-live="polite">{`${year}년 ${month}월 ${day}일 ${weekday}요일`}</h2>
+      <button
+        className="vk-button is-icon"
+        title="다음 날"
+        aria-label="다음 날"
+        onClick={() => openJournal(addDays(date, 1), group)}
+      >
+        <Icon id="chevronRight" />
+      </button>
       {!isToday && (
-        <button className="vk-button is-quiet" onClick={() => openJournal(new Date(), group)}>
+        <button className="vk-button" onClick={() => openJournal(new Date(), group)}>
           오늘
         </button>
       )}

@@ -1,4 +1,5 @@
 import { byKorean } from '~/base/sorting';
+import { clockToMinutes } from '~/grammar/days';
 import type { PlacedQuest, QuestPlacement } from '~/grammar/projects';
 
 /** A quest's key → the quests that are directly part of it. */
@@ -14,16 +15,28 @@ const byPriority: Order = (a, b) => priorities.indexOf(a.priority) - priorities.
 export const questPathOrder: Order = (a, b) =>
   a.path === b.path ? a.line - b.line : byKorean(a.path, b.path);
 
-/** What to do first, the lesser first: begun, important, early. Among equals `questPathOrder` decides. */
-export function questRank({ status, priority, date }: PlacedQuest): number {
+/**
+ * What to do first, the lesser first: begun, important, early; without a day or time last. Among equals
+ * `questPathOrder` decides.
+ */
+export function questRank({ status, priority, date, time }: PlacedQuest): number {
   const place = priorities.indexOf(priority) + (status === 'doing' ? 0 : priorities.length);
-  const day = date === null ? lastDay : Number(date.replaceAll('-', ''));
-  return place * (lastDay + 1) + day;
+  const day = date === null ? noDay : dayNumber(date);
+  return (place * (noDay + 1) + day) * (noTime + 1) + (clockToMinutes(time) ?? noTime);
 }
 
-const lastDay = 9999_12_31;
+/** Small, since lists are sorted by these numbers times their length. It lies in 2238. */
+const noDay = 99_999;
+const noTime = 24 * 60;
 
-export const isBegunRank = (rank: number): boolean => rank < priorities.length * (lastDay + 1);
+/** Later days have a higher one, without being counted. */
+function dayNumber(date: string): number {
+  const [year = 0, month = 0, day = 0] = date.split('-').map(Number);
+  return Math.min(Math.max(((year - 1970) * 12 + month) * 31 + day, 0), noDay - 1);
+}
+
+export const isBegunRank = (rank: number): boolean =>
+  rank < priorities.length * (noDay + 1) * (noTime + 1);
 
 /** For quests without a day: the important ones first. */
 export const trayOrder: Order = (a, b) => byPriority(a, b) || questPathOrder(a, b);

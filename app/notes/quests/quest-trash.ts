@@ -3,7 +3,7 @@ import { shortId } from '~/base/ids';
 import type { PlacedQuest } from '~/grammar/projects';
 import { isWithin } from '~/grammar/vault-paths';
 import type { Renames } from '~/vault/changes';
-import { vaultJsonStore } from '~/vault/files/json-file';
+import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 import { openSession, type VaultSession } from '~/vault/session';
 
 import type { QuestBlock } from './block-edits';
@@ -50,14 +50,8 @@ function parseEntry(value: unknown): QuestTrashEntry | null {
   };
 }
 
-async function changeTrash(change: (trash: QuestTrash) => QuestTrash): Promise<void> {
-  try {
-    await trashFile.update(change);
-  } catch (error) {
-    await trashFile.reload();
-    throw error;
-  }
-}
+const changeTrash = (change: (trash: QuestTrash) => QuestTrash): Promise<void> =>
+  updateOrTakeBack(trashFile, change);
 
 /** Moves a quest with its parts into the trash. */
 export async function trashQuest(quest: PlacedQuest): Promise<void> {

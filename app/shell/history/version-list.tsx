@@ -56,6 +56,6 @@ export function FileVersions() {
   const rows = useVersions(path);
   if (path === null) return <p className="vk-empty">스크롤을 열면 그 스크롤의 기록이 보여요.</p>;
   if (!loaded) return null;
-  if (rows.length === 0) return <p className="vk-empty">이 스크롤은 아직 고친 적이 없어요.</p>;
+  if (rows.length === 0) return <p className="vk-empty">아직 기록이 없어요.</p>;
   return <VersionList rows={rows} onChoose={({ hash }) => openHistoryDialog(path, hash)} />;
 }

@@ -14,6 +14,8 @@ interface StageScreens {
   readonly side?: ReactNode;
   /** The stage's tab. The scrolls have none: their tabs are the files. */
   readonly page?: LazyScreen<object>;
+  /** The page doesn't say where one is: those who listen hear it first. */
+  readonly isUntitled?: true;
 }
 
 // Stages beside the scrolls are downloads of their own.
@@ -55,10 +57,10 @@ const stageScreens: Readonly<Record<StageId, StageScreens>> = {
   book: { side: <QuestBookSidebar />, page: QuestBook },
   calendar: { side: <CalendarSidebar />, page: CalendarPage },
   scroll: { side: <ScrollsSide /> },
-  servants: { side: <ServantsSidebar />, page: ServantRoomView },
-  market: { side: <MarketSide />, page: MarketView },
-  flow: { side: <FlowSide />, page: FlowView },
-  web: { side: <WebSide />, page: WebView },
+  servants: { side: <ServantsSidebar />, page: ServantRoomView, isUntitled: true },
+  market: { side: <MarketSide />, page: MarketView, isUntitled: true },
+  flow: { side: <FlowSide />, page: FlowView, isUntitled: true },
+  web: { side: <WebSide />, page: WebView, isUntitled: true },
 };
 
 /** What the left sidebar holds for a stage. */
@@ -89,8 +91,15 @@ export function preloadStage(id: string): void {
 /** The body of a stage's tab. */
 export function StagePage({ id }: { readonly id: string }) {
   const stage = stageById(id);
-  const page = stage && stageScreens[stage.id].page;
-  if (page) return createElement(page);
+  const { page, isUntitled } = stage ? stageScreens[stage.id] : {};
+  if (page) {
+    return (
+      <>
+        {isUntitled && <h1 className="vk-unseen">{stage?.name}</h1>}
+        {createElement(page)}
+      </>
+    );
+  }
   return (
     <div className="vk-stage-gone">
       <RailIcon id={stage?.icon ?? 'scrolls'} size={40} />

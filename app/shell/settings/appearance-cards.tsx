@@ -33,8 +33,8 @@ export function AppearanceCards() {
           )}
         </RadioGroup>
         <p>
-          볼트의 <code>.vesk/themes/이름/theme.css</code>&nbsp;가 여기 보여요. 밝게 · 어둡게는 레일
-          단추로.
+          볼트의 <code>.vesk/themes/이름/theme.css</code>&nbsp;가 여기 보여요. 밝게 · 어둡게는
+          레일의 SYS에서 바꿔요.
         </p>
       </SettingsCard>
       <SettingsCard title="스니펫">

@@ -5,7 +5,7 @@ import { startListDrag } from '~/ui/list-drag';
 import { SettingsCard } from '~/ui/settings-rows';
 import { railOrder } from '~/workspace/rail-order';
 import { appSettings, type RailSlot } from '~/workspace/settings';
-import { stageById, type Stage } from '~/workspace/stages';
+import { stageAvailable, stageById, type Stage } from '~/workspace/stages';
 
 import { moveSlot } from './move-slot';
 
@@ -17,12 +17,23 @@ const save = (rail: readonly RailSlot[]): void =>
 /** Which stages the rail shows, and in which order. */
 export function RailPage() {
   const slots = railOrder(appSettings.use((settings) => settings.rail));
+  // Those of the desktop keep their place meanwhile.
+  const shown = slots.filter(({ id }) => {
+    const stage = stageById(id);
+    return !stage || stageAvailable(stage);
+  });
   const addSeparator = () => save([...slots, { id: `sep:${Date.now().toString(36)}`, on: true }]);
   return (
     <SettingsCard title="레일 단추">
       <ul className="vk-rail-slots">
-        {slots.map((slot, index) => (
-          <SlotRow key={slot.id} slots={slots} slot={slot} index={index} />
+        {shown.map((slot, index) => (
+          <SlotRow
+            key={slot.id}
+            slots={slots}
+            slot={slot}
+            above={shown[index - 1]}
+            below={shown[index + 1]}
+          />
         ))}
       </ul>
       <div className="vk-actions">
@@ -41,10 +52,11 @@ export function RailPage() {
 interface SlotRowProps {
   readonly slots: readonly RailSlot[];
   readonly slot: RailSlot;
-  readonly index: number;
+  readonly above: RailSlot | undefined;
+  readonly below: RailSlot | undefined;
 }
 
-function SlotRow({ slots, slot, index }: SlotRowProps) {
+function SlotRow({ slots, slot, above, below }: SlotRowProps) {
   const stage = stageById(slot.id);
   const name = stage?.name ?? '구분선';
   const drag = (event: PointerEvent) =>
@@ -59,7 +71,7 @@ function SlotRow({ slots, slot, index }: SlotRowProps) {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
     event.preventDefault();
     const isDown = event.key === 'ArrowDown';
-    save(moveSlot(slots, slot.id, slots[index + (isDown ? 1 : -1)]?.id, isDown));
+    save(moveSlot(slots, slot.id, (isDown ? below : above)?.id, isDown));
   };
   return (
     <li className={slot.on ? undefined : 'is-off'} data-slot={slot.id} onPointerDown={drag}>

@@ -29,7 +29,7 @@ export function SettingsDialog({ onClose }: { readonly onClose: () => void }) {
   };
   return (
     <div
-      className="vk-dialog vk-settings"
+      className="vk-dialog vk-modal vk-settings"
       role="dialog"
       aria-modal
       aria-label="설정"
