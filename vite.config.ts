@@ -5,6 +5,7 @@ import { buildRecord } from './tools/build-record.mjs';
 import { gameFiles } from './tools/game-files.mjs';
 import { inlineScripts } from './tools/inline-scripts.mjs';
 import { landingPages } from './tools/landing-pages.mjs';
+import { namedMedia } from './tools/named-media.mjs';
 import { offlineWorker } from './tools/offline-worker.mjs';
 import { shellScript } from './tools/shell-script.mjs';
 import { siteTags } from './tools/site-tags.mjs';
@@ -16,6 +17,7 @@ const place = process.env.VESK_BUILD ?? 'build';
 export default defineConfig({
   plugins: [
     react(),
+    namedMedia(),
     buildRecord(),
     inlineScripts(),
     siteTags(),

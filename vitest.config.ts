@@ -3,10 +3,11 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 
 import { findBrowser } from './tools/find-browser.mjs';
+import { namedMedia } from './tools/named-media.mjs';
 
 /** `thing.test.ts` runs in Node, `thing.browser.test.ts` in a page with the browser's real storage. */
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), namedMedia()],
   resolve: { tsconfigPaths: true },
   test: {
     reporters: ['default', './tools/unit-test-count.ts'],

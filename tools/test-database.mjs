@@ -10,15 +10,16 @@ const isRoot = process.getuid?.() === 0;
 /**
  * Starts a PostgreSQL server with an empty database, which lasts as long as this program. Installs it before
  * where that may be done.
+ * @param {{ isSafe?: boolean }} [needs] whether it waits for the disk, as one that people trust does
  * @returns {Promise<string | undefined>} its address. Where there is no server, it says so in a line
  */
-export async function startTestDatabase() {
+export async function startTestDatabase({ isSafe = false } = {}) {
   try {
     if (!existsSync(versions)) await install();
-    return await start();
+    return await start(isSafe);
   } catch {
     console.error(
-      'Left out: the tests of the site on PostgreSQL. They need Debian with its package "postgresql".',
+      'Left out: the site on PostgreSQL. It needs Debian with its package "postgresql".',
     );
     return undefined;
   }
@@ -32,7 +33,8 @@ async function install() {
   await execute('apt-get', packages, { env });
 }
 
-async function start() {
+/** @param {boolean} isSafe */
+async function start(isSafe) {
   const [newest = ''] = readdirSync(versions).toSorted((a, b) => Number(b) - Number(a));
   /**
    * As the user that the package made: the server refuses to run as root.
@@ -52,7 +54,8 @@ async function start() {
   const options = ['--username=postgres', '--auth=trust', '--encoding=UTF8', '--locale=C'];
   await execute(...asOwner(join(programs, 'initdb'), ['--no-sync', ...options, data]));
   // It listens in its folder only, where no other user gets in.
-  const settings = ['listen_addresses=', `unix_socket_directories=${folder}`, 'fsync=off'];
+  const settings = ['listen_addresses=', `unix_socket_directories=${folder}`];
+  if (!isSafe) settings.push('fsync=off');
   const control = join(programs, 'pg_ctl');
   const given = settings.map((setting) => `-c ${setting}`).join(' ');
   const log = join(folder, 'log');

@@ -1,13 +1,13 @@
 import { useSyncExternalStore } from 'react';
 
-/** The style sheets know the same width. */
-const narrowScreen = '(max-width: 640px)';
-const query = () => (typeof matchMedia === 'function' ? matchMedia(narrowScreen) : undefined);
+import { phoneMedia } from './phone-media';
 
-/** True on a screen so narrow that it shows one pane at a time. */
+const query = () => (typeof matchMedia === 'function' ? matchMedia(phoneMedia) : undefined);
+
+/** True on a screen that shows one pane at a time. */
 export const isPhoneLayout = (): boolean => query()?.matches ?? false;
 
-/** Calls the listener whenever the screen becomes narrow or wide. */
+/** Calls the listener whenever the screen becomes such a one, or no longer is. */
 export function onPhoneLayout(listener: () => void): () => void {
   const screen = query();
   screen?.addEventListener('change', listener);
