@@ -32,3 +32,7 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 /** The value, if it is a finite number; otherwise what stands for anything else. */
 export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+/** Whether the value is a time in ms that a clock can show: other numbers make its formats fail. */
+export const isTime = (value: unknown): value is number =>
+  typeof value === 'number' && !Number.isNaN(new Date(value).getTime());

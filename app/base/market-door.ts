@@ -120,16 +120,24 @@ export interface OrderDraft {
 }
 
 /** What became of an order that was sent. */
-export interface OrderAnswer {
-  readonly id: string;
-  /** The broker's own word. */
-  readonly status: string;
+export interface OrderAnswer extends Pick<BrokerOrder, 'id' | 'status' | 'filled'> {
+  /** It was there before, and nothing was sent now: nobody had heard what became of it. */
+  readonly isEarlier: boolean;
 }
+
+/** Whether an order came to an end without a single share. */
+export const endedEmpty = ({ status, filled }: Pick<BrokerOrder, 'status' | 'filled'>): boolean =>
+  filled === 0 && ['canceled', 'expired', 'rejected'].includes(status);
+
+/** For an order that was sent and whose answer got lost. */
+export const unheardOrder =
+  '주문이 들어갔는지 알 수 없어요. 같은 주문을 다시 넣어도 한 번만 들어가니, 잠시 뒤에 다시 넣어 주세요.';
 
 export type StreamState = 'off' | 'connecting' | 'live';
 
-/** What the live stream brings. Trades come oldest first, and bars are of one minute. */
+/** What the live stream brings: trades come oldest first, and bars are of one minute. And whether there are keys. */
 export type MarketEvent =
+  | { readonly type: 'account'; readonly connected: boolean }
   | { readonly type: 'state'; readonly stream: StreamState; readonly error?: string }
   | { readonly type: 'trades'; readonly symbol: string; readonly trades: readonly Trade[] }
   | { readonly type: 'bar'; readonly symbol: string; readonly bar: Bar };
@@ -200,7 +208,12 @@ export async function marketCall(
   return desktopShell()?.market?.(operation, input);
 }
 
-const eventTypes: readonly string[] = ['state', 'trades', 'bar'] satisfies MarketEvent['type'][];
+const eventTypes: readonly string[] = [
+  'account',
+  'state',
+  'trades',
+  'bar',
+] satisfies MarketEvent['type'][];
 
 const isMarketEvent = (event: unknown): event is MarketEvent =>
   eventTypes.includes(textOf(fieldsOf(event).type));

@@ -1,6 +1,6 @@
 import { startBrains } from './brains/brain-list';
 import { resumeChannels } from './groups/floor-loop';
-import { startExtraction } from './memory/extraction';
+import { followOtherRooms } from './groups/other-rooms';
 import { startDailyTidy } from './memory/tidy';
 import { startPoemArchive } from './musings/poem-archive';
 import { startServants } from './people/servants-file';
@@ -14,11 +14,11 @@ export function startGuild(): () => void {
   takeOverOlderAsides();
   const stops = [
     followOtherTalk(),
+    followOtherRooms(),
     startServants(),
     startMascots(),
     startBrains(),
     startVoices(),
-    startExtraction(),
     startDailyTidy(),
     startPoemArchive(),
     resumeChannels(),

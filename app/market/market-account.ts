@@ -1,32 +1,43 @@
-import { marketCall, type OrderAnswer, type OrderDraft } from '~/base/market-door';
+import { endedEmpty, marketCall, marketErrorText, type OrderDraft } from '~/base/market-door';
 
-import { forgetFollowed, refreshMarket, refreshPortfolio } from './market-feed';
-import {
-  defaultTicket,
-  marketLiveStore,
-  newsStore,
-  noNews,
-  orderTicketStore,
-  portfolioStore,
-  tapeStore,
-  unknownMarket,
-} from './market-stores';
+import { refreshPortfolio, takeConnection } from './market-feed';
+import { defaultTicket, noSentOrder, orderTicketStore, sentOrderStore } from './market-stores';
+import { formatOrderState } from './market-text';
+import { describeOrder } from './order-ticket';
 
 /** Within so many ms most orders at the market's price are done. */
 const usualFill = 2_000;
 
-/** Sends an order that the user has confirmed. A failure leaves the ticket as it is. */
-export async function placeOrder(order: OrderDraft, extended: boolean): Promise<OrderAnswer> {
-  const sent = orderTicketStore.get();
-  const answer = await marketCall('order', {
-    ...order,
-    extended: extended && order.type === 'limit',
-  });
-  // What a servant wrote on it meanwhile stays.
-  orderTicketStore.set((ticket) => (ticket === sent ? defaultTicket : ticket));
+/**
+ * Sends an order that the user has confirmed, and tells `sentOrderStore` what becomes of it. Unless it was placed, the
+ * ticket stays as it is.
+ */
+export async function placeOrder(order: OrderDraft, mayExtend: boolean): Promise<void> {
+  if (sentOrderStore.get().sending) return;
+  const extended = mayExtend && order.type === 'limit';
+  const ticket = orderTicketStore.get();
+  const tell = (what: Partial<typeof noSentOrder>) =>
+    sentOrderStore.set({ ...noSentOrder, ...what });
+  tell({ sending: { order, extended } });
+  try {
+    const answer = await marketCall('order', { ...order, extended });
+    const state = formatOrderState(answer);
+    if (answer.isEarlier) {
+      tell({
+        done: `아까 보낸 주문이 이미 들어가 있어요${state && `(${state})`}. 새로 넣지 않았어요.`,
+      });
+    } else if (endedEmpty(answer)) {
+      tell({ error: `주문이 들어가지 않았어요(${state}).` });
+    } else {
+      tell({ done: `넣었어요 — ${describeOrder(order)}(${state}).` });
+      // What a servant wrote on it meanwhile stays.
+      orderTicketStore.set((now) => (now === ticket ? defaultTicket : now));
+    }
+  } catch (error) {
+    tell({ error: marketErrorText(error) });
+  }
   void refreshPortfolio();
   setTimeout(() => void refreshPortfolio(), usualFill);
-  return answer;
 }
 
 export async function cancelOrder(id: string): Promise<void> {
@@ -40,16 +51,11 @@ export async function connectMarket(keys?: {
   readonly secret: string;
 }): Promise<void> {
   const { connected } = await marketCall('connect', keys ?? { fromFile: true });
-  marketLiveStore.set((live) => ({ ...live, connected, error: '' }));
-  if (connected) refreshMarket();
+  takeConnection(connected);
 }
 
 /** Lets the shell forget the keys, and the page what belongs to the account. */
 export async function disconnectMarket(): Promise<void> {
   await marketCall('disconnect');
-  marketLiveStore.set({ ...unknownMarket, connected: false });
-  portfolioStore.set(null);
-  tapeStore.set([]);
-  newsStore.set(noNews);
-  forgetFollowed();
+  takeConnection(false);
 }

@@ -14,8 +14,10 @@ import {
   moversStore,
   newsStore,
   noNews,
+  noSentOrder,
   orderTicketStore,
   portfolioStore,
+  sentOrderStore,
   tapeStore,
   unknownMarket,
 } from './market-stores';
@@ -242,16 +244,24 @@ test('another account begins with nothing of the one before', async () => {
 
   await connectMarket();
   expect(await pass(0)).toEqual(expect.arrayContaining(['connect', 'watch NVDA', 'news NVDA']));
+
+  // Another window gives the account up, and takes one.
+  tell({ type: 'account', connected: false });
+  expect(live()).toEqual({ ...unknownMarket, connected: false });
+  tell({ type: 'account', connected: true });
+  expect(await pass(0)).toContain('watch NVDA');
 });
 
 test('an order empties its own ticket, but no other', async () => {
   await openScreen();
   editTicket({ qty: '3' });
-  expect(await placeOrder(order, true)).toMatchObject({ status: 'accepted' });
+  await placeOrder(order, true);
+  expect(sentOrderStore.get().done).toBe('넣었어요 — NVDA 3주 시장가 매수(접수됨).');
   expect(orderTicketStore.get()).toBe(defaultTicket);
   expect(await pass(0)).toEqual(['order NVDA', 'portfolio']);
 
   const sent = placeOrder(order, false);
+  expect(sentOrderStore.get()).toMatchObject({ sending: { order }, done: '' });
   putOrderDraft({ ...order, qty: 5 }, '아리');
   await sent;
   expect(orderTicketStore.get()).toMatchObject({ qty: '5', by: '아리' });
@@ -259,7 +269,8 @@ test('an order empties its own ticket, but no other', async () => {
   answers.set('order', () => {
     throw new Error('잔고가 모자라요.');
   });
-  await expect(placeOrder(order, false)).rejects.toThrow('잔고가 모자라요.');
+  await placeOrder(order, false);
+  expect(sentOrderStore.get()).toEqual({ ...noSentOrder, error: '잔고가 모자라요.' });
   expect(orderTicketStore.get()).toMatchObject({ qty: '5', by: '아리' });
   await cancelOrder('1');
   expect((await pass(0)).slice(-2)).toEqual(['cancel', 'portfolio']);

@@ -20,8 +20,11 @@ import {
   moversStore,
   newsStore,
   noNews,
+  noSentOrder,
   portfolioStore,
+  sentOrderStore,
   tapeStore,
+  unknownMarket,
 } from './market-stores';
 
 const tapeLimit = 80;
@@ -90,6 +93,7 @@ function runFeed(): () => void {
 }
 
 function takeEvent(event: MarketEvent): void {
+  if (event.type === 'account') takeConnection(event.connected);
   if (event.type === 'state') {
     const { stream, error } = event;
     marketLiveStore.set((live) => ({
@@ -118,8 +122,25 @@ async function readMarketStatus(): Promise<void> {
   }
 }
 
+/** Takes it that the shell has got keys, or has none any more, from this window or another one. */
+export function takeConnection(connected: boolean): void {
+  if (connected) {
+    const isNew = !isMarketConnected();
+    marketLiveStore.set((live) => ({ ...live, connected, error: '' }));
+    if (isNew) refreshMarket();
+    return;
+  }
+  marketLiveStore.set({ ...unknownMarket, connected });
+  portfolioStore.set(null);
+  tapeStore.set([]);
+  newsStore.set(noNews);
+  // Who has an order on its way still hears of it.
+  sentOrderStore.set((sent) => (sent.sending ? sent : noSentOrder));
+  forgetFollowed();
+}
+
 /** Reads everything anew, each for itself. */
-export function refreshMarket(): void {
+function refreshMarket(): void {
   void refreshQuotes();
   // Held symbols get their quotes once they are known.
   void refreshPortfolio().then(refreshQuotes);
@@ -240,7 +261,7 @@ async function watchSymbol(symbol: string): Promise<void> {
 }
 
 /** After this, the symbol that is shown is followed from the beginning. */
-export function forgetFollowed(): void {
+function forgetFollowed(): void {
   shownSymbol = '';
   watchedSymbol = '';
 }

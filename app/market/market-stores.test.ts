@@ -6,7 +6,7 @@ import {
   marketPrefsStore,
   restoreMarketPrefs,
 } from './market-stores';
-import { changeClass, formatChange, formatPrice, formatVolume } from './market-text';
+import { changeClass, formatChange, formatOpening, formatPrice, formatVolume } from './market-text';
 import { validateOrder } from './order-ticket';
 import { addSymbol, removeSymbol, selectSymbol } from './watch-list';
 
@@ -50,10 +50,11 @@ test.each([
     { limitPrice: '9' },
     { symbol: 'NVDA', side: 'buy', qty: 1, type: 'market', limitPrice: null },
   ],
+  ['NVDA', { type: 'limit', limitPrice: '0.004' }, '지정가를 적어 주세요.'],
   [
     'NVDA',
-    { type: 'limit', limitPrice: '9.5', qty: '12' },
-    { symbol: 'NVDA', side: 'buy', qty: 12, type: 'limit', limitPrice: 9.5 },
+    { type: 'limit', limitPrice: '12.34567', qty: '12' },
+    { symbol: 'NVDA', side: 'buy', qty: 12, type: 'limit', limitPrice: 12.35 },
   ],
 ] as const)('%s with %j: %j', (symbol, fields, result) => {
   expect(validateOrder(symbol, { ...defaultTicket, ...fields })).toEqual(result);
@@ -70,5 +71,11 @@ test('figures as people read them', () => {
     '1000',
     '950',
     '—',
+  ]);
+  const friday = new Date(2027, 0, 1, 20).getTime();
+  const openings = [new Date(2027, 0, 1, 23, 30), new Date(2027, 0, 4, 23, 30)];
+  expect(openings.map((date) => formatOpening(date.getTime() / 1000, friday))).toEqual([
+    '23:30',
+    '월요일 23:30',
   ]);
 });

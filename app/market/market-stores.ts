@@ -8,6 +8,7 @@ import {
   type MarketClock,
   type MarketMovers,
   type NewsItem,
+  type OrderDraft,
   type Portfolio,
   type Quote,
   type StreamState,
@@ -123,3 +124,16 @@ export const defaultTicket: OrderTicket = {
 };
 
 export const orderTicketStore = createStore(defaultTicket);
+
+/** What became of the order that went out last. */
+interface SentOrder {
+  /** The one on its way, or null. */
+  readonly sending: { readonly order: OrderDraft; readonly extended: boolean } | null;
+  /** What the user is told once it is there, and of a failure; "" otherwise. */
+  readonly done: string;
+  readonly error: string;
+}
+
+export const noSentOrder: SentOrder = { sending: null, done: '', error: '' };
+
+export const sentOrderStore = createStore(noSentOrder);

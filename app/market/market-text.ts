@@ -1,5 +1,5 @@
-import type { Quote } from '~/base/market-door';
-import { clockOf, exactClockOf, twoDigits } from '~/grammar/days';
+import type { BrokerOrder, Quote } from '~/base/market-door';
+import { clockOf, exactClockOf, toDayKey, twoDigits, weekdayLetters } from '~/grammar/days';
 
 type Missing = null | undefined;
 
@@ -37,10 +37,42 @@ export function formatVolume(volume: number | Missing): string {
   return String(Math.round(volume));
 }
 
+/** The broker's words for how an order stands, as far as orders of a ticket come to them. */
+const orderStates: ReadonlyMap<string, string> = new Map([
+  ['accepted', '접수됨'],
+  ['pending_new', '접수 중'],
+  ['new', '기다리는 중'],
+  ['held', '기다리는 중'],
+  ['partially_filled', '체결 중'],
+  ['filled', '체결됨'],
+  ['done_for_day', '오늘은 끝남'],
+  ['pending_cancel', '거두는 중'],
+  ['canceled', '거둠'],
+  ['expired', '기한이 지남'],
+  ['rejected', '거절됨'],
+]);
+
+/** How an order stands, such as "체결됨" or "거둠 · 2주 체결". */
+export function formatOrderState({
+  status,
+  filled,
+}: Pick<BrokerOrder, 'status' | 'filled'>): string {
+  const name = orderStates.get(status) ?? status;
+  return filled > 0 && status !== 'filled' ? `${name} · ${filled}주 체결` : name;
+}
+
 /** The local time of day as "09:05:07". */
 export function formatClock(seconds: number | Missing): string {
   if (seconds == null) return '';
   return exactClockOf(new Date(seconds * 1000));
+}
+
+/** When the market opens next, such as "23:30", and "월요일 23:30" when that isn't today; "" while nobody knows. */
+export function formatOpening(seconds: number | Missing, now: number): string {
+  if (seconds == null) return '';
+  const date = new Date(seconds * 1000);
+  const isToday = toDayKey(date) === toDayKey(now);
+  return `${isToday ? '' : `${weekdayLetters[date.getDay()]}요일 `}${clockOf(date)}`;
 }
 
 /** The local day and time as "03-04 09:05". */

@@ -31,7 +31,8 @@ export function describeOrder({ symbol, side, qty, type, limitPrice }: OrderDraf
 export function validateOrder(symbol: string, ticket: OrderTicket): OrderDraft | string {
   const { side, type } = ticket;
   const qty = Number(ticket.qty);
-  const limitPrice = type === 'limit' ? Number(ticket.limitPrice) : null;
+  // In cents, as it is shown.
+  const limitPrice = type === 'limit' ? Number(Number(ticket.limitPrice).toFixed(2)) : null;
   if (!symbol) return '종목을 골라 주세요.';
   if (!Number.isInteger(qty) || qty < 1) return '수량은 1 이상의 정수로 적어 주세요.';
   if (limitPrice !== null && !(limitPrice > 0)) return '지정가를 적어 주세요.';

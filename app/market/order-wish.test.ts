@@ -15,6 +15,7 @@ const listed = ['NVDA', 'TSLA', 'F'];
 
 const wish = (text: string, shown: string | null = 'NVDA') => {
   const order = parseOrderIntent(text, listed, shown);
+  if (typeof order === 'string') return order.slice(0, order.indexOf(' — '));
   return order && describeOrder(order);
 };
 
@@ -49,15 +50,51 @@ test.each([
   ['지금 세 주만 사 주세요', 'NVDA 3주 시장가 매수'],
   ['지금 사자!', 'NVDA 1주 시장가 매수'],
   ['테슬라 사자 지금', 'TSLA 1주 시장가 매수'],
-  ['더 떨어지면 사줘', 'NVDA 1주 시장가 매수'],
+  // Nothing named: what is shown
+  ['떨어졌네 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['여기서 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['ok 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['유나야, 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['ㅋㅋ 이 종목 오르기 전에 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['쌀 때 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['지금 180달러네, 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['180달러면 싸네 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['엔비디아 ２００달러에 ３주 사줘', 'NVDA 3주 200.00달러 지정가 매수'],
+  ['테슬라 200달러 되면 3주 팔아줘. 다 끝나면 알려 줘', 'TSLA 3주 200.00달러 지정가 매도'],
   // Names that are not listed
   ['애플 사줘', 'AAPL 1주 시장가 매수'],
   ['ORCL 3주 사줘', 'ORCL 3주 시장가 매수'],
+  ['orcl 3주 사줘', 'ORCL 3주 시장가 매수'],
+  ['brk.b를 두 주만 팔자', 'BRK.B 2주 시장가 매도'],
   ['ORCL 150달러에 세 주 사줘', 'ORCL 3주 150.00달러 지정가 매수'],
   ['F 3주 사줘', 'F 3주 시장가 매수'],
   ['엔비디아 말고 테슬라 사줘', 'TSLA 1주 시장가 매수'],
   ['애플 팔아서 테슬라 사자', 'TSLA 1주 시장가 매수'],
 ])('%s: %s', (text, order) => expect(wish(text)).toBe(order));
+
+test.each([
+  '디즈니 3주 사줘',
+  '디즈니가 많이 떨어졌네, 100달러에 3주 사줘',
+  '삼성전자 매수해 줘',
+  '카카오 10주만 사 줘',
+  '버크셔를 1주 팔아줘',
+  '노키아 3주 사줘',
+  '혼다 3주 사줘',
+  '3M 3주 사줘',
+  '엔비디아 말고 디즈니 3주 사줘',
+])('%s: a stock that nobody knows', (text) => expect(wish(text)).toBe('어느 종목인지 모른다'));
+
+test.each([
+  '200달러 넘으면 팔아줘',
+  '200달러 넘을 때 테슬라 3주 팔아줘',
+  '200달러 이하로 떨어지면 사줘',
+  '100달러어치 사줘',
+  '테슬라 절반만 팔아줘',
+  '더 떨어지면 사줘',
+  '3주 팔아줘, 200달러 넘으면',
+])('%s: more than the ticket holds', (text) =>
+  expect(wish(text)).toBe('조건이나 금액은 주문서에 적을 수 없다'),
+);
 
 test.each([
   // No number of shares that could be bought, or none that could be told
@@ -105,6 +142,9 @@ test.each([
   '밥 좀 사줘',
   '저녁에 라면 사줘',
   'PDF 정리해 줘',
+  '회의록 3주 정리해 줘',
+  '엔비디아 올랐으니 밥 사줘',
+  'usb 사줘',
 ])('%s: no order', (text) => expect(wish(text)).toBeNull());
 
 test('without a live market only listed names count', () => {
@@ -130,6 +170,9 @@ test('an order from the chat stands on the ticket, as long as the market screen 
     failed: expect.stringMatching(/^시세 화면이 열려 있지 않다 — /),
   });
   expect(draftOrderFromChat('회의록 정리해 줘', '아리', quotesAt)).toBeNull();
+  expect(draftOrderFromChat('디즈니 3주 사줘', '아리', quotesAt)).toEqual({
+    failed: expect.stringContaining('아무것도 적지 않았다'),
+  });
   expect(orderTicketStore.get()).toBe(defaultTicket);
 
   expect(draftOrderFromChat(text, '아리', quotesAt + 90_000)).toEqual({

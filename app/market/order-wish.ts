@@ -7,7 +7,8 @@ import {
   marketPrefsStore,
 } from './market-stores';
 import { describeOrder, putOrderDraft } from './order-ticket';
-import { amount, readLimitPrice, readQuantity } from './said-amounts';
+import { amount, readLimitPrice, readQuantity, withoutAmounts } from './said-amounts';
+import { asksTooMuch, fillers, particle, wordKinds } from './said-words';
 import { findNamedSymbol, marketMentionPattern, namedTickers } from './ticker-names';
 
 /**
@@ -38,15 +39,22 @@ const notBefore = /(?<![가-힣])[안못]\s*$/;
 
 const question = /[까지]\s*\??\s*$|될까|어때|어떨까|말까|할지/;
 
-const particle = '(?:을|를|은|는|이|가|도|만|으로|로|에|씩|쯤|정도|까지)?';
 /** What may stand between an order word and what it is about. */
-const between = `${particle}(?:\\s*(?:주식|시장가로|다|전부|전량|좀|그냥|이제)${particle})*\\s*`;
+const between = `${particle}(?:\\s*(?:${fillers})${particle})*\\s*`;
 
 const anyAmount = new RegExp(amount);
 const amountBefore = new RegExp(`${amount}${between}$`);
 const tickerBefore = new RegExp(
-  `(?<![A-Za-z.])([A-Z]{1,5}(?:\\.[A-Z])?)${between}(?:${amount}${between})*$`,
+  `(?<![\\w.&])([A-Z]{1,5}(?:\\.[A-Z])?)(${between}(?:${amount}${between})*)$`,
+  'i',
 );
+
+/** The symbol that stands right before an order. In small letters it is only told from other words by its shares. */
+function tickerIn(before: string): string | null {
+  const [, ticker = '', rest = ''] = tickerBefore.exec(before) ?? [];
+  const isTicker = ticker === ticker.toUpperCase() || readQuantity(rest) !== null;
+  return isTicker && wordKinds(ticker)[0] === 'name' ? ticker.toUpperCase() : null;
+}
 
 /** Before a verb that names nothing: "밥 사줘" is about a meal, "지금 사줘" about what is shown. */
 const nothingNamed = new RegExp(
@@ -65,8 +73,8 @@ interface Saying extends Pick<OrderWord, 'kind'> {
   readonly word: string;
   readonly before: string;
   readonly after: string;
-  /** The symbol that the message names. */
-  readonly symbol: string | null;
+  /** The symbol that the message names; undefined when it names something that has none. */
+  readonly symbol: string | null | undefined;
   /** Whether a name, a number of shares or a price stands right before the word. */
   readonly isAbout: boolean;
 }
@@ -81,28 +89,42 @@ function isMeant({ kind, word, before, after, symbol, isAbout }: Saying): boolea
   if (isAbout) return true;
   // "그 기사 줘", but "지금사줘"
   if (/[가-힣](?<!지금|당장|바로|빨리|얼른|그냥|더|좀)$/.test(before)) return false;
-  return symbol !== null || anyAmount.test(before + word + after) || nothingNamed.test(before);
+  return !!symbol || anyAmount.test(before + word + after) || nothingNamed.test(before);
 }
 
+const noSuchStock =
+  '어느 종목인지 모른다 — 주문서에는 아무것도 적지 않았다. 사용자가 종목 기호로 말해야 적을 수 있다.';
+const noSuchOrder =
+  '조건이나 금액은 주문서에 적을 수 없다 — 아무것도 적지 않았다. 몇 주를 지금 값이나 정한 값에 사고파는 주문만 적을 수 있다.';
+
 /**
- * The order that a message asks for, or null. `listed` are the symbols that the user watches, `shown` the one on the
- * screen; it is null while the market isn't live, and then only listed symbols have names.
+ * The order that a message asks for, why the ticket can't hold it, or null for none. `listed` are the symbols that the
+ * user watches, `shown` the one on the screen; it is null while the market isn't live, and then only listed symbols
+ * have names.
  */
 export function parseOrderIntent(
-  text: string,
+  message: string,
   listed: readonly string[],
   shown: string | null,
-): OrderDraft | null {
+): OrderDraft | string | null {
+  // Digits and signs may be as wide as Korean letters.
+  const text = message.replaceAll(/[！-～]/g, (wide) =>
+    String.fromCharCode(wide.charCodeAt(0) - 0xfee0),
+  );
   if (question.test(text.trim())) return null;
   const known = shown === null ? listed : [...new Set([...listed, ...namedTickers])];
   const names = marketMentionPattern(known)?.source ?? '(?!)';
   const nameBefore = new RegExp(`(?:${names})${between}$`, 'i');
 
   /** Of several names, the last before the order word is meant: "엔비디아 말고 테슬라 사줘". */
-  const symbolFor = (before: string): string | null => {
-    const name = [...before.matchAll(new RegExp(names, 'gi'))].at(-1)?.[0] ?? text;
-    const ticker = shown === null ? undefined : tickerBefore.exec(before)?.[1];
-    return findNamedSymbol(name, known) ?? ticker ?? null;
+  const symbolFor = (before: string): string | null | undefined => {
+    const ticker = shown === null ? null : tickerIn(before);
+    if (ticker) return ticker;
+    const name = [...before.matchAll(new RegExp(names, 'gi'))].at(-1);
+    const kinds = wordKinds(withoutAmounts(before.slice(name && name.index + name[0].length)));
+    // After a name other things may be told of it: "테슬라 신차 좋네".
+    if (name ? kinds.at(-1) === 'name' : kinds.includes('name')) return undefined;
+    return findNamedSymbol(name?.[0] ?? text, known);
   };
 
   const orders = orderWords.flatMap(({ side, kind, words }) =>
@@ -113,19 +135,24 @@ export function parseOrderIntent(
       const symbol = symbolFor(before);
       const isAbout = nameBefore.test(before) || amountBefore.test(before);
       const isOrder = isMeant({ kind, word, before, after, symbol, isAbout });
-      return isOrder ? [{ side, symbol, said: before + word }] : [];
+      return isOrder ? [{ side, kind, symbol, before, after, said: before + word }] : [];
     }),
   );
   const [order] = orders;
   if (!order || orders.some(({ side }) => side !== order.side)) return null;
 
   // What is said last before the order belongs to it: "200달러에 산 3주 중에 2주만 250달러에 팔아".
-  const { side, said } = order;
+  const { side, kind, before, after, said } = order;
   const symbol = order.symbol ?? shown;
   const qty = readQuantity(said) ?? readQuantity(text) ?? 1;
   const price = text.includes('시장가') ? null : (readLimitPrice(said) ?? readLimitPrice(text));
   if (!symbol || !Number.isInteger(qty) || qty < 1 || qty > 99_999) return null;
   if (Number.isNaN(price)) return null;
+  if (order.symbol === undefined) return kind === 'everyday' || !shown ? null : noSuchStock;
+  const [afterwards = ''] = after.split(/[.!?…\n]/);
+  if ([before, afterwards].some((part) => asksTooMuch(wordKinds(withoutAmounts(part))))) {
+    return noSuchOrder;
+  }
   return price
     ? { symbol, side, qty, type: 'limit', limitPrice: price }
     : { symbol, side, qty, type: 'market', limitPrice: null };
@@ -145,6 +172,7 @@ export function draftOrderFromChat(
   const listed = [...new Set([...symbols, active])].filter((symbol) => symbol !== '');
   const order = parseOrderIntent(message, listed, isLive ? active : null);
   if (!order) return null;
+  if (typeof order === 'string') return { failed: order };
   if (!isLive) {
     return {
       failed:

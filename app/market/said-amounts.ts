@@ -41,6 +41,10 @@ const limitPrice = new RegExp(
 /** The source of a pattern for a number of shares, or a price. */
 export const amount = `(?:(?:${digits}|${counts})\\s*(?:${shares}|${dollars})|\\$\\s*${digits}(?![\\d.,~-]))`;
 
+/** The text without what it says of shares and prices. */
+export const withoutAmounts = (text: string): string =>
+  text.replaceAll(limitPrice, ' ').replaceAll(new RegExp(amount, 'g'), ' ');
+
 const readNumber = (text: string): number =>
   /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(text) ? Number(text.replaceAll(',', '')) : NaN;
 

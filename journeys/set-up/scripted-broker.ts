@@ -21,10 +21,13 @@ import {
 export interface BrokerTrouble {
   /** It takes no keys. */
   readonly keys?: 'refused';
-  /** It takes no orders; or it takes them, and the answer breaks off. */
-  readonly orders?: 'refused' | 'cut';
-  /** The answer breaks off, too, when somebody asks what became of an order. */
-  readonly lookUps?: 'cut';
+  /**
+   * It takes no orders; or it takes them, and rejects them at once, or the answer breaks off or has no content; or
+   * the way breaks off before they reach it.
+   */
+  readonly orders?: 'refused' | 'rejected' | 'cut' | 'empty' | 'lost';
+  /** Whoever asks what became of an order gets no answer either, or one without content; or it isn't found yet. */
+  readonly lookUps?: 'cut' | 'empty' | 'late';
   /** Somebody else has the account's only stream; or there is none, and open ones break off. */
   readonly stream?: 'full' | 'down';
   /** It takes requests and never answers, and streams tell nothing more. */
@@ -35,15 +38,23 @@ export interface BrokerTrouble {
   readonly closed?: boolean;
 }
 
+interface BrokerKeys {
+  readonly keyId: string;
+  readonly secret: string;
+}
+
 export interface ScriptedBroker {
   /** For `VESK_BROKER`. */
   readonly address: string;
-  /** The only keys that it takes. */
-  readonly keys: { readonly keyId: string; readonly secret: string };
+  /** The keys that it takes: those of the account that everything here tells of, and of another one. */
+  readonly keys: BrokerKeys;
+  readonly otherKeys: BrokerKeys;
   /** What it was asked, such as "GET /v2/account", without the query. */
   readonly asks: readonly string[];
   /** The orders that it has taken, as it tells them. */
   readonly orders: readonly Fields[];
+  /** Changes the newest order, as somebody else or the market would. */
+  amendOrder(change: Fields): void;
   /** The symbols that are followed by its stream. */
   watched(): readonly string[];
   /** What a stock costs at a time in seconds. All prices are made from this. */
@@ -61,7 +72,25 @@ interface Order extends Fields {
   status: string;
 }
 
-const keys = { keyId: 'PKSCRIPTED0000000000', secret: 'scripted-secret-of-the-paper-account' };
+/** An account in memory. */
+interface Account {
+  readonly id: string;
+  readonly keys: BrokerKeys;
+  readonly orders: Order[];
+  readonly holdings: Map<string, { qty: number; cost: number }>;
+  cash: number;
+}
+
+const openAccount = (keyId: string, secret: string): Account => ({
+  id: randomUUID(),
+  keys: { keyId, secret },
+  orders: [],
+  holdings: new Map(),
+  cash: 100_000,
+});
+
+const isOpen = ({ status }: Order) =>
+  status === 'accepted' || status === 'new' || status === 'partially_filled';
 
 /** How late it tells everything but the last price, in seconds. */
 const late = 15 * 60;
@@ -76,12 +105,11 @@ const names: Readonly<Record<string, string>> = {
   SPY: 'SPDR S&P 500 ETF Trust',
 };
 
-/** A broker with one account in memory, which answers in the form of the real one. */
+/** A broker with its accounts in memory, which answers in the form of the real one. */
 export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
   const asks: string[] = [];
-  const orders: Order[] = [];
-  const holdings = new Map<string, { qty: number; cost: number }>();
-  let cash = 100_000;
+  const account = openAccount('PKSCRIPTED0000000000', 'scripted-secret-of-the-paper-account');
+  const otherAccount = openAccount('PKSCRIPTED0000000001', 'scripted-secret-of-another-account');
   let trouble: BrokerTrouble = {};
 
   let clock = { set: Date.now(), at: Date.now(), goesOn: true };
@@ -89,11 +117,12 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
   const now = () => (clock.set + (clock.goesOn ? Date.now() - clock.at : 0)) / 1000;
 
   /** Fills an order, if its price allows that. */
-  const fill = (order: Order) => {
+  const fill = (own: Account, order: Order) => {
+    const { holdings } = own;
     const { symbol, side } = order;
     const price = priceAt(symbol, Math.floor(now()));
     const limit = order.limit_price === null ? price : Number(order.limit_price);
-    if (order.status === 'canceled') return;
+    if (order.status !== 'accepted' && order.status !== 'new') return;
     order.status = 'new';
     if (side === 'buy' ? price > limit : price < limit) return;
     const qty = Number(order.qty) * (side === 'buy' ? 1 : -1);
@@ -101,7 +130,7 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
     const cost = qty > 0 ? held.cost + qty * price : held.cost * (1 + qty / held.qty);
     if (held.qty + qty === 0) holdings.delete(symbol);
     else holdings.set(symbol, { qty: held.qty + qty, cost });
-    cash -= qty * price;
+    own.cash -= qty * price;
     Object.assign(order, {
       status: 'filled',
       filled_qty: order.qty,
@@ -109,7 +138,8 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
       filled_at: timeText(now()),
     });
   };
-  const takeOrder = (asked: Fields): readonly [status: number, answer: unknown] => {
+  const takeOrder = (own: Account, asked: Fields): readonly [status: number, answer: unknown] => {
+    const { orders, holdings, cash } = own;
     const symbol = textOf(asked.symbol);
     const qty = Number(asked.qty);
     const worth = qty * Number(asked.limit_price ?? priceAt(symbol, Math.floor(now())));
@@ -140,15 +170,15 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
       side: asked.side,
       time_in_force: asked.time_in_force,
       limit_price: asked.limit_price ?? null,
-      status: 'accepted',
+      status: trouble.orders === 'rejected' ? 'rejected' : 'accepted',
       extended_hours: asked.extended_hours,
     };
     orders.unshift(order);
-    setTimeout(fill, 1000, order).unref();
+    setTimeout(fill, 1000, own, order).unref();
     return [200, { ...order }];
   };
 
-  const positions = () =>
+  const positionsOf = ({ holdings }: Account) =>
     [...holdings].map(([symbol, { qty, cost }]) => {
       const price = priceAt(symbol, Math.floor(now()));
       const gain = qty * price - cost;
@@ -214,10 +244,12 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
   };
 
   const answerTo = (
+    own: Account,
     ask: string,
     query: URLSearchParams,
     body: Fields,
   ): readonly [status: number, answer: unknown] => {
+    const { orders } = own;
     const symbols = query.get('symbols')?.split(',') ?? [];
     const wrong = symbols.find((symbol) => !/^[A-Z]+(\.[A-Z]+)?$/.test(symbol));
     if (wrong !== undefined) return [400, { message: `invalid symbol: ${wrong}` }];
@@ -230,17 +262,16 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
 
     switch (ask) {
       case 'GET /v2/account': {
-        const worth = positions().reduce(
+        const worth = positionsOf(own).reduce(
           (sum, { market_value: value }) => sum + Number(value),
-          cash,
+          own.cash,
         );
-        const account = { status: 'ACTIVE', currency: 'USD', last_equity: '100000' };
-        return [200, { ...account, cash: String(cents(cash)), equity: String(cents(worth)) }];
+        const state = { id: own.id, status: 'ACTIVE', currency: 'USD', last_equity: '100000' };
+        return [200, { ...state, cash: String(cents(own.cash)), equity: String(cents(worth)) }];
       }
       case 'GET /v2/positions':
-        return [200, positions()];
+        return [200, positionsOf(own)];
       case 'GET /v2/orders': {
-        const isOpen = ({ status }: Order) => status === 'accepted' || status === 'new';
         const wanted = query.get('status') === 'closed';
         return [
           200,
@@ -250,17 +281,19 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
       case 'GET /v2/orders:by_client_order_id': {
         const id = query.get('client_order_id');
         const order = orders.find((each) => each.client_order_id === id);
-        return order ? [200, order] : [404, { code: 40410000, message: 'order not found' }];
+        return order && trouble.lookUps !== 'late'
+          ? [200, order]
+          : [404, { code: 40410000, message: 'order not found' }];
       }
       case 'POST /v2/orders':
-        return takeOrder(body);
+        return takeOrder(own, body);
       case 'GET /v2/clock': {
         const { midnight, isWeekend } = inNewYork(now());
         const [opening, closing] = [midnight + 9.5 * 3600, midnight + 16 * 3600];
-        const isOpen = !trouble.closed && !isWeekend && now() >= opening && now() < closing;
+        const isOpenNow = !trouble.closed && !isWeekend && now() >= opening && now() < closing;
         let next = opening;
         while (next <= now() || inNewYork(next).isWeekend) next += 86_400;
-        return [200, { timestamp: timeText(now()), is_open: isOpen, next_open: timeText(next) }];
+        return [200, { timestamp: timeText(now()), is_open: isOpenNow, next_open: timeText(next) }];
       }
       case 'GET /v2/stocks/snapshots':
         return [200, forAll(snapshotOf)];
@@ -304,8 +337,10 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
     return [204, undefined];
   };
 
-  const isKnown = (keyId: unknown, secret: unknown) =>
-    trouble.keys !== 'refused' && keyId === keys.keyId && secret === keys.secret;
+  const accountOf = (keyId: unknown, secret: unknown) =>
+    trouble.keys === 'refused'
+      ? undefined
+      : [account, otherAccount].find(({ keys }) => keyId === keys.keyId && secret === keys.secret);
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const { pathname, searchParams } = new URL(request.url ?? '', 'http://broker');
@@ -318,17 +353,26 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
       return;
     }
     const { 'apca-api-key-id': keyId, 'apca-api-secret-key': secret } = request.headers;
-    const [status, value] = isKnown(keyId, secret)
-      ? answerTo(ask, searchParams, fieldsOf(JSON.parse(text || '{}')))
+    const wrong =
+      ask === 'POST /v2/orders'
+        ? trouble.orders
+        : ask === 'GET /v2/orders:by_client_order_id' && trouble.lookUps;
+    if (wrong === 'lost') {
+      response.destroy();
+      return;
+    }
+    const own = accountOf(keyId, secret);
+    const [status, value] = own
+      ? answerTo(own, ask, searchParams, fieldsOf(JSON.parse(text || '{}')))
       : // It repeats what it was given, as some do.
         [401, { code: 40110000, message: `request is not authorized: ${String(secret)}` }];
-    const isCut =
-      (trouble.orders === 'cut' && ask === 'POST /v2/orders') ||
-      (trouble.lookUps === 'cut' && ask === 'GET /v2/orders:by_client_order_id');
-    if (isCut) response.destroy();
+    if (wrong === 'cut') response.destroy();
     else {
-      response.writeHead(status, { 'content-type': 'application/json' });
-      response.end(value === undefined ? undefined : JSON.stringify(value));
+      const date = new Date(now() * 1000).toUTCString();
+      response.writeHead(status, { 'content-type': 'application/json', date });
+      response.end(
+        value === undefined ? undefined : JSON.stringify(wrong === 'empty' ? {} : value),
+      );
     }
   };
 
@@ -346,7 +390,7 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
   const hear = (socket: WebSocket, { action, key, secret, trades }: Fields) => {
     const fail = (code: number, msg: string) => send(socket, { T: 'error', code, msg });
     if (action === 'auth') {
-      if (!isKnown(key, secret)) fail(402, 'auth failed');
+      if (!accountOf(key, secret)) fail(402, 'auth failed');
       else if (stream || trouble.stream === 'full') fail(406, 'connection limit exceeded');
       else {
         stream = socket;
@@ -401,9 +445,11 @@ export async function startBroker({ port = 0 } = {}): Promise<ScriptedBroker> {
   const place = server.address();
   return {
     address: `http://127.0.0.1:${typeof place === 'object' ? place?.port : ''}`,
-    keys,
+    keys: account.keys,
+    otherKeys: otherAccount.keys,
     asks,
-    orders,
+    orders: account.orders,
+    amendOrder: (change) => void Object.assign(account.orders[0] ?? {}, change),
     watched: () => [...followed],
     priceAt,
     setTime(time, goesOn = true) {

@@ -1,9 +1,12 @@
 import { addDays, daysBetween, parseDayKey, toDayKey, weekdayLetters } from '~/grammar/days';
 import { isArchivedPath } from '~/grammar/places';
+import type { PlacedQuest, PlacedSchedule } from '~/grammar/projects';
 import { repeatsOn } from '~/grammar/quest-dates';
 import { vaultQuests } from '~/notes/quests/placed-lines';
 
-import type { WhenReading } from '../words/when-phrases';
+import { readAskedDays } from '../words/when-phrases';
+import { matchTitles } from './titled-lines';
+import { ask, type WorkResult } from './work-results';
 
 /** "3/5(수)" for a "YYYY-MM-DD" day. */
 export function dayLabel(day: string): string {
@@ -17,51 +20,107 @@ const span = (time: string, end: string | null) => (end === null ? time : `${tim
 export const timeRange = (time: string | null, end: string | null): string =>
   time === null ? '' : ` ${span(time, end)}`;
 
-interface ListedItem {
-  readonly day: string;
-  readonly title: string;
-  readonly time: string | null;
-  readonly endTime: string | null;
-  readonly isQuest: boolean;
+type Item = PlacedQuest | PlacedSchedule;
+
+const isQuest = (item: Item): item is PlacedQuest => 'status' in item;
+
+/** Whether an item is to be done on that day, given as "YYYY-MM-DD". A quest stands on its last day. */
+export function fallsOn(item: Item, day: string): boolean {
+  const { repeat, date, end } = item;
+  if (repeat !== null) return repeatsOn(item, parseDayKey(day));
+  if (isQuest(item)) return (end ?? date) === day;
+  return date !== null && date <= day && day <= (end ?? date);
 }
 
 const mostDays = 31;
 const mostLines = 14;
+/** What is called by its name is looked for so many days ahead. */
+const farAhead = 366;
 
-/** The plans and open quests of the days that a message asks for, else of today. */
-export function lookUpSchedule({ from, to, date }: WhenReading, now: number): string {
-  const today = toDayKey(now);
-  const first = from ?? date ?? today;
-  const count = Math.min(daysBetween(first, to ?? date ?? today) + 1, mostDays);
-  const days = Array.from({ length: count }, (_, index) =>
-    toDayKey(addDays(parseDayKey(first), index)),
-  );
+const daysFrom = (first: string, count: number): readonly string[] =>
+  Array.from({ length: count }, (_, index) => toDayKey(addDays(parseDayKey(first), index)));
+
+/**
+ * The plans and open quests for which a message asks: those of the days that it names, else what it calls by name,
+ * whenever that is next, else those of today.
+ */
+export function lookUpSchedule(message: string, now: number): WorkResult {
+  const days = readAskedDays(message, now);
+  if (days === 'unclear') return ask('어느 날인지 알아듣지 못했다 — 몇 월 며칠인지 물어본다.');
   const { quests, schedules } = vaultQuests();
-  const planned = schedules.flatMap((item) =>
-    days
-      .filter((day) => (item.repeat ? repeatsOn(item, parseDayKey(day)) : item.date === day))
-      .map((day) => ({ ...item, day, isQuest: false })),
-  );
-  const due = quests
-    .filter(({ status, path, due: mark }) => status !== 'done' && mark && !isArchivedPath(path))
-    .map((quest) => ({ ...quest, day: quest.end ?? quest.date ?? '', isQuest: true }));
-  return scheduleListText([...planned, ...due], days);
+  const items = [
+    ...schedules,
+    ...quests.filter(({ status, path }) => status !== 'done' && !isArchivedPath(path)),
+  ];
+  const today = toDayKey(now);
+  if (days !== null) {
+    const count = daysBetween(days.from, days.to) + 1;
+    return {
+      found: scheduleListText(items, daysFrom(days.from, Math.min(count, mostDays)), count),
+    };
+  }
+  const [name = '', asked] = message.split(/(언제|며칠|몇\s*시|무슨\s*요일)/);
+  const words = name
+    .trim()
+    .replace(/[은는이가]$/, '')
+    .split(/\s+/);
+  // In "내 다음 회의" the last word is the name.
+  const [named = []] = [words.join(' '), ...(asked ? words.slice(-1) : [])]
+    .map((title) => matchTitles(items, title))
+    .filter((found) => found.length > 0);
+  if (named.length > 0) return { found: nextDaysText(named, today) };
+  return asked !== undefined && name.trim() !== ''
+    ? ask('그런 이름의 일정 · 할 일을 찾지 못했다 — 무엇을 찾는지 물어본다.')
+    : { found: scheduleListText(items, [today]) };
 }
 
-/** A line for each day that has something, plans before quests. */
-function scheduleListText(items: readonly ListedItem[], days: readonly string[]): string {
-  const orderOf = ({ isQuest, time }: ListedItem) => `${isQuest ? 1 : 0}${time ?? '~'}`;
-  const lines = days.flatMap((day) => {
-    const texts = items
-      .filter((item) => item.day === day)
-      .toSorted((a, b) => (orderOf(a) < orderOf(b) ? -1 : Number(orderOf(a) > orderOf(b))))
-      .map(({ title, time, endTime, isQuest }) => {
-        if (isQuest) return `할 일 ${title}`;
-        return time === null ? title : `${span(time, endTime)} ${title}`;
-      });
-    return texts.length > 0 ? [`${dayLabel(day)} — ${texts.join(' · ')}`] : [];
-  });
+/** When each of these items is next. */
+function nextDaysText(items: readonly Item[], today: string): string {
+  const ahead = daysFrom(today, farAhead);
+  const next = new Map(items.map((item) => [item, ahead.find((day) => fallsOn(item, day))]));
+  const days = new Set([...next.values()].flatMap((day) => day ?? []));
+  const lines = [...days].toSorted().map((day) =>
+    listLine(
+      dayLabel(day),
+      items.filter((item) => next.get(item) === day),
+    ),
+  );
+  const undated = items.filter(({ repeat, date }) => repeat === null && date === null);
+  if (undated.length > 0) lines.push(listLine('날짜 없음', undated));
   if (lines.length > 0) return lines.slice(0, mostLines).join('\n');
+  const names = new Set(items.map(({ title }) => `"${title}"`));
+  return `${dayLabel(today)} 부터 앞으로 ${[...names].join(' · ')} 일정 · 할 일이 없다.`;
+}
+
+/**
+ * A line for each day that has something. Where these are too many, what comes again and again is left out first, and
+ * the text tells it.
+ */
+function scheduleListText(items: readonly Item[], days: readonly string[], asked = 1): string {
+  const lines = days.flatMap((day) => {
+    const listed = items.filter((item) => fallsOn(item, day));
+    return listed.length > 0 ? [listLine(dayLabel(day), listed)] : [];
+  });
+  const once = items.filter(({ repeat }) => repeat === null);
+  if (lines.length > mostLines && once.length < items.length) {
+    return `${scheduleListText(once, days, asked)}\n되풀이되는 일정 · 할 일은 뺐다.`;
+  }
+  const isCut = lines.length > mostLines || asked > days.length;
   const ends = new Set([days.at(0), days.at(-1)].flatMap((day) => (day ? [dayLabel(day)] : [])));
-  return `${[...ends].join(' ~ ')} 에 적힌 일정 · 할 일이 없다.`;
+  if (lines.length === 0) return `${[...ends].join(' ~ ')} 에 적힌 일정 · 할 일이 없다.`;
+  return [...lines.slice(0, mostLines), ...(isCut ? ['그 뒤의 날은 찾아보지 않았다.'] : [])].join(
+    '\n',
+  );
+}
+
+/** Plans before quests, and by their time. */
+function listLine(label: string, items: readonly Item[]): string {
+  const orderOf = (item: Item) => `${isQuest(item) ? 1 : 0}${item.time ?? '~'}`;
+  const texts = items
+    .toSorted((a, b) => (orderOf(a) < orderOf(b) ? -1 : Number(orderOf(a) > orderOf(b))))
+    .map((item) => {
+      if (isQuest(item)) return `할 일 ${item.title}`;
+      return item.time === null ? item.title : `${span(item.time, item.endTime)} ${item.title}`;
+    });
+  return `${label} — ${texts.join(' · ')}`;
 }

@@ -5,7 +5,7 @@ import type { PlacedQuest, PlacedSchedule } from '~/grammar/projects';
 const normalized = (title: string) => title.toLowerCase().replace(/[\s·,.!?'"`()[\]{}~\-_/]/g, '');
 
 /** The items of that title, or where there are none, those whose title holds it or stands in it. */
-function matchTitles<Item extends { readonly title: string }>(
+export function matchTitles<Item extends { readonly title: string }>(
   items: readonly Item[],
   target: string,
 ): readonly Item[] {

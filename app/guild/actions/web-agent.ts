@@ -32,11 +32,16 @@ export const usersTab: TabChoice = { play: false };
 const call = ({ play }: TabChoice, operation: string, input?: Readonly<Record<string, unknown>>) =>
   webCall(operation, play ? { ...input, play } : input);
 
-type PageState = Pick<WebTabState, 'url' | 'title' | 'loading'>;
+type PageState = Pick<WebTabState, 'url' | 'title' | 'loading' | 'waiting'>;
 
 function stateOf(answer: unknown): PageState {
-  const { url, title, loading } = fieldsOf(answer);
-  return { url: textOf(url), title: textOf(title), loading: loading === true };
+  const { url, title, loading, waiting } = fieldsOf(answer);
+  return {
+    url: textOf(url),
+    title: textOf(title),
+    loading: loading === true,
+    waiting: waiting === true,
+  };
 }
 
 /** Where the tab is now. */
@@ -74,11 +79,9 @@ export async function doWebAction(step: WebAction, tab: TabChoice): Promise<Step
   const { action, target } = step;
   switch (action) {
     case 'open':
-      await call(tab, 'go', { url: resolveSiteTarget(target) });
-      return {};
+      return goTo({ url: resolveSiteTarget(target) }, tab);
     case 'search':
-      await call(tab, 'go', { url: target, search: true });
-      return {};
+      return goTo({ url: target, search: true }, tab);
     case 'scroll':
       await call(tab, 'scroll', { dir: target });
       return {};
@@ -91,6 +94,17 @@ export async function doWebAction(step: WebAction, tab: TabChoice): Promise<Step
       await call(tab, action);
       return {};
   }
+}
+
+async function goTo(
+  place: { readonly url: string; readonly search?: true },
+  tab: TabChoice,
+): Promise<StepResult> {
+  const isSlow = stateOf(await call(tab, 'go', place)).waiting;
+  if (!isSlow || !(await waitForPage(tab)).waiting) return {};
+  // Later it would take the place of the page that shows.
+  await call(tab, 'stop');
+  return { failed: '사이트가 답하지 않아요.' };
 }
 
 async function handleElement(step: WebAction, tab: TabChoice): Promise<StepResult> {

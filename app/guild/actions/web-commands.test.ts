@@ -12,7 +12,7 @@ let prompts: string[];
 let replies: unknown[];
 /** What was done in the web tab. */
 let moves: unknown[];
-let page: { url: string; title: string };
+let page: { url: string; title: string; loading?: boolean; waiting?: boolean };
 let stop: () => void;
 
 const elements = [
@@ -34,6 +34,8 @@ beforeEach(() => {
       if (operation === 'read') return { ...page, text: '고양이는 잠이 많다.' };
       moves.push([operation, ...Object.values(input ?? {})]);
       if (input?.url === 'down.kr') throw new Error('페이지를 열지 못했어요.');
+      const waiting = input?.url === 'silent.kr';
+      if (waiting || operation === 'stop') return (page = { ...page, loading: waiting, waiting });
       page = { url: 'https://www.a.kr/', title: '동물 백과' };
       return page;
     },
@@ -120,6 +122,14 @@ test('a first step that fails is all that is done', async () => {
     failed: { why: expect.stringContaining('"없는 것" 를 찾지 못했다') },
   });
   expect([moves.length, prompts]).toEqual([1, []]);
+});
+
+test('a site that never answers was not opened, and is not waited for any longer', async () => {
+  page = { url: 'https://a.kr/', title: '동물' };
+  expect(await run(step('open', 'silent.kr'))).toEqual({
+    failed: { task: 'silent.kr 열기', why: '사이트가 답하지 않아요.' },
+  });
+  expect([page.loading, moves.at(-1)]).toEqual([false, ['stop']]);
 });
 
 test('a message is told from a command by its page and the talk', async () => {

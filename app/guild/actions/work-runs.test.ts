@@ -83,36 +83,12 @@ test.each<[WorkKind, target: string, message: string, did: string, path: string,
   await vi.waitFor(() => expect(vault.text(path)).toContain(line));
 });
 
-test.each<[WorkKind, target: string, message: string, why: string]>([
-  ['plan', '회의', '1시에 회의 넣어 줘', '그 시각은 오늘 이미 지났다'],
-  ['plan', '회의', '회의 넣어 줘', '언제인지 말에 없다'],
-  ['plan', '회의', '3시간 뒤에 회의 넣어 줘', '몇 시인지 물어본다'],
-  ['plan', '회의', '내일 3시부터 2시간 회의', '몇 시인지 물어본다'],
-  ['plan', '등산', '내일 6-8시간 등산', '몇 시인지 물어본다'],
-  ['plan', '회의', '2028/3/5에 회의 넣어 줘', '몇 년 몇 월 며칠인지'],
-  ['plan', '회의', '2027-03-09 16시에 회의 넣어 줘', '몇 년 몇 월 며칠인지'],
-  ['plan', '회의', '25일 3시에 회의 넣어 줘', '몇 월 며칠인지'],
-  ['plan', '약속', '25일 후배랑 저녁 6시에 약속', '몇 월 며칠인지'],
-  ['plan', '회의', '사흘 뒤 3시에 회의 넣어 줘', '몇 월 며칠인지'],
-  ['plan', '회의', '2주 뒤 금요일에 회의 넣어 줘', '몇 월 며칠인지'],
-  ['plan', '회의', '다음 주 3시에 회의 넣어 줘', '언제인지 말에 없다'],
-  ['look', '', '일주일 뒤에 뭐 있어?', '몇 월 며칠인지'],
-  ['move', '회의', '회의 옮겨 줘', '어느 날 · 몇 시로'],
-  ['move', '회의', '회의 다음 주 3시로 옮겨 줘', '어느 날 · 몇 시로'],
-  ['move', '요가', '요가 금요일로 옮겨 줘', '반복 일정이라'],
-  ['move', '수영', '수영 금요일로 옮겨 줘', '"수영" 일정을 찾지 못했다'],
-])('%s "%s" asks back: %s', async (kind, target, message, why) => {
-  const before = vault.paths().map((path) => vault.text(path));
-  expect(await run(kind, target, message)).toEqual({ why: expect.stringContaining(why) });
-  expect(vault.paths().map((path) => vault.text(path))).toEqual(before);
-});
-
 test('what fits several lines is asked for, and what is too much is refused', async () => {
   const washing = await run('done', '빨 래', '빨래 다 했어');
   expect(washing).toEqual({ did: expect.stringContaining('"빨래"') });
   expect(await run('done', '보', '보 끝')).toEqual({ candidates: ['보고서', '보고서 초안'] });
   expect(workRefusal(['보고서', '보고서 초안'], '아리')).toContain('— 보고서 / 보고서 초안. 어느');
-  for (const message of ['등대 청소 넣어 줘', '내일 장보기', '장보기 #집', '2 시에 장보기']) {
+  for (const message of ['등대 청소', '내일 장보기', '낼 장보기', '장보기 #집', '세 시에 장보기']) {
     expect(await run('add', '장보기', message)).toEqual({ candidates: [] });
   }
   expect(await run('todo', '옛 숙제', '옛 숙제 다시')).toEqual({ candidates: [] });

@@ -1,37 +1,19 @@
-import { addDays, clockOf, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
+import { toDayKey } from '~/grammar/days';
 import type { QuestStatus } from '~/grammar/list-lines';
 import { projectFolder } from '~/grammar/places';
 import { listProjects } from '~/grammar/projects';
 import { pathsBelow } from '~/grammar/vault-paths';
-import { lineWords } from '~/notes/quests/line-edits';
 import { vaultQuests } from '~/notes/quests/placed-lines';
-import {
-  addQuest,
-  addSchedule,
-  rescheduleQuest,
-  setQuestStatus,
-} from '~/notes/quests/quest-writers';
+import { addQuest, setQuestStatus } from '~/notes/quests/quest-writers';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 
-import {
-  namesOtherDay,
-  readWhen,
-  scanTimePhrases,
-  stripWhenWords,
-  type WhenReading,
-} from '../words/when-phrases';
-import { dayLabel, lookUpSchedule, timeRange } from './schedule-look';
-import { findQuests, findSchedules } from './titled-lines';
+import { readWhen } from '../words/when-phrases';
+import { addPlan, movePlan } from './plan-runs';
+import { lookUpSchedule } from './schedule-look';
+import { findQuests } from './titled-lines';
 import type { WorkOrder } from './work-orders';
-
-/** What came of an order: what was done or found, or why nothing was, for the servant to tell. */
-type WorkResult =
-  | { readonly did: string }
-  | { readonly found: string }
-  | { readonly why: string }
-  /** The lines that may be meant. None also stands for work that can't be done from the talk. */
-  | { readonly candidates: readonly string[] };
+import { candidates, type WorkResult } from './work-results';
 
 /**
  * Carries out an order in the vault that is open now. Fails as the writers of quests do. Everything is read
@@ -44,76 +26,19 @@ export async function runWork(
 ): Promise<WorkResult> {
   if (kind === 'other') return { candidates: [] };
   if (kind === 'plan') return addPlan(target, message, now);
-  if (kind === 'add') return addPlainQuest(target, message);
+  if (kind === 'add') return addPlainQuest(target, message, now);
   if (!noteIndexState.get().ready) {
     return { why: '볼트를 아직 다 읽지 못했다 — 잠시 뒤에 다시 말해 달라고 한다.' };
   }
   if (kind === 'move') return movePlan(target, message, now);
-  if (kind === 'look') {
-    const when = readWhen(message, now);
-    const why = dayProblem(message, when);
-    return why === '' ? { found: lookUpSchedule(when, now) } : { why };
-  }
+  if (kind === 'look') return lookUpSchedule(message, now);
   return markQuest(target, kind);
 }
 
-async function addPlan(target: string, message: string, now: number): Promise<WorkResult> {
-  const when = readWhen(message, now);
-  const { time, endTime, from } = when;
-  const why = dayProblem(message, when) || durationProblem(message, when);
-  if (why !== '') return { why };
-  const isStillToCome = time !== null && time > clockOf(new Date(now));
-  // Of "다음 주 3시" nobody knows the day.
-  const day = when.date ?? (isStillToCome && from === null ? toDayKey(now) : null);
-  if (day === null) {
-    return {
-      why:
-        time === null || from !== null
-          ? '언제인지 말에 없다 — 날짜를 물어본다.'
-          : '그 시각은 오늘 이미 지났다 — 어느 날인지 물어본다.',
-    };
-  }
-  const title = stripWhenWords(target) || target;
-  const path = await addSchedule(day, title, time, endTime);
-  return {
-    did: `${dayLabel(day)}${timeRange(time, endTime)} 에 일정 "${title}" 를 넣었다(${path}).`,
-  };
-}
-
-const openDay: WorkResult = { why: '어느 날 · 몇 시로 옮길지 말에 없다 — 물어본다.' };
-
-async function movePlan(target: string, message: string, now: number): Promise<WorkResult> {
-  const when = readWhen(message, now);
-  if (when.date === null && when.time === null) return openDay;
-  const why = dayProblem(message, when) || durationProblem(message, when);
-  if (why !== '') return { why };
-  const yesterday = toDayKey(addDays(new Date(now), -1));
-  const found = findSchedules(vaultQuests().schedules, target, yesterday);
-  const [item] = found;
-  if (!item) return { why: `"${target}" 일정을 찾지 못했다 — 어떤 일정인지 물어본다.` };
-  if (found.length > 1) return candidates(found);
-  const { title, path, date: before, end } = item;
-  const date = when.date ?? before;
-  if (item.repeat !== null || before === null || date === null) {
-    return {
-      why: `"${title}" 는 반복 일정이라 대화에서 옮기지 않는다 — 캘린더에서 바꾸게 한다.`,
-    };
-  }
-  // In "다음 주 3시로" the day is missing, unless the plan is in that week already.
-  const { from, to } = when;
-  const isElsewhere = from !== null && to !== null && (before < from || before > to);
-  if (when.date === null && isElsewhere) return openDay;
-  const time = when.time ?? item.time;
-  const endTime = when.time === null ? item.endTime : when.endTime;
-  // What goes on for some days still does.
-  const until = end && toDayKey(addDays(parseDayKey(date), daysBetween(before, end)));
-  await rescheduleQuest(item, { date, until, time, endTime });
-  return {
-    did: `일정 "${title}" 를 ${dayLabel(date)}${timeRange(time, endTime)} 로 옮겼다(${path}).`,
-  };
-}
-
-async function addPlainQuest(target: string, message: string): Promise<WorkResult> {
+async function addPlainQuest(target: string, message: string, now: number): Promise<WorkResult> {
+  const { date, time } = readWhen(message, now);
+  // A new quest takes no day and no time.
+  if (time !== null || (date !== null && date > toDayKey(now))) return { candidates: [] };
   const projects = listProjects(pathsBelow(vaultState.get().files, projectFolder));
   const names = projects.map(({ name }) => name);
   if (!isPlainQuestTitle(message, names)) return { candidates: [] };
@@ -130,37 +55,6 @@ async function markQuest(target: string, status: QuestStatus): Promise<WorkResul
   await setQuestStatus(quest, status);
   const { title, path } = quest;
   return { did: `할 일 "${title}" 을 ${statusWords[status]}으로 표시했다(${path}).` };
-}
-
-const candidates = (items: readonly { readonly raw: string }[]): WorkResult => ({
-  candidates: items.slice(0, 8).map(({ raw }) => lineWords(raw).trim()),
-});
-
-const yearAndDay = /(?<!\d)(\d{4})\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}/;
-
-/** Why the day that was read isn't the one that is meant, or "". */
-function dayProblem(message: string, when: WhenReading): string {
-  const [, year] = yearAndDay.exec(message) ?? [];
-  if (year !== undefined && !when.date?.startsWith(`${year}-`)) {
-    return '몇 년의 어느 날인지 알아듣지 못했다 — 몇 년 몇 월 며칠인지 물어본다.';
-  }
-  return namesOtherDay(message, when)
-    ? '어느 날인지 알아듣지 못했다 — 몇 월 며칠인지 물어본다.'
-    : '';
-}
-
-/** Why the time is none: in "3시간 뒤" and "2시간짜리" the number is a length. Otherwise "". */
-function durationProblem(message: string, { time, endTime }: WhenReading): string {
-  const phrases = scanTimePhrases(message);
-  const isLength = ({ end }: { readonly end: number }) => message.startsWith('간', end);
-  const isTaken = phrases
-    .filter(isLength)
-    .some(
-      (length) =>
-        [time, endTime].includes(length.time) &&
-        !phrases.some((phrase) => phrase.time === length.time && !isLength(phrase)),
-    );
-  return isTaken ? '몇 시간이라는 말뿐이라 시각을 모른다 — 몇 시인지 물어본다.' : '';
 }
 
 const notPlain = new RegExp(

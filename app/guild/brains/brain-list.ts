@@ -3,7 +3,6 @@ import { createStore } from '~/base/store';
 import { withEnd } from './ask-end';
 import {
   allBrains,
-  brainErrorText,
   noModels,
   onBrainsChanged,
   registerBrain,
@@ -21,11 +20,12 @@ export interface BrainEntry extends BrainModels {
   readonly note: string;
 }
 
-/** The brains that this window can reach; null until somebody asked for them. */
+/** The brains that this window can reach, each once it has named its models; null until the first has. */
 export const brains = createStore<{ readonly list: readonly BrainEntry[] | null }>({ list: null });
 
-/** A service that doesn't answer must not keep the others from being shown. */
+/** So long does a service have to name its models. */
 const patience = 20_000;
+const silent = '모델 목록을 물었는데 답이 없어요 — 주소가 맞고 서버가 켜져 있는지 봐 주세요.';
 
 async function entryOf(brain: Brain, refresh: boolean): Promise<BrainEntry> {
   const { id, name, note } = brain;
@@ -33,7 +33,7 @@ async function entryOf(brain: Brain, refresh: boolean): Promise<BrainEntry> {
     { timeout: patience },
     () => {},
     () => brain.models(refresh),
-  ).catch((error: unknown) => noModels(brainErrorText(error, '모델 목록을 읽지 못했어요.')));
+  ).catch(() => noModels(silent));
   return { id, name, note, ...models };
 }
 
@@ -44,8 +44,17 @@ export function loadBrains(refresh = false): Promise<void> {
   if (loading && !refresh) return loading;
   const load = async () => {
     const ready = allBrains().filter((brain) => brain.ready());
-    const list = await Promise.all(ready.map((brain) => entryOf(brain, refresh)));
-    if (loading === own) brains.set({ list });
+    // Until a brain has answered anew, its last answer stands.
+    const entries = new Map(brains.get().list?.map((entry) => [entry.id, entry]));
+    const show = () => {
+      if (loading === own) brains.set({ list: ready.flatMap(({ id }) => entries.get(id) ?? []) });
+    };
+    const read = async (brain: Brain) => {
+      entries.set(brain.id, await entryOf(brain, refresh));
+      show();
+    };
+    await Promise.all(ready.map(read));
+    show();
   };
   const own = load();
   loading = own;

@@ -103,6 +103,18 @@ const usualBrain = 'claude';
 export const brainIdOf = ({ agentId }: Thinker): string =>
   brainById(agentId) ? agentId : usualBrain;
 
+/**
+ * What was chosen for the servant, as far as it holds here: the brain that stands in for one which is gone, or is
+ * on another computer, doesn't know the other's models.
+ */
+export function brainChoice(servant: Thinker): Thinker {
+  const agentId = brainIdOf(servant);
+  const { model, reasoning } = servant;
+  return agentId === servant.agentId
+    ? { agentId, model, reasoning }
+    : { agentId, model: '', reasoning: '' };
+}
+
 /** The servant's brain, or what stands in for one that this window doesn't have. */
 export const brainOf = (servant: Thinker): Brain | undefined =>
   brainById(brainIdOf(servant)) ?? allBrains()[0];
@@ -124,14 +136,14 @@ export async function askBrain(
   if (!brain?.ready()) {
     throw new Error(`${brain?.name ?? 'Claude'} 두뇌는 데스크톱 앱에서만 써요.`);
   }
-  const { model, reasoning } = servant;
+  const { model, reasoning } = brainChoice(servant);
   return brain.ask({ ...options, model, reasoning, prompt });
 }
 
 /** Has the servant's model loaded, as when its room opens. */
 export function warmBrain(servant: Thinker): void {
   const brain = brainOf(servant);
-  if (brain?.ready()) brain.warm?.(servant.model);
+  if (brain?.ready()) brain.warm?.(brainChoice(servant).model);
 }
 
 /** Why a brain that this window can reach has nothing to answer with; empty when it has. `refresh` asks anew. */
@@ -156,10 +168,11 @@ export function oneLine(text: string): string {
 /** What answers for a servant, in a few letters: a local model by its own name. */
 export function brainLabel(servant: Thinker): string {
   const brain = brainOf(servant);
-  return (brain?.traits.local && servant.model) || (brain?.name ?? '');
+  return (brain?.traits.local && brainChoice(servant).model) || (brain?.name ?? '');
 }
 
 export function brainLabelWithModel(servant: Thinker): string {
-  const isNamed = servant.model === '' || brainTraits(servant).local;
-  return isNamed ? brainLabel(servant) : `${brainLabel(servant)} · ${servant.model}`;
+  const { model } = brainChoice(servant);
+  const isNamed = model === '' || brainTraits(servant).local;
+  return isNamed ? brainLabel(servant) : `${brainLabel(servant)} · ${model}`;
 }

@@ -1,7 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { brains, loadBrains, startBrains } from './brain-list';
-import { allBrains, brainById, brainLabel, brainLabelWithModel, brainTraits } from './brains';
+import {
+  allBrains,
+  askBrain,
+  brainById,
+  brainLabelWithModel,
+  brainTraits,
+  registerBrain,
+} from './brains';
 import { connectionStore, removeConnection, saveConnection } from './connections';
 
 const pay = { id: 'pay', name: '구름', baseUrl: 'https://api.example.com:8443/v1', hasKey: true };
@@ -16,6 +23,7 @@ const broken = {
 
 const answers: Readonly<Record<string, unknown>> = {
   'connect.list': [pay],
+  all: [pay, home],
   'connect.save': { id: 'home', list: [pay, home, broken] },
   'connect.remove': [home],
   'connect.models': ['small', 'large'],
@@ -62,5 +70,35 @@ test('each connection is a brain of its own behind the ones that every window ha
 
   await removeConnection('pay');
   expect(allBrains().slice(3)).toHaveLength(1);
-  expect(brainLabel({ ...servant, agentId: 'connect:pay' })).toBe('Claude');
+  // What stands in for it doesn't know its models.
+  const left = { ...servant, agentId: 'connect:pay', reasoning: 'high' };
+  expect(brainLabelWithModel(left)).toBe('Claude');
+  const ask = vi.fn(async () => '응');
+  const claude = brainById('claude');
+  if (!claude) throw new Error();
+  stops.push(registerBrain({ ...claude, ready: () => true, ask }));
+  await askBrain(left, '응?');
+  expect(ask).toHaveBeenCalledWith({ model: '', reasoning: '', prompt: '응?' });
+});
+
+test('brains are shown as they answer, and why one does not', async () => {
+  vi.useFakeTimers();
+  globalThis.veskServant = {
+    request: (operation, { id } = {}) =>
+      id === 'pay'
+        ? new Promise(() => {})
+        : request(operation === 'connect.list' ? 'all' : operation),
+    onEvent: () => () => {},
+  };
+  stops.push(startBrains(), () => vi.useRealTimers());
+  await vi.waitFor(() => expect(connectionStore.get().list).toEqual([pay, home]));
+  const loaded = loadBrains();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(brains.get().list?.map(({ id }) => id)).toEqual(['ollama', 'connect:home']);
+  await vi.advanceTimersByTimeAsync(20_000);
+  await loaded;
+  expect(brains.get().list?.slice(1)).toMatchObject([
+    { id: 'connect:pay', available: false, error: expect.stringContaining('답이 없어요') },
+    { id: 'connect:home', available: true },
+  ]);
 });

@@ -78,9 +78,29 @@ test('a server that hangs is left after a time without a letter, and nothing is 
   expect(heard).toHaveBeenCalledTimes(1);
 });
 
+const longText = Array.from({ length: 20_000 }, (_, at) =>
+  String.fromCharCode(0xac00 + ((at * at) % 997)),
+).join('');
+
+test.each([
+  ['repeats itself', '아 '.repeat(1_000), '아'],
+  ['does not come to an end', longText, '.'],
+])('a model that %s is stopped: who listens keeps what there is', async (_, text, more) => {
+  const talk = requestLocalChat('qwen', '', { onText: () => {} });
+  tell(text);
+  expect(cancelled).toEqual([]);
+  tell(text + more);
+  await expect(talk).resolves.toBe(text + more);
+  const unseen = requestLocalChat('qwen', '');
+  tell(text + more);
+  await expect(unseen).rejects.toThrow('끝없이');
+  expect(cancelled).toEqual(inputs.map(({ requestId }) => requestId));
+});
+
 test.each([
   [{ running: false }, '로컬 모델 서버가 꺼져 있어요 — 켠 뒤 다시 해 주세요.'],
   [{ running: true, models: [] }, '쓸 모델이 없어요'],
+  [{ running: true, models: [], error: '기억이 모자라요.' }, '기억이 모자라요.'],
   [undefined, '로컬 모델은 데스크톱 앱에서만 쓸 수 있어요.'],
 ])('with %j it says what is missing', async (found, reason) => {
   models = found;

@@ -7,9 +7,10 @@ import { askHostModel } from './host-answer';
 
 const words = {
   missing: '로컬 모델은 데스크톱 앱에서만 쓸 수 있어요.',
-  outdated: '로컬 모델을 쓰려면 Vesk 을 완전히 껐다가 다시 켜 주세요.',
+  outdated: '로컬 모델을 쓰려면 Vesk를 완전히 껐다가 다시 켜 주세요.',
 };
 const switchedOff = '로컬 모델 서버가 꺼져 있어요 — 켠 뒤 다시 해 주세요.';
+const silent = '로컬 모델 서버가 답하지 않아요 — 껐다가 다시 켠 뒤 해 주세요.';
 const noneFound = '로컬 모델 서버에 쓸 모델이 없어요 — 하나 받아 둔 뒤 다시 해 주세요.';
 
 interface LocalModel {
@@ -24,18 +25,20 @@ interface LocalModels {
   /** Whether there is a model server on this computer. */
   readonly running: boolean;
   readonly models: readonly LocalModel[];
+  /** Why there are none, when the server is there and doesn't tell them. */
+  readonly error: string;
 }
 
-/** A server that can't even name its models in time counts as switched off. */
 const patience = 10_000;
 
 export async function localModels(signal?: AbortSignal): Promise<LocalModels> {
   const ask = () => askHost('local.models');
   const answer = fieldsOf(
-    await withEnd({ signal, timeout: patience }, () => {}, ask).catch(() => null),
+    await withEnd({ signal, timeout: patience }, () => {}, ask).catch(() => ({ error: silent })),
   );
   return {
     running: answer.running === true,
+    error: textOf(answer.error),
     models: recordsOf(answer.models)
       .map(readModel)
       .filter(({ id }) => id !== ''),
@@ -51,6 +54,9 @@ const readModel = ({ id, parameters, size }: Fields): LocalModel => ({
 /** Models that only measure texts can't answer. */
 export const canAnswer = (modelId: string): boolean => !/embed/i.test(modelId);
 
+const troubleOf = ({ running, error }: LocalModels): string =>
+  error || (running ? noneFound : switchedOff);
+
 const usualModel = (models: readonly LocalModel[]) =>
   models.find(({ id }) => canAnswer(id)) ?? models[0];
 
@@ -58,10 +64,9 @@ const usualModel = (models: readonly LocalModel[]) =>
 async function resolveModel(model: string, signal?: AbortSignal): Promise<string> {
   if (model !== '') return model;
   if (!servantHost()) throw new Error(words.missing);
-  const { running, models } = await localModels(signal);
-  if (!running) throw new Error(switchedOff);
-  const usual = usualModel(models);
-  if (!usual) throw new Error(noneFound);
+  const found = await localModels(signal);
+  const usual = usualModel(found.models);
+  if (!usual) throw new Error(troubleOf(found));
   return usual.id;
 }
 
@@ -92,10 +97,10 @@ export const localBrain: Brain = {
   ready: () => servantHost() !== undefined,
   async models(): Promise<BrainModels> {
     if (!servantHost()) return noModels(words.missing);
-    const { running, models } = await localModels();
-    if (!running) return noModels(switchedOff);
+    const found = await localModels();
+    const { models } = found;
     const usual = usualModel(models);
-    if (!usual) return noModels(noneFound);
+    if (!usual) return noModels(troubleOf(found));
     return {
       available: true,
       error: '',

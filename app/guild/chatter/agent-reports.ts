@@ -129,7 +129,7 @@ export function startAgentReports(): () => void {
     // While somebody is answered, nobody can report: that is no failure.
     if (due.length === 0 || answering.get().size > 0) return;
     if (now - reports.get().lastReport < reportPause) return;
-    const isTold = await report(due);
+    const isTold = await report(due, activity?.idle === true);
     if (isTold === null) return;
     failures = isTold ? 0 : failures + 1;
     if (isTold || failures >= mostFailures) {
@@ -151,15 +151,15 @@ export function startAgentReports(): () => void {
   return () => clearInterval(timer);
 }
 
-/** Whether the report was told; null when the user spoke instead. */
-async function report(turns: Turns): Promise<boolean | null> {
+/** Whether the report was told; null when the user spoke instead. To who is away it is only written. */
+async function report(turns: Turns, isAway: boolean): Promise<boolean | null> {
   const servant = pickedServant();
   if (!servant) return null;
   const began = Date.now();
   try {
     const spoken = await banter(servant, agentReportPrompt(turns), {
       reach: true,
-      speak: true,
+      speak: !isAway,
       history: false,
       tie: false,
       pass: false,

@@ -1,14 +1,20 @@
 import { deviceChoice } from '~/base/device-choice';
 import { toDayKey } from '~/grammar/days';
 
+import { askToNotify } from '../talk/delivery';
 import { minutesText, weekdayClock } from '../words/clock-words';
 
 /** Whether the servants of this device speak without being asked. */
 const chatty = deviceChoice('vesk:servant-chatty', ['off', 'on'], 'on');
 
 export const chattyMode = chatty.get;
-export const setChatty = chatty.set;
 export const useChattyMode = chatty.use;
+
+export function setChatty(mode: 'off' | 'on'): void {
+  chatty.set(mode);
+  if (mode === 'on') askToNotify();
+}
+
 export const toggleChatty = (): void => setChatty(chattyMode() === 'on' ? 'off' : 'on');
 
 export type PaceLevel = 'quiet' | 'normal' | 'lively' | 'onair';

@@ -79,12 +79,17 @@ export function makeDayModel(seed: number) {
     words,
     /** Every prompt, oldest first. */
     prompts: [] as string[],
+    /** How many times as long as usual it takes, and for how many ms it has worked in all. */
+    slowness: 1,
+    worked: 0,
     answer(prompt: string): Promise<string> {
       this.prompts.push(prompt);
       const isTalk = prompt.includes('[지킬 것]');
       const reply = isTalk ? say(prompt) : JSON.stringify(write(prompt));
       if (random() < 0.02) return new Promise(() => undefined);
-      return new Promise((resolve) => setTimeout(() => resolve(reply), 500 + below(6_000)));
+      const time = (500 + below(6_000)) * this.slowness;
+      this.worked += time;
+      return new Promise((resolve) => setTimeout(() => resolve(reply), time));
     },
   };
 }

@@ -194,3 +194,15 @@ test('a servant whose brain costs something speaks seldom, and thinks nothing', 
   expect(prompts.filter((prompt) => !prompt.includes('[지킬 것]'))).toEqual([]);
   expect(life.model.prompts).toEqual([]);
 });
+
+test('a slow model rests as long as it works', async () => {
+  life.model.slowness = 12;
+  await life.open(makeVault('가람골', ['아리']));
+  for (let tick = 0; tick < 2_700; tick++) {
+    life.showServants();
+    await life.tick();
+  }
+  const share = life.model.worked / (3 * hour);
+  expect(share).toBeGreaterThan(0.3);
+  expect(share).toBeLessThan(0.65);
+});

@@ -4,7 +4,7 @@ import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { beginSession, endSession, openSession } from '~/vault/session';
 
 import { noModels, registerBrain } from '../brains/brains';
-import { noteDriveEvent } from '../heart/wants';
+import { markWantMet, noteDriveEvent } from '../heart/wants';
 import { getLater, scheduleLater } from '../mind/later-thoughts';
 import { getPool, setReplyThoughts, thoughtPool } from '../mind/thoughts';
 import { defaultServants } from '../people/servant-record';
@@ -161,6 +161,20 @@ test('a check-in that fails is not tried again at once', async () => {
   expect(linesOf(id).map(({ from }) => from?.source)).toEqual([
     undefined,
     undefined,
+    'check-in:hello',
+  ]);
+});
+
+test('a wish that the user left unanswered is not told again the next morning', async () => {
+  appendLine(id, line('user', 5_000), line('servant', 4_999));
+  markWantMet(id, '', '고래 이야기를 들려주고 싶다', noon + 40 * hour);
+  brain.mockResolvedValueOnce('고래 얘기 해 줄까?').mockResolvedValueOnce('점심은 먹었어?');
+  for (const days of [2, 3]) {
+    vi.setSystemTime(noon + days * 24 * hour);
+    await send();
+  }
+  expect(linesOf(id).flatMap(({ from }) => from?.source ?? [])).toEqual([
+    'check-in:want',
     'check-in:hello',
   ]);
 });

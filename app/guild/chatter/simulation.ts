@@ -12,7 +12,6 @@ import { beginSession, endSession } from '~/vault/session';
 import { stopTime } from '~/vault/storm/storm-weather';
 
 import { startBrains } from '../brains/brain-list';
-import { startExtraction } from '../memory/extraction';
 import { thoughtPool } from '../mind/thoughts';
 import { getServants, startServants } from '../people/servants-file';
 import { startMascots } from '../people/shown-servants';
@@ -121,7 +120,7 @@ export function startSimulation(seed: number) {
   };
   stops.push(
     ...[startJsonFiles(), startNoteIndex(), startServants(), startMascots(), startBrains()],
-    ...[startExtraction(), startChatter()],
+    startChatter(),
   );
 
   let vault: MemoryVault;

@@ -69,7 +69,9 @@ const minute = 60 * second;
 
 /** What the servants of this window have thought about. */
 interface Thinking {
+  /** When they last stopped thinking, and how long they rest from it. */
   lastTry: number;
+  rest: number;
   /** The last time with new thoughts. */
   lastFull: number;
   /** The user's last line to which a servant had thoughts. */
@@ -80,6 +82,7 @@ interface Thinking {
 
 const freshMind = (): Thinking => ({
   lastTry: 0,
+  rest: 0,
   lastFull: 0,
   heardUntil: 0,
   seeds: [],
@@ -101,21 +104,27 @@ export async function think(moment: Moment, model: string, cue: BanterCue | null
   const { lastTalk } = pace;
   const event = cue && isCueAllowed(cue.kind, pace, now) ? cue : null;
   const hasNews = event !== null || lastTalk > thinking.heardUntil;
-  const isRested = now - thinking.lastTry >= 30 * second && now - lastHeard(round) >= 20 * second;
+  const isRested = now - thinking.lastTry >= thinking.rest && now - lastHeard(round) >= 20 * second;
   if (!hasNews && !isRested) return;
 
-  thinking.lastTry = now;
-  const isFull = hasNews || now - thinking.lastFull >= 2 * minute;
-  if (isFull) thinking.lastFull = now;
-  thinking.heardUntil = Math.max(thinking.heardUntil, lastTalk);
+  const mind = thinking;
+  const isFull = hasNews || now - mind.lastFull >= 2 * minute;
+  mind.heardUntil = Math.max(mind.heardUntil, lastTalk);
   if (event) {
     dropCue(round, event);
     noteCue(event, now);
-  } else if (isServantBrooding(moment)) return brood(moment);
-
-  const material = await gatherMaterial(moment);
-  const thought = await chooseThought(moment, model, material, event, isFull);
-  if (thought && round.session.isOpen) await speakThought(moment, thought, material);
+  }
+  try {
+    if (!event && isServantBrooding(moment)) return await brood(moment);
+    const material = await gatherMaterial(moment);
+    const thought = await chooseThought(moment, model, material, event, isFull);
+    if (thought && round.session.isOpen) await speakThought(moment, thought, material);
+  } finally {
+    // A slow model works no more than half of the time.
+    mind.lastTry = Date.now();
+    mind.rest = Math.max(30 * second, mind.lastTry - now);
+    if (isFull) mind.lastFull = mind.lastTry;
+  }
 }
 
 /** The user's turn ends all thinking; other failures only leave something out. */

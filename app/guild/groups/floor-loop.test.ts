@@ -75,7 +75,7 @@ afterEach(async () => {
   for (const stop of stops.toReversed()) stop();
   await vi.advanceTimersByTimeAsync(10 * minute);
   endSession();
-  channels.set({ channels: [] });
+  channels.set({ channels: {} });
   channelLive.set({});
   globalThis.zem = undefined;
   vi.useRealTimers();
@@ -210,6 +210,19 @@ test('whoever was sent away says nothing more', async () => {
   expect(lines(id)).toEqual(['user: 민수야, 잘 가']);
 });
 
+test('what a room asked ends with the vault', async () => {
+  const id = createChannel('모임', members);
+  speak.mockReturnValue(new Promise(() => undefined));
+  sayIn(id, '보라야, 하나만 물을게');
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(lines(id)).toEqual(['user: 보라야, 하나만 물을게', '보라 running']);
+  endSession();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(speak.mock.calls[0]?.[0].signal?.aborted).toBe(true);
+  expect(lines(id)).toEqual(['user: 보라야, 하나만 물을게']);
+  expect([channelTalking(), answering.get().size]).toEqual([false, 0]);
+});
+
 test('rooms come back without what was still to be said, and without games of older versions', () => {
   const line = { id: '1', by: 'user', text: '안녕', at: 1, status: 'done' };
   const saved = {
@@ -217,14 +230,15 @@ test('rooms come back without what was still to be said, and without games of ol
       {
         id: 'a',
         members: ['아리', 3],
-        lines: [line, { ...line, status: 'running' }, { text: '?' }],
+        lines: [line, { ...line, status: 'running' }, { ...line, at: 1e20 }, { text: '?' }],
       },
       { id: 'b', game: 'chess' },
       'c',
     ],
   };
-  expect(restoreChannels(saved).channels).toEqual([
-    { id: 'a', name: '단톡방', members: ['아리'], createdAt: expect.any(Number), lines: [line] },
-  ]);
-  expect(restoreChannels(null).channels).toEqual([]);
+  const room = { id: 'a', name: '단톡방', members: ['아리'], lines: [line] };
+  const restored = { channels: { a: { ...room, createdAt: expect.any(Number) } } };
+  expect(restoreChannels(saved)).toEqual(restored);
+  expect(restoreChannels(restoreChannels(saved))).toEqual(restored);
+  expect(restoreChannels(null)).toEqual({ channels: {} });
 });

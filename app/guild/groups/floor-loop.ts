@@ -1,6 +1,6 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
 import { engineHost } from '~/base/servant-door';
-import { startAlone } from '~/base/window-life';
+import { onWindowGone, whileAlone } from '~/base/window-life';
 
 import { GaveWay } from '../brains/background-asks';
 import { desktopTalk } from '../brains/brains';
@@ -16,7 +16,7 @@ import {
   channelById,
   channelLive,
   channelMembers,
-  channels,
+  allChannels,
   finishedLines,
   isLive,
 } from './channels';
@@ -37,7 +37,10 @@ interface Floor {
   trigger: GroupTrigger | null;
   /** Ends a wait. */
   wake: () => void;
+  /** Its loop runs, or waits for that of another window. */
   isRunning: boolean;
+  /** Of all windows, this one has the servants talk. */
+  isHere: boolean;
   /** How many rounds in a row came to nothing. Each doubles the pause. */
   lapses: number;
   /** How many lines in a row failed, or left the user without an answer. */
@@ -59,6 +62,7 @@ function floorOf(id: string): Floor {
     trigger: null,
     wake: () => undefined,
     isRunning: false,
+    isHere: false,
     ...{ lapses: 0, misses: 0, since: 0, userAt: 0, roundAt: 0 },
   };
   floors.set(id, floor);
@@ -118,12 +122,19 @@ const setBusy = (id: string, isBusy: boolean): void =>
 const brainRetry = 5_000;
 const idleRetry = 30_000;
 
+/** Of several windows, one at a time has the servants of a room talk. */
 async function keepFloor(id: string, floor: Floor): Promise<void> {
   floor.isRunning = true;
   try {
-    while (goesOn(id, floor)) await goOn(id, floor);
+    const talk = async () => {
+      floor.isHere = true;
+      while (goesOn(id, floor)) await goOn(id, floor);
+    };
+    // Somebody may have woken the floor while the others were let in.
+    while (goesOn(id, floor)) await whileAlone(`room/${id}`, talk);
   } finally {
     floor.isRunning = false;
+    floor.isHere = false;
     setBusy(id, false);
   }
 }
@@ -195,18 +206,22 @@ async function voiceIsReady(): Promise<void> {
   }
 }
 
-/** The user says something in a room. Whatever the servants were about to say there is forgotten. */
-export function sayIn(id: string, text: string): void {
-  const channel = channelById(id);
-  const message = text.trim();
-  if (!channel || message === '') return;
-  const floor = floorOf(id);
+/** The user spoke: whatever the servants of a room were about to say there is forgotten. */
+function interrupt(id: string, floor: Floor): void {
   floor.turn.abort();
   lineVoice().stop('soft');
   endGroupLine();
-  const running = channel.lines.filter(({ status }) => status === 'running');
+  const running = channelById(id)?.lines.filter(({ status }) => status === 'running') ?? [];
   for (const line of running) lineVoice().drop(line.by, line.id);
   changeChannelLines(id, (lines) => lines.filter((line) => !running.includes(line)));
+}
+
+/** The user says something in a room. */
+export function sayIn(id: string, text: string): void {
+  const message = text.trim();
+  if (!channelById(id) || message === '') return;
+  const floor = floorOf(id);
+  interrupt(id, floor);
   addChannelLine(id, { by: 'user', text: message, status: 'done' });
   Object.assign(floor, { turn: new AbortController(), lapses: 0, since: 0, userAt: Date.now() });
   wakeFloor(id, 'message');
@@ -238,32 +253,45 @@ export function setChannelLive(id: string, isOn: boolean): void {
 export const channelTalking = (): boolean =>
   channelBusy.get().size > 0 ||
   isDelivering() ||
-  channels
-    .get()
-    .channels.some((channel) => isLive(channel.id) && channelMembers(channel).length > 0);
+  allChannels().some((channel) => isLive(channel.id) && channelMembers(channel).length > 0);
 
-/** The live room goes on with its talk, as soon as its servants are known. Only the desktop's main window has them talk. */
+/** Ends a room's loop, wherever it is. */
+function endFloor(id: string, floor: Floor): void {
+  floors.delete(id);
+  floor.turn.abort();
+  floor.wake();
+}
+
+/** The user spoke in a room in another window, whose servants answer. This one follows them. */
+export function leaveFloor(id: string): void {
+  const floor = floors.get(id);
+  if (!floor?.isHere) return;
+  interrupt(id, floor);
+  endFloor(id, floor);
+  resumeLive();
+}
+
+/** Only the desktop's main windows have servants talk. */
+const isHome = (): boolean => engineHost() !== undefined && !isSecondaryWindow();
+
+/** Has the live room's servants talk here as soon as no other window does that. */
+export function resumeLive(): void {
+  if (!isHome()) return;
+  for (const id of Object.keys(channelLive.get())) {
+    if (!floorOf(id).isRunning) wakeFloor(id, 'pause');
+  }
+}
+
+/** The live room goes on with its talk, as soon as its servants are known, and when another window leaves it. */
 export function resumeChannels(): () => void {
-  if (!engineHost() || isSecondaryWindow()) return () => undefined;
+  if (!isHome()) return () => undefined;
   channelLive.set((live) =>
     Object.fromEntries(Object.entries(live).filter(([id]) => channelById(id) !== undefined)),
   );
-  const resume = () => {
-    for (const id of Object.keys(channelLive.get())) {
-      if (!floorOf(id).isRunning) wakeFloor(id, 'pause');
-    }
-  };
-  const stopResuming = startAlone('live-room', () => {
-    resume();
-    return subscribeServantList(resume);
-  });
+  resumeLive();
+  const stops = [subscribeServantList(resumeLive), onWindowGone(resumeLive)];
   return () => {
-    stopResuming();
-    const ended = [...floors.values()];
-    floors.clear();
-    for (const floor of ended) {
-      floor.turn.abort();
-      floor.wake();
-    }
+    for (const stop of stops) stop();
+    for (const [id, floor] of floors) endFloor(id, floor);
   };
 }

@@ -1,8 +1,8 @@
-import { numberOr, recordsOf } from '~/base/fields';
+import { recordsOf } from '~/base/fields';
 import { weekdayLetters } from '~/grammar/days';
 
 import { clamp } from '../heart/amounts';
-import { readModelJson, shortText } from '../words/model-json';
+import { modelNumber, readModelJson, shortText } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
 import type { MemberCard } from './called-servants';
 import type { ChannelLine, GroupAct } from './channels';
@@ -164,8 +164,7 @@ export function parseGroupThoughts(reply: string): readonly GroupThought[] {
   return recordsOf(thoughts)
     .flatMap(({ text: written, act, score, for: pro, against }): readonly GroupThought[] => {
       const text = shortText(written);
-      // Some models write their numbers as texts.
-      const rating = numberOr(Number.parseFloat(String(score)), null);
+      const rating = modelNumber(score);
       if (text === '' || text.length > longestThought || rating === null) return [];
       const reasons = [
         { sign: '+', reason: shortText(pro) },

@@ -19,16 +19,17 @@ export interface GroupTurn {
   ask<Answer>(ask: (signal: AbortSignal) => Promise<Answer>): Promise<Answer>;
 }
 
-/** `end` is aborted when the user speaks again. Whoever answers the user asks at once. */
+/** `interrupted` is aborted when the user speaks again. Whoever answers the user asks at once. */
 export function beginTurn(
   about: Pick<GroupTurn, 'channelId' | 'trigger' | 'since'>,
-  end: AbortSignal,
+  interrupted: AbortSignal,
   answersUser: boolean,
 ): GroupTurn {
-  const session = currentSession();
+  const left = currentSession()?.signal;
+  const end = left ? AbortSignal.any([interrupted, left]) : interrupted;
   return {
     ...about,
-    isOver: () => end.aborted || session !== currentSession(),
+    isOver: () => end.aborted,
     ask: (ask) =>
       withEnd(
         { signal: end },

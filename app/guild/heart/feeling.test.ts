@@ -49,5 +49,8 @@ test('an inner thought is read as far as it is one', () => {
     impact: { s: 2, meaning: 0, strain: 0 },
     later: null,
   });
+  expect(
+    readInnerThought('{"생각":"지쳤다","무게":"4","영향":{"기분":"-1","지침":"+1.5"}}'),
+  ).toMatchObject({ weight: 4, impact: { s: -1, meaning: 0, strain: 1.5 } });
   expect(readInnerThought('{"생각":""}')).toBeNull();
 });

@@ -1,7 +1,7 @@
 import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
 
 import { servantValues } from '../people/servant-values';
-import { readModelJson } from '../words/model-json';
+import { modelNumber, readModelJson } from '../words/model-json';
 import { clamp, shareLeft } from './amounts';
 import { shiftPleasure } from './feeling';
 
@@ -38,7 +38,7 @@ export function decayOutlook({ meaning, strain, at }: Outlook, now: number): Out
 
 export function readImpact(value: unknown): FeelingImpact | null {
   if (!isRecord(value)) return null;
-  const change = (name: string) => clamp(numberOr(value[name], 0), -2, 2);
+  const change = (name: string) => clamp(modelNumber(value[name]) ?? 0, -2, 2);
   return { s: change('기분'), meaning: change('보람'), strain: change('지침') };
 }
 
@@ -109,7 +109,7 @@ export function readInnerThought(reply: string): InnerThought | null {
   if (!json || text === '') return null;
   return {
     text: text.slice(0, 160),
-    weight: numberOr(json['무게'], 2),
+    weight: modelNumber(json['무게']) ?? 2,
     impact: readImpact(json['영향']),
     later: json['나중에'] ?? null,
   };

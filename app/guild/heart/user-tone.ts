@@ -4,18 +4,29 @@ const kind =
 export const isKindMessage = (message: string): boolean => kind.test(message);
 
 const rude =
-  /꺼져(?!\s*[있버서])|꺼지라고|닥쳐|입\s*다물|병신|ㅂㅅ|씨발|시발|ㅅㅂ|ㅆㅂ|개새|좆|쓸모\s*없|짜증나게\s*하|저리\s*가|꼴\s*보기\s*싫|넌\s*필요\s*없/;
+  /꺼지라고|닥쳐|입\s*다물|병신|ㅂㅅ|씨발|시발|ㅅㅂ|ㅆㅂ|개새|좆|쓸모\s*없|짜증나게\s*하|저리\s*가|꼴\s*보기\s*싫|넌\s*필요\s*없/;
 
-/** Harsh words that mostly mean something else: who says them to the servant says nothing more, or names it. */
-const rudeToYou = [
-  /^\s*(?:시끄러워|쓰레기)[\s.!?~…ㅋㅎ]*$/,
-  /(?:^|\s)(?:너는?|넌|네가)\s*쓰레기\s*(?:야|다|같(?!이))/,
-  // Not of people who say it of themselves.
-  /(?<!(?:^|[\s,])(?:나|나는|난|내가)\s[^.!?\n]*)(?:멍청|한심(?:해|하다|한))/,
-];
+/** Harsh words that may as well be said of a screen, a neighbour or oneself. Rubbish is also what one throws away. */
+const harsh =
+  /꺼져(?!\s*[있버서])|시끄러워(?!서)|멍청(?!한\s*(?:질문|소리|생각|실수|짓))|한심(?:해|하다|한)|쓰레기(?=이?야|[다네냐지]|\s*같(?:아|네|다|은\s*(?:놈|새끼|녀석|것|거))|[\s.!?~…ㅋㅎ]*$)/g;
+
+const you = /^(?:너|넌|너[는도가]|[네니]가?|당신은?)$/;
+/** Calls, and words that only colour what is said. */
+const colour =
+  /^(?:[가-힣]*[아야]|진짜|정말|좀|너무|완전|그냥|제발|당장|빨리|얼른|이제|그만|내|이|인간|같은|왜|참|엄청|많이|이렇게|여기서|눈앞에서)$/;
+
+/** Whether the words before a harsh one leave the servant as the one of whom it is said. */
+function isSaidOfYou(before: string): boolean {
+  const clause = before.split(/[.!?~…,\n]/).at(-1) ?? '';
+  const words = clause.split(/\s+/).filter((word) => word !== '' && !colour.test(word));
+  const others = words.filter((word) => !you.test(word));
+  const isYou = others.length < words.length && !others.some((word) => /[이가은는도]$/.test(word));
+  return others.length === 0 || isYou;
+}
 
 export const isRudeMessage = (message: string): boolean =>
-  rude.test(message) || rudeToYou.some((words) => words.test(message));
+  rude.test(message) ||
+  [...message.matchAll(harsh)].some(({ index }) => isSaidOfYou(message.slice(0, index)));
 
 const opening =
   /사실\s*(?:나|난|내가)|솔직히|고민|힘들|지치|지쳐|지친|지쳤|외로|무서|불안|걱정돼|걱정이야|속상|우울|서운|비밀|아무한테도|너한테만|털어놓/;

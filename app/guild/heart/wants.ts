@@ -21,8 +21,11 @@ import {
 
 const states = servantValues('vesk-servant-wants-v1', normalizeWants, normalizeWants(null));
 
-export const getWantState = states.get;
-export const useWantState = states.use;
+/** Wishes end by themselves: whoever reads them meets only those that still hold. */
+export const getWantState = (servantId: string, now = Date.now()) =>
+  expireWants(states.get(servantId), now).state;
+export const useWantState = (servantId: string) =>
+  expireWants(states.use(servantId), Date.now()).state;
 
 /** Fits the servant's drives to its character. */
 export function setDriveRates(servantId: string, rates: Readonly<Record<DriveName, number>>): void {
@@ -89,7 +92,7 @@ export async function formWant(
   now: number,
   signal?: AbortSignal,
 ): Promise<Want | null> {
-  const before = states.get(servantId);
+  const before = getWantState(servantId, now);
   const drive = pickWantDrive(before, now);
   if (!drive) return null;
   const held = before.wants.map(({ text }) => text);
@@ -141,8 +144,6 @@ export function markWantMet(servantId: string, id: string, share: string, now: n
 
 /** The servant said something that came from a wish. */
 export function markSpokenWant(servantId: string, text: string, now: number): void {
-  states.change(servantId, (state) => {
-    const want = matchWant(state, text, now);
-    return want ? markWantSaid(state, want.id, now) : state;
-  });
+  const want = matchWant(getWantState(servantId, now), text, now);
+  if (want) states.change(servantId, (state) => markWantSaid(state, want.id, now));
 }

@@ -1,5 +1,5 @@
 import { fieldsOf, textOf } from '~/base/fields';
-import { vaultJsonStore } from '~/vault/files/json-file';
+import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 
 import { lastResult } from '../last-result';
 import type { TalkLine } from '../talk/talk-lines';
@@ -104,7 +104,7 @@ export const feedbackKey = (line: string, reaction: Reaction): string => `${line
 
 /** May run twice, so times are taken outside it. */
 const changeItems = (change: (items: Map<string, FeedbackItem>) => void) =>
-  feedbackFile.update((file) => {
+  updateOrTakeBack(feedbackFile, (file): FeedbackFile => {
     const items = new Map(file.items);
     change(items);
     return { version: 1, items };

@@ -10,10 +10,13 @@ interface LifeArea {
   readonly dependants: RegExp;
 }
 
+/** A move to another home. The same word is the title of a director: "이사님", "이사로 승진했어", "이사가 됐어". */
+const move = '이사(?![님로회장진직]|가?\\s*[되된될돼됐])';
+
 const lifeAreas: readonly LifeArea[] = [
   {
-    about: /산다|살고\s|살아|거주|자취|원룸|아파트|오피스텔|전세|월세|이사/,
-    change: /계약|이사|옮겼|옮기|입주|새\s*집|짐/,
+    about: new RegExp(`산다|살고\\s|살아|거주|자취|원룸|아파트|오피스텔|전세|월세|${move}`),
+    change: new RegExp(`계약|${move}|옮겼|옮기|입주|새\\s*집|짐`),
     dependants: /집\s*(?:앞|근처|주변)|동네|이웃/,
   },
   {

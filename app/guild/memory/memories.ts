@@ -1,5 +1,5 @@
 import { timeId } from '~/base/ids';
-import { vaultJsonStore } from '~/vault/files/json-file';
+import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 import type { VaultSession } from '~/vault/session';
 
 import { lastResult } from '../last-result';
@@ -49,10 +49,14 @@ export const changeMemories = (
   change: (memories: Map<string, MemoryRecord>) => MemoryRecords | void,
   session?: VaultSession,
 ) =>
-  memoryFile.update((file) => {
-    const memories = new Map(file.memories);
-    return { version: 1, memories: change(memories) ?? memories };
-  }, session);
+  updateOrTakeBack(
+    memoryFile,
+    (file): MemoryFile => {
+      const memories = new Map(file.memories);
+      return { version: 1, memories: change(memories) ?? memories };
+    },
+    session,
+  );
 
 const cleanText = (text: string) => foldSpaces(text).slice(0, 200);
 

@@ -12,3 +12,10 @@ export function memoryLine({ kind, text, on, felt }: MemoryRecord, now: number):
     ? `(${day}에 나눈 이야기) ${text}${end}`
     : `${text} (그날: ${day})${end}`;
 }
+
+const notes =
+  /^\(\d+\/\d+ [^)]*에 나눈 이야기\) |^볼트에 적(?:힌 사실|어 둔 말): |(?: \((?:그날: |그때 |여러 날 되풀이한 이야기)[^)]*\))+$/g;
+
+/** What the user reads of a line that was recalled: the memory's own words, "" for a note that only the model needs. */
+export const recalledWords = (line: string): string =>
+  line.endsWith(' 이야기는 들은 적이 없다.') ? '' : line.replace(notes, '');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { memoryLine, recalledWords } from './memory-line';
 import type { Memory } from './memory-record';
 import { recallMemories } from './recall';
 import { asksToRecall, isRecallQuestion } from './recall-questions';
@@ -23,6 +24,10 @@ test.each([
   ['수요일에 무슨 얘기 했더라', true, true],
   ['말했던 대로 했어', true, false],
   ['오늘 뭐 먹지?', false, false],
+  ['내 생일 기억해?', true, true],
+  ['기억해요? 제 생일', true, true],
+  ['이거 기억해', false, false],
+  ['이거 기억해 줄래?', false, false],
 ])('%s speaks of before: %s, and asks for it: %s', (text, isBefore, asks) => {
   expect([isRecallQuestion(text), asksToRecall(text)]).toEqual([isBefore, asks]);
 });
@@ -81,11 +86,19 @@ test('a question about a day brings back what was talked about then', () => {
 
 test('what was never told is said to be so', () => {
   const memories = [memory('cat', '사용자는 고양이 나비를 키운다')];
-  expect(recallMemories(memories, '내 동생 이름이 뭐였지?', null, now, null)).toEqual({
-    lines: ['사용자의 "동생" 이야기는 들은 적이 없다.'],
+  const nothingOf = (name: string) => ({
+    lines: [`사용자의 "${name}" 이야기는 들은 적이 없다.`],
     ids: [],
     none: false,
   });
+  for (const [question, name] of [
+    ['내 동생 이름이 뭐였지?', '동생'],
+    ['내 생일 기억해?', '생일'],
+    ['내 친구 이름 기억나지?', '친구'],
+    ['지난 주에 말한 시험 기억하고 있지?', '시험'],
+  ] as const) {
+    expect(recallMemories(memories, question, null, now, null)).toEqual(nothingOf(name));
+  }
   expect(recallMemories([], '뭐였지?', null, now, null)).toMatchObject({ lines: [], none: true });
 });
 
@@ -115,4 +128,15 @@ test('a feeling that comes back on several days is told as one', () => {
   expect(lines(memories, '발표 준비 힘들어')).toEqual([
     '사용자는 발표 준비를 힘들어한다 (여러 날 되풀이한 이야기 — 4번, 12/10 ~ 12/15)',
   ]);
+});
+
+test('the user reads only a memory’s own words of what was recalled', () => {
+  const text = '사용자는 민지(친구)와 바다에 간다 (부산)';
+  const felt = [0.5, 0.6, 0.3] as const;
+  for (const kind of ['plan', 'episode', 'like'] as const) {
+    const line = memoryLine(memory('sea', text, { kind, felt, on: '2027-01-10' }), now);
+    expect([line === text, recalledWords(line)]).toEqual([false, text]);
+  }
+  expect(recalledWords(`${text} (여러 날 되풀이한 이야기 — 4번, 12/10 ~ 12/15)`)).toBe(text);
+  expect(recalledWords('사용자의 "동생" 이야기는 들은 적이 없다.')).toBe('');
 });

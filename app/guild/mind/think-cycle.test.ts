@@ -70,16 +70,19 @@ const thoughts = JSON.stringify({
     { text: ' 졸린가\n보네 ', source: 'conversation', quick: true, topic: '잠' },
     { text: '졸린가 보네!', source: 'musing' },
     { text: '가'.repeat(121), source: 'musing' },
-    { text: '등대는 언제 생겼을까', source: 'world', item: 1 },
+    { text: '등대는 언제 생겼을까', source: 'world', item: '1' },
     { text: '파도 소리가 그립다', source: 'world', item: 5 },
     { text: '배고프다', source: 'hunger' },
   ],
 });
+/** Small models write numbers as texts. */
 const rate = (...scores: readonly unknown[]) =>
-  JSON.stringify({ ratings: scores.map((score, at) => ({ i: at + 1, for: ['새롭다'], score })) });
+  JSON.stringify({
+    ratings: scores.map((score, at) => ({ i: `${at + 1}`, for: ['새롭다'], score })),
+  });
 
 test('a servant thinks three things, rates them and says the best', async () => {
-  model.mockReturnValueOnce(`생각해 보면 ${thoughts}`).mockReturnValueOnce(rate(2, 7, 'x'));
+  model.mockReturnValueOnce(`생각해 보면 ${thoughts}`).mockReturnValueOnce(rate('2점', 7, 'x'));
   const decision = await cycle();
   expect(decision).toMatchObject({ thought: { text: '등대는 언제 생겼을까' }, reason: 'over' });
   expect(getPool(id)).toMatchObject([

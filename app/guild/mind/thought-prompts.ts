@@ -1,8 +1,8 @@
-import { fieldsOf, numberOr, textsOf } from '~/base/fields';
+import { fieldsOf, textsOf } from '~/base/fields';
 
 import { clamp } from '../heart/amounts';
 import { bigramSimilarity } from '../words/likeness';
-import { readModelJson, shortText } from '../words/model-json';
+import { modelNumber, readModelJson, shortText } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
 import { thoughtSources, type Thought, type WorldStory } from './thoughts';
 
@@ -191,7 +191,7 @@ export function parseThoughts(
     const quick = fields.quick === true || (event && thoughts.length === 0);
     const isReaction = event && quick && thoughts.every(({ source }) => source !== 'event');
     const named = thoughtSources.find((source) => source === fields.source) ?? 'musing';
-    const story = typeof fields.item === 'number' ? world[fields.item - 1] : undefined;
+    const story = world[(modelNumber(fields.item) ?? 0) - 1];
     const source = isReaction ? 'event' : named === 'world' && !story ? 'musing' : named;
     const topic = shortText(fields.topic, 24);
     thoughts.push({
@@ -264,8 +264,9 @@ export function parseRatings(reply: string, count: number): readonly (Rating | n
   const ratings = Array.from({ length: count }, (): Rating | null => null);
   for (const [position, entry] of listIn(reply, 'ratings').entries()) {
     const { i, score, ...reasons } = fieldsOf(entry);
-    const index = typeof i === 'number' && Number.isInteger(i) ? i - 1 : position;
-    const rating = numberOr(score, null);
+    const place = modelNumber(i);
+    const index = place !== null && Number.isInteger(place) ? place - 1 : position;
+    const rating = modelNumber(score);
     if (rating === null || index < 0 || index >= count) continue;
     const signed = (key: string, sign: string) =>
       textsOf(reasons[key])

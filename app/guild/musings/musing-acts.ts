@@ -59,7 +59,7 @@ const acts: Readonly<Record<ChosenAct, (musing: Musing) => Promise<Outcome>>> = 
 
 /**
  * Lets a servant do something alone, if it longs to, and keeps what comes of it in its notebook. Null when nothing
- * does. Fails with `GaveWay` when the user speaks meanwhile: then it is as if nothing had been begun.
+ * does. Fails with `GaveWay` when the user speaks meanwhile or leaves the vault: then it is as if nothing had been begun.
  */
 export async function runMusing(
   session: VaultSession,
@@ -71,16 +71,14 @@ export async function runMusing(
   const next = session.isOpen ? nextMusing(servantId, now) : null;
   if (!next) return null;
   const { want, act } = next;
-  const ask = async (prompt: string) => {
-    const reply = await whenQuiet((signal) =>
-      requestLocalChat(model, prompt, { json: true, signal, timeout: patience }),
+  const ask = (prompt: string) =>
+    whenQuiet(
+      (signal) => requestLocalChat(model, prompt, { json: true, signal, timeout: patience }),
+      session,
     );
-    if (!session.isOpen) throw new Error('볼트가 그 사이 닫혔다');
-    return reply;
-  };
   const tryToAsk = (prompt: string) =>
     ask(prompt).catch((error: unknown) => {
-      if (error instanceof GaveWay || !session.isOpen) throw error;
+      if (error instanceof GaveWay) throw error;
       return '';
     });
   const id = crypto.randomUUID();

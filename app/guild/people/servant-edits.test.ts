@@ -5,6 +5,8 @@ import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vaul
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
+import { activities } from '../games/activities';
+import { newGame } from '../games/mahjong/sample-table';
 import { getWantState } from '../heart/wants';
 import { appendLine, linesOf, pickedServant, pickServant, talk } from '../talk/talk-lines';
 import {
@@ -33,6 +35,7 @@ afterEach(() => {
   endSession();
   clearAppLog();
   talk.set({ pick: null, lines: {} });
+  activities.set({});
 });
 
 const names = () => getServants().map(({ name }) => name);
@@ -81,10 +84,12 @@ test('what servants wrote in another vault stays where it is', async () => {
   expect(other.paths()).toEqual([poem]);
 });
 
-test('a servant goes with its talk, but never the last one', async () => {
+test('a servant goes with its talk and its game, but never the last one', async () => {
   appendLine('servant_first', { id: 'a', role: 'user', text: '안녕', at: 1 });
+  activities.set({ 'servant:servant_first': newGame(), 'servant:servant_codex': newGame() });
   await removeServant('servant_first');
   expect([names(), linesOf('servant_first')]).toEqual([['Codex'], []]);
+  expect(Object.keys(activities.get())).toEqual(['servant:servant_codex']);
   await expect(removeServant('servant_codex')).rejects.toThrow('서번트가 하나뿐이라');
 });
 

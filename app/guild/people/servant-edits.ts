@@ -8,6 +8,7 @@ import { renameFolder } from '~/vault/scrolls/scroll-actions';
 import { openSession } from '~/vault/session';
 
 import { brainTraits } from '../brains/brains';
+import { leaveGames } from '../games/close-game';
 import { driveRatesFromTraits } from '../heart/drives';
 import { setDriveRates } from '../heart/wants';
 import { clearReplyThoughts } from '../mind/thoughts';
@@ -75,6 +76,7 @@ export async function removeServant(id: string): Promise<void> {
   hush(id);
   await changeServants((entries) => entries.filter((one) => !isRecord(one) || one.id !== id));
   clearTalk(id);
+  leaveGames(id);
 }
 
 /** Forgets what was said with the servant. */

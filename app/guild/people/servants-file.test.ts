@@ -7,7 +7,14 @@ import { listedServants, servantsPath } from '~/workspace/servant-ids';
 import { servantNames } from '~/workspace/servant-names';
 
 import { defaultServants, nameProblem } from './servant-record';
-import { getServants, patchServant, seedOf, servantsLoaded, startServants } from './servants-file';
+import {
+  changeServants,
+  getServants,
+  patchServant,
+  seedOf,
+  servantsLoaded,
+  startServants,
+} from './servants-file';
 
 let stops: readonly (() => void)[];
 beforeEach(() => {
@@ -18,10 +25,11 @@ afterEach(() => {
   endSession();
 });
 
-function openVault(servants?: unknown) {
+function openVault(servants?: unknown, before?: () => Promise<void>) {
   const file = JSON.stringify({ version: 1, later: true, data: { v: servants, also: 1 } });
   const vault = makeMemoryVault({
     key: crypto.randomUUID(),
+    ...(before && { before }),
     ...(servants !== undefined && { files: { [servantsPath]: file } }),
   });
   beginSession(vault);
@@ -62,6 +70,22 @@ test('what has the wrong type counts as missing, and what others wrote stays', a
   await patchServant('a', { gist: false });
   expect(written()).toMatchObject({ later: true, data: { also: 1 } });
   expect(listedServants(written())).toMatchObject([{ ...mina, gist: false }, { name: ' ' }, 'c']);
+});
+
+test('a change that cannot be written is taken back, and does not come with the next one', async () => {
+  let isFull = false;
+  const mina = { id: 'a', name: '미나' };
+  const { written } = openVault([mina, { id: 'b', name: '유나' }], async () => {
+    if (isFull) throw new Error('디스크가 가득 찼습니다');
+  });
+  const names = () => getServants().map(({ name }) => name);
+  await vi.waitFor(() => expect(names()).toEqual(['미나', '유나']));
+  isFull = true;
+  await expect(changeServants(() => [mina])).rejects.toThrow('가득');
+  expect(names()).toEqual(['미나', '유나']);
+  isFull = false;
+  await patchServant('a', { epithet: '벗' });
+  expect(listedServants(written())).toHaveLength(2);
 });
 
 test('a list that cannot be read is kept before another takes its place', async () => {

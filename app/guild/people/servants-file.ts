@@ -1,6 +1,6 @@
 import { fieldsOf, isRecord, type Fields } from '~/base/fields';
 import { servantSeed } from '~/grammar/servant-seed';
-import { vaultJsonStore } from '~/vault/files/json-file';
+import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 import { listedServants, servantsPath } from '~/workspace/servant-ids';
 import { servantNames } from '~/workspace/servant-names';
 
@@ -45,7 +45,7 @@ type Entries = readonly unknown[];
 /** The one way to change the servants. `change` may run twice, so ids and times are made outside it. */
 export function changeServants(change: (entries: Entries) => Entries): Promise<void> {
   const first = defaultServants(Date.now());
-  return servantsFile.update((file) => {
+  return updateOrTakeBack(servantsFile, (file) => {
     const entries = change(listedServants(file) ?? first);
     const data = { ...fieldsOf(file?.data), v: JSON.stringify(entries) };
     return { version: 1, kind: 'setting', id: 'vesk-servants-v1', ...file, data };

@@ -6,6 +6,8 @@ import {
 } from '~/base/desktop-door';
 import { engineHost } from '~/base/servant-door';
 import { createStore } from '~/base/store';
+import { jsonFilesWritten } from '~/vault/files/json-file';
+import { currentSession, vaultState, type VaultSession } from '~/vault/session';
 
 import { getServants, servantsLoaded, subscribeServantList } from './servants-file';
 
@@ -31,7 +33,6 @@ export function startMascots(): () => void {
 
   let told = '';
   const tell = () => {
-    if (!servantsLoaded()) return;
     const servants = getServants().map(({ id, name }) => ({ id, name }));
     const list = JSON.stringify(servants);
     if (list === told) return;
@@ -41,12 +42,28 @@ export function startMascots(): () => void {
       if (told === list) told = '';
     });
   };
+  const tellChange = () => {
+    if (servantsLoaded()) tell();
+  };
+  let vault: VaultSession | null = null;
+  /** The first servants of a new vault stand in no file, so that no change tells them. */
+  const followVault = async () => {
+    const session = currentSession();
+    if (session === vault || vaultState.get().phase !== 'ready') return;
+    vault = session;
+    if (session) await jsonFilesWritten(session);
+    if (session?.isOpen) tell();
+  };
   const follow = (windows: readonly ViewRecord[]) => {
     const standing = windows.filter(({ kind }) => kind === 'mascot');
     shown.set(new Set(standing.flatMap(({ servantId }) => servantId || [])));
   };
-  const stops = [subscribeServantList(tell), shell.onWindows?.(follow)];
-  tell();
+  const stops = [
+    subscribeServantList(tellChange),
+    vaultState.subscribe(() => void followVault()),
+    shell.onWindows?.(follow),
+  ];
+  void followVault();
   shell.getWindows?.().then(follow, () => undefined);
   return () => stops.forEach((stop) => stop?.());
 }

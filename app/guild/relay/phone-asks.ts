@@ -22,7 +22,8 @@ const pulls = new Map<string, { readonly at: number }>();
 /** Whether there is somebody whose desktop could be asked. Not before that is known. */
 let isSignedIn = false;
 
-export const desktopAwayText = '지금은 못 받아요 — PC 에서 Vesk 데스크톱 창을 열고 로그인해 주세요.';
+export const desktopAwayText =
+  '지금은 못 받아요 — PC 에서 Vesk 데스크톱 창을 열고 로그인해 주세요.';
 const signedOutText = '로그인하면 PC 의 서번트와 이야기할 수 있어요.';
 const unreachableText = '우체통에 닿지 못했어요 — 인터넷을 확인해 주세요.';
 

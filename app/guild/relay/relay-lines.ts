@@ -1,4 +1,4 @@
-import { fieldsOf, textOf, textsOf } from '~/base/fields';
+import { fieldsOf, isTime, textOf, textsOf } from '~/base/fields';
 
 import { isMood } from '../heart/moods';
 import { linesOf, type TalkLine } from '../talk/talk-lines';
@@ -13,7 +13,7 @@ const workStates = ['doing', 'done', 'failed', 'asking'] as const;
 export function relayLine(value: unknown): readonly TalkLine[] {
   const line = fieldsOf(value);
   const { id, role, text, at, status, mood } = line;
-  if (typeof id !== 'string' || typeof text !== 'string' || typeof at !== 'number') return [];
+  if (typeof id !== 'string' || typeof text !== 'string' || !isTime(at)) return [];
   if (role !== 'user' && role !== 'servant') return [];
   const [error, place] = [textOf(line.error), textOf(line.place)];
   const [recalled, remembered] = [textsOf(line.recalled), textsOf(line.remembered)];

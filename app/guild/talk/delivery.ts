@@ -1,3 +1,5 @@
+import { createStore } from '~/base/store';
+
 import { brainTraits } from '../brains/brains';
 import { shownName, type ServantRecord } from '../people/servant-record';
 import { servantById } from '../people/servants-file';
@@ -68,7 +70,20 @@ export const readLine = (
 export const inlineJapanese = (servant: ServantRecord): boolean =>
   servant.voice?.voice === 'aivis' && brainTraits(servant).followsMarks;
 
-/** Tells of a message while the user looks elsewhere, where the system was already allowed to. */
+const permission = createStore({ isAsked: false }, { key: 'vesk-servant-notices-v1' });
+
+/**
+ * Asks the user, once on each device, whether servants may tell of messages while they look elsewhere. Comes with a
+ * press that concerns servants: browsers want one.
+ */
+export function askToNotify(): void {
+  if (typeof Notification === 'undefined' || Notification.permission !== 'default') return;
+  if (permission.get().isAsked) return;
+  permission.set({ isAsked: true });
+  Notification.requestPermission().catch(() => undefined);
+}
+
+/** Tells of a message while the user looks elsewhere, where the system may. */
 function notify(servant: ServantRecord, { text }: TalkLine): void {
   if (typeof Notification === 'undefined' || Notification.permission !== 'granted') return;
   if (document.hasFocus() && !document.hidden) return;

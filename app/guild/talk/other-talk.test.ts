@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { windowId } from '~/base/window-id';
+
 import { joinLines } from './other-talk';
-import type { TalkLine } from './talk-lines';
+import { cutOff, type TalkLine } from './talk-lines';
 
 const line = (id: string, text = id, status: TalkLine['status'] = 'done'): TalkLine => ({
   id,
@@ -11,6 +13,9 @@ const line = (id: string, text = id, status: TalkLine['status'] = 'done'): TalkL
   status,
 });
 const [one, two, three] = [line('1'), line('2'), line('3')];
+const phoned: TalkLine = { ...two, via: 'phone' };
+const writing = (text: string, window = 'other') => ({ ...line('1', text, 'running'), window });
+const [here, cut] = [writing('안', windowId()), cutOff(writing('안'))];
 
 test.each([
   ['both said something', [one], [one, three], [one, two], [one, two, three]],
@@ -23,7 +28,18 @@ test.each([
     [line('1', '안녕', 'running')],
     [one],
   ],
-  ['the other is behind', [one], [one], [line('1', '안', 'running')], [one]],
+  ['the other is behind', [one], [one], [here], [one]],
+  ['the other had not heard yet', [one, two], [one, two], [one, three], [one, two, three]],
+  [
+    'the desktop told the other what was said by phone',
+    [one, phoned],
+    [one, phoned],
+    [one, three],
+    [one, three],
+  ],
+  ['the other takes this window for closed', [here], [here], [cutOff(here)], [here]],
+  ['the other writes, and this window missed some of it', [writing('안녕')], [cut], [one], [one]],
+  ['the other answers again', [one], [one], [writing('')], [writing('')]],
 ])('%s', (_, before, mine, theirs, joined) => {
   expect(joinLines(before, mine, theirs)).toEqual(joined);
 });

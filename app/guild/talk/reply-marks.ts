@@ -11,8 +11,12 @@ export interface Reply {
   readonly recall?: string;
 }
 
-const moodMark = /^\s*\[\s*(?:기분|mood)\s*[:：]\s*([a-z]+)\s*\]\s*/i;
-const begunMoodMark = /^\s*\[\s*(?:기|mo{0,2}|(?:기분|mood)\s*(?:[:：]\s*[a-z]*\s*)?)?$/i;
+const moodMark = /\[\s*(?:기분|mood)\s*[:：]([^\]\n]*)\][ \t]*/gi;
+/** Some models write it so. In the middle of a reply it may be meant to be read. */
+const round = '\\(\\s*(?:기분|mood)\\s*[:：]([^)\\n]*)\\)[ \\t]*';
+const roundMoodMark = new RegExp(`^\\s*${round}|${round}(?=\\s*(?:$|\\[읽기))`, 'gi');
+const begunMoodMark =
+  /(?:\[\s*(?:mo{0,2}|(?:기분|mood)[^\]\n]*)|\(\s*(?:기|mo{0,2}|(?:기분|mood)[^)\n]*))$/i;
 const memoryTag = /\[\s*기억\s*[:：][^\]\n]*\]|\[\s*기(?:억[^\]\n]*)?$/g;
 const recallMark = /\[\s*떠올리기\s*[:：]([^\]\n]*)\]/g;
 const begunRecallMark = /\[\s*떠(?:올(?:리(?:기[^\]\n]*)?)?)?$/;
@@ -21,11 +25,17 @@ const begunReadingMark = /\[(?:읽기?)?$/;
 
 /** Reads the marks of a reply, which may still be on its way: what may become a mark isn't shown. */
 export function parseReply(raw: string): Reply {
-  if (begunMoodMark.test(raw)) return { text: '' };
-  const [mark = '', name = ''] = moodMark.exec(raw) ?? [];
-  const named = name.toLowerCase();
-  const mood = isMood(named) ? { mood: named } : {};
-  const rest = raw.slice(mark.length);
+  const names: string[] = [];
+  const takeOut = (_mark: string, name?: string, last?: string) => {
+    names.push((name ?? last ?? '').trim().toLowerCase());
+    return '';
+  };
+  const rest = raw
+    .replace(moodMark, takeOut)
+    .replace(roundMoodMark, takeOut)
+    .replace(begunMoodMark, '');
+  const named = names.find(isMood);
+  const mood = named && { mood: named };
   const recall = Array.from(rest.matchAll(recallMark), ([, phrase = '']) => phrase.trim()).find(
     (phrase) => phrase !== '',
   );

@@ -1,4 +1,6 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { startWindowLife } from '~/base/window-life';
 
 import { followOtherTalk } from './other-talk';
 import {
@@ -92,4 +94,21 @@ test('what is said in another window joins the talk here', () => {
   window.dispatchEvent(new StorageEvent('storage', change));
   expect(linesOf('ari')).toEqual([line(1), line(2), line(3)]);
   stop();
+});
+
+test('what another window answers stays on its way until that window is gone', async () => {
+  let close = () => {};
+  void navigator.locks.request(
+    'vesk:window/other',
+    () => new Promise<void>((end) => (close = end)),
+  );
+  const writing = line(1, { status: 'running', window: 'other' });
+  const left = line(2, { status: 'running', window: 'closed' });
+  talk.set(restoreTalk({ lines: { ari: [writing, left] } }));
+  const stops = [startWindowLife(), followOtherTalk()];
+  const states = () => linesOf('ari').map(({ status }) => status);
+  await vi.waitFor(() => expect(states()).toEqual(['running', 'failed']));
+  close();
+  await vi.waitFor(() => expect(states()).toEqual(['failed', 'failed']));
+  for (const stop of stops) stop();
 });

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, isRecord, numberOr, textOf, type Fields } from '~/base/fields';
 
 import { foldSpaces } from './memory-stems';
 
@@ -23,3 +23,7 @@ export function readModelJson(reply: string): Fields | null {
 /** A text of such an object on one line, with at most so many characters; "" for anything else. */
 export const shortText = (value: unknown, length = Infinity): string =>
   foldSpaces(textOf(value)).slice(0, length);
+
+/** A number of such an object, which small models like to write as a text: "4", "4점", "+1". Null for none. */
+export const modelNumber = (value: unknown): number | null =>
+  numberOr(typeof value === 'string' ? Number.parseFloat(value) : value, null);

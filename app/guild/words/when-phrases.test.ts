@@ -13,7 +13,7 @@ test.each([
   ['12월 1일', { date: '2026-12-01' }],
   ['2028년 3월 5일', { date: '2028-03-05' }],
   ['12/25', { date: '2026-12-25' }],
-  ['2025/3/5', { date: '2027-03-05' }],
+  ['2025/3/5', { date: '2025-03-05' }],
   ['10:30/11', { time: '10:30' }],
   ['이번 주 뭐 있지?', { from: '2026-12-14', to: '2026-12-20' }],
   ['다음 주말', { from: '2026-12-21', to: '2026-12-27' }],
@@ -33,12 +33,15 @@ test.each([
   ['오전 9시 반', { time: '09:30' }],
   ['저녁 8시 5분', { time: '20:05' }],
   ['새벽 12시', { time: '00:00' }],
-  ['24시', { time: '00:00' }],
-  ['25시', {}],
+  ['24시', { time: '00:00', isNextDay: true }],
+  ['25시', { unclear: 'time' }],
   ['19:30', { time: '19:30' }],
   ['10분 뒤', {}],
 ])('%s', (message, reading) => {
-  const nothing = { date: null, time: null, endTime: null, from: null, to: null };
+  const nothing = {
+    ...{ date: null, time: null, endTime: null, from: null, to: null },
+    ...{ isNextDay: false, unclear: null, isSeries: false },
+  };
   expect(readWhen(message, wednesday)).toEqual({ ...nothing, ...reading });
 });
 
@@ -48,6 +51,9 @@ test.each([
   ['오전 6-8시 달리기', '달리기'],
   ['12/25 19:30 부터 저녁', '저녁'],
   ['이번 주 정리', '이번 주 정리'],
+  ['3시간 특강', '3시간 특강'],
+  ['낼 세 시 반에 치과', '치과'],
+  ['어제 말한 치과', '어제 말한 치과'],
 ])('%s is called %s', (title, name) => {
   expect(stripWhenWords(title)).toBe(name);
 });

@@ -1,14 +1,19 @@
-import { addDays, toDayKey, twoDigits, weekdayLetters } from '~/grammar/days';
+import { addDays, daysBetween, minutesToClock, parseDayKey, toDayKey } from '~/grammar/days';
 
-/** Where a phrase stands in a message. */
-interface PhrasePlace {
-  readonly index: number;
-  readonly end: number;
-}
+import {
+  lengthPattern,
+  minutesIn,
+  scanTimePhrases,
+  type ClockPhrase,
+  type PhrasePlace,
+} from './clock-phrases';
+import { resolveDayPhrase } from './day-phrases';
+import { dayCounts, scanDatePhrases, type DayPhrase } from './day-places';
 
-type DayPhrase = PhrasePlace & { readonly date: Date };
-type RangePhrase = PhrasePlace & { readonly from: Date; readonly to: Date };
-type TimePhrase = PhrasePlace & { readonly time: string };
+/*
+ * When something is to be, as people say it. The days and times of a message are found where they stand; what stands
+ * side by side is one moment ("4월 5일 월요일 3시"); and of several moments the words behind them tell which is meant.
+ */
 
 /** Days as "YYYY-MM-DD", times as "HH:MM", null for what a message doesn't name. */
 export interface WhenReading {
@@ -18,192 +23,238 @@ export interface WhenReading {
   /** The first and the last day of a week, a weekend or a month. */
   readonly from: string | null;
   readonly to: string | null;
+  /** The time lies behind the midnight that ends the day, which isn't named. */
+  readonly isNextDay: boolean;
+  /** What is named and can't be told for sure. */
+  readonly unclear: 'day' | 'time' | null;
+  /** It goes on for several days, or comes again. */
+  readonly isSeries: boolean;
 }
 
-const namedDays = new Map(Object.entries({ 오늘: 0, 내일: 1, 모레: 2, 글피: 3, 어제: -1 }));
-const weekDistance = new Map(Object.entries({ 이번: 0, 다음: 7, 다다음: 14 }));
-const week = '(이번|다다음|다음)\\s*주';
-const dayPart = '(?:(오전|오후|아침|점심|저녁|밤|새벽)\\s*)?';
-/** Not the beginnings of 뒤풀이 and 후배. */
-const after = '(?:뒤|후)(?![풀배])';
-const latePart = /[후녁밤심]$/;
-
-type DayOrRange = { readonly date: Date } | { readonly from: Date; readonly to: Date };
-/** Null for what only looks like a day, such as "13월 1일". */
-type ReadDay = (found: RegExpExecArray, today: Date) => DayOrRange | null;
-
-const mondayOf = (date: Date) => addDays(date, -((date.getDay() + 6) % 7));
-
-const days = (from: Date, count: number): DayOrRange => ({ from, to: addDays(from, count - 1) });
-
-const dayRules: readonly (readonly [phrase: RegExp, read: ReadDay])[] = [
-  [
-    /오늘|내일|모레|글피|어제/g,
-    ([word], today) => ({ date: addDays(today, namedDays.get(word) ?? 0) }),
-  ],
-  [
-    new RegExp(`(\\d{1,2})\\s*일\\s*${after}`, 'g'),
-    ([, count], today) => ({ date: addDays(today, Number(count)) }),
-  ],
-  [
-    new RegExp(`(?:${week}\\s*)?([일월화수목금토])요일`, 'g'),
-    ([, weekWord, letter], today) => {
-      const weekday = weekdayLetters.findIndex((known) => known === letter);
-      if (weekWord === undefined)
-        return { date: addDays(today, (weekday - today.getDay() + 7) % 7) };
-      const distance = (weekDistance.get(weekWord) ?? 0) + ((weekday + 6) % 7);
-      return { date: addDays(mondayOf(today), distance) };
-    },
-  ],
-  [
-    /(?:(\d{4})\s*년\s*)?(\d{1,2})\s*월\s*(\d{1,2})\s*일/g,
-    ([, year, month, date], today) => calendarDay(year, Number(month), Number(date), today),
-  ],
-  [
-    /(?<![\d:])(\d{1,2})\/(\d{1,2})(?![\d/])/g,
-    ([, month, date], today) => calendarDay(undefined, Number(month), Number(date), today),
-  ],
-  [
-    new RegExp(`${week}(?!\\s*[일월화수목금토]요일)`, 'g'),
-    ([, word = ''], today) => days(addDays(mondayOf(today), weekDistance.get(word) ?? 0), 7),
-  ],
-  [/주말/g, (_, today) => days(addDays(mondayOf(today), 5), 2)],
-  [
-    /(이번|다음)\s*달/g,
-    ([, word], today) => {
-      const month = today.getMonth() + (word === '다음' ? 1 : 0);
-      const year = today.getFullYear();
-      return { from: new Date(year, month, 1), to: new Date(year, month + 1, 0) };
-    },
-  ],
-];
-
-/** Without a year it is this one, or the next when the day is long past. */
-function calendarDay(
-  year: string | undefined,
-  month: number,
-  date: number,
-  today: Date,
-): DayOrRange | null {
-  if (month < 1 || month > 12 || date < 1 || date > 31) return null;
-  if (year !== undefined) return { date: new Date(Number(year), month - 1, date) };
-  const day = new Date(today.getFullYear(), month - 1, date);
-  const isLongPast = day < addDays(today, -60);
-  return { date: isLongPast ? new Date(today.getFullYear() + 1, month - 1, date) : day };
+/** A day, a time or both, and what the message says behind them. */
+interface Moment extends PhrasePlace {
+  readonly day: DayPhrase | null;
+  readonly clock: ClockPhrase | null;
+  readonly behind: string;
 }
 
-const placeOf = (found: RegExpExecArray): PhrasePlace => ({
-  index: found.index,
-  end: found.index + found[0].length,
-});
+const isOneDay = (day: DayPhrase | null): day is DayPhrase & { readonly from: string } =>
+  day !== null && day.from !== null && day.from === day.to;
 
-/** The days and ranges of days that a message names, in the order of the text. */
-function scanDatePhrases(message: string, now: number): readonly (DayPhrase | RangePhrase)[] {
-  const today = addDays(new Date(now), 0);
-  const phrases = dayRules.flatMap(([phrase, read]) =>
-    [...message.matchAll(phrase)].flatMap((found) => {
-      const day = read(found, today);
-      return day ? [{ ...placeOf(found), ...day }] : [];
-    }),
+/** Of two days side by side the one that counts: "4월 5일 월요일". Null for "내일 금요일", which are two. */
+function sameDay(one: DayPhrase, other: DayPhrase): DayPhrase {
+  if (!isOneDay(one)) return other;
+  if (!isOneDay(other) || one.from === other.from || one.isNumbered !== other.isNumbered) {
+    return isOneDay(other) && other.isNumbered ? other : one;
+  }
+  return { ...one, from: null, to: null };
+}
+
+/** The moments of which a message speaks, in the order of the text. */
+function readMoments(message: string, now: number, isPast = false): readonly Moment[] {
+  const moments: Moment[] = [];
+  const phrases = [
+    ...scanDatePhrases(message, now, isPast).map((day) => ({ ...placeOf(day), day, clock: null })),
+    ...scanTimePhrases(message).map((clock) => ({ ...placeOf(clock), day: null, clock })),
+  ].toSorted((a, b) => a.index - b.index);
+  for (const phrase of phrases) {
+    const { end } = phrase;
+    const behind = message.slice(end);
+    const last = moments.at(-1);
+    const between = last && message.slice(last.end, phrase.index);
+    const isBeside =
+      between !== undefined &&
+      (/^(?:\([일월화수목금토]\))?[\s,()]*$/.test(between) ||
+        // "토요일에 3시"
+        (last?.clock === null && phrase.clock !== null && /^에\s*$/.test(between)));
+    if (!last || !isBeside || (last.clock && phrase.clock)) {
+      moments.push({ ...phrase, behind });
+      continue;
+    }
+    const day = last.day && phrase.day ? sameDay(last.day, phrase.day) : (last.day ?? phrase.day);
+    moments.splice(-1, 1, {
+      index: last.index,
+      end,
+      day,
+      clock: last.clock ?? phrase.clock,
+      behind,
+    });
+  }
+  // In "내일 3시 말고 4시에" only the time goes.
+  return moments.map((moment) =>
+    moment.day && moment.clock && /^\s*말고/.test(moment.behind)
+      ? { ...moment, clock: null, behind: '' }
+      : moment,
   );
-  return phrases.toSorted((a, b) => a.index - b.index);
 }
 
-const clockPhrase = new RegExp(
-  `${dayPart}(\\d{1,2})시(?:\\s*(\\d{1,2})\\s*분|\\s*(반))?|(?<!\\d)(\\d{1,2}):(\\d{2})(?!\\d)`,
-  'g',
+const placeOf = ({ index, end }: PhrasePlace): PhrasePlace => ({ index, end });
+
+// What the words behind a moment tell of it.
+/** "금요일로 옮겨 줘" */
+const isGoal = ({ behind }: Moment) =>
+  /^(?:까지)?\s*(?:으로|로)(?![가-힣]|\s*말고)|^(?:으로|로)(?=[옮바변미당늦부해하])/.test(behind);
+/** "금요일 말고", "어제 말한 치과" */
+const isBesides = ({ behind }: Moment) =>
+  /^\s*말고|^에?\s*(?:말|얘기|이야기|부탁|약속)\s*(?:한|했던|하던)/.test(behind);
+/** "목요일에서", "내일 거" */
+const isLeft = ({ behind }: Moment) => /^\s*(?:에서|말고|(?:거|꺼|것)(?![가-힣]))/.test(behind);
+
+const pickMentioned = (moments: readonly Moment[]): Moment | undefined =>
+  moments.findLast(isGoal) ??
+  moments.find(({ day, clock }) => day && clock) ??
+  moments.find(({ behind }) => /^에(?!서)/.test(behind)) ??
+  moments.at(-1);
+
+const repeats =
+  /매일(?!경제|유업|신문)|매[주월달년]|격주|평일|[일욜주말달월날해틀흘]마다|월수금|화목토|(?<![가-힣])[일월화수목금토]\s*[,·/]\s*[일월화수목금토](?![가-힣])/;
+const lasts = new RegExp(
+  `\\d\\s*박(?=\\s|\\d|$)|(?:${dayCounts})\\s*(?:간(?![담식호병])|동안|내내)`,
 );
 
-/** The clock times that a message names, in the order of the text. */
-export function scanTimePhrases(message: string): readonly TimePhrase[] {
-  return [...message.matchAll(clockPhrase)].flatMap((found) => {
-    const [, part, spoken, minutes, half, hour, minute] = found;
-    const hours = spoken === undefined ? Number(hour) : hourOfDay(Number(spoken), part);
-    const past = Number(minute ?? minutes ?? (half ? 30 : 0));
-    if (hours > 24 || past > 59) return [];
-    return [{ ...placeOf(found), time: `${twoDigits(hours % 24)}:${twoDigits(past)}` }];
-  });
-}
-
-function hourOfDay(hour: number, part: string | undefined): number {
-  // Who says "3시" and nothing else means the afternoon.
-  if (part === undefined) return hour >= 1 && hour <= 7 ? hour + 12 : hour;
-  if (latePart.test(part)) return hour < 12 ? hour + 12 : hour;
-  return hour === 12 ? 0 : hour;
-}
-
-/** Of several phrases the one to which something is moved ("금요일로"), otherwise the last. */
-const pickMentioned = <Phrase extends PhrasePlace>(message: string, phrases: readonly Phrase[]) =>
-  phrases.find(({ end }) => /^\s*(?:으로|로)/.test(message.slice(end))) ?? phrases.at(-1);
-
-/** When something is to be, as a message tells it. */
-export function readWhen(message: string, now: number = Date.now()): WhenReading {
-  const phrases = scanDatePhrases(message, now);
-  const day = pickMentioned(
-    message,
-    phrases.filter((phrase) => 'date' in phrase),
+/** "금요일부터 일요일까지", "내일부터", "내일이나 모레" */
+function isManyDays({ end, day, clock, behind }: Moment, next: Moment | undefined): boolean {
+  if (!day) return false;
+  const between = next?.day ? behind.slice(0, next.index - end) : '';
+  return (
+    day.isLasting ||
+    /^\s*(?:이?[나랑]|하고|[와과]|또는)\s*$/.test(between) ||
+    (/^\s*부터/.test(behind) && (clock === null || between !== ''))
   );
-  const range = phrases.find((phrase) => 'from' in phrase);
+}
+
+/** Whether a message speaks of more than one day, as "매주 월요일" does. */
+const isSeries = (message: string, moments: readonly Moment[]): boolean =>
+  repeats.test(message) ||
+  lasts.test(message) ||
+  moments.some((moment, at) => isManyDays(moment, moments[at + 1]));
+
+function readingOf(moments: readonly Moment[], now: number): Omit<WhenReading, 'isSeries'> {
+  const today = toDayKey(now);
+  const meant = moments.filter((moment) => !isBesides(moment));
+  const named = meant.filter(({ day }) => isOneDay(day));
+  const toCome = named.filter(({ day }) => (day?.from ?? '') >= today);
+  const full = toCome.filter(({ clock }) => clock);
+  // Of "금요일 3시 발표 준비 내일 10시에" nobody can tell which is meant.
+  const isOpen = new Set(full.map(({ day }) => day?.from)).size > 1 && !full.some(isGoal);
+  const dated = isOpen ? undefined : pickMentioned(toCome.length > 0 ? toCome : named);
+  const clocks = meant.filter(({ clock }) => clock);
+  const timed = clocks.findLast(isGoal) ?? (dated?.clock ? dated : pickMentioned(clocks));
+  const { start = null, stop = null } = timed?.clock ?? {};
+  const isNight = start !== null && start >= 1_440;
+  const day = dated?.day?.from ?? null;
+  const span = meant.find((moment) => moment.day?.from && !isOneDay(moment.day))?.day;
+  const isUnclearDay =
+    isOpen || (day === null && meant.some((moment) => moment.day?.from === null));
   return {
-    date: day ? toDayKey(day.date) : null,
-    from: range ? toDayKey(range.from) : null,
-    to: range ? toDayKey(range.to) : null,
-    ...readTimes(message),
+    date: day !== null && isNight ? toDayKey(addDays(parseDayKey(day), 1)) : day,
+    time: start === null ? null : minutesToClock(start % 1_440),
+    endTime: stop === null ? null : minutesToClock(stop % 1_440),
+    from: span?.from ?? null,
+    to: span?.to ?? null,
+    isNextDay: day === null && isNight,
+    unclear: isUnclearDay ? 'day' : timed && start === null ? 'time' : null,
   };
 }
 
-const otherDay = new RegExp(
-  `(?<!\\d|월\\s*)\\d{1,2}\\s*일(?!\\s*(?:${after}|동안|간|짜리))|` +
-    `(?:하루|이틀|사흘|나흘|닷새|엿새|이레|열흘)\\s*${after}`,
-);
-const weeksAway = new RegExp(`[\\d일한두세네몇]\\s*(?:주일?|달|개월)\\s*${after}`);
-
-/** Whether a message names a day that isn't read: "25일", "사흘 뒤" or "2주 뒤 금요일". */
-export const namesOtherDay = (message: string, { date }: WhenReading): boolean =>
-  weeksAway.test(message) || (date === null && otherDay.test(message));
-
-/** An end of which only the hour is said is the next such time: "저녁 6시부터 8시", "아침 6시부터 7시". */
-function endAfter(start: string, end: string, spoken: number): string {
-  if (spoken > 12) return end;
-  const early = `${twoDigits(spoken % 12)}${end.slice(2)}`;
-  const late = `${(spoken % 12) + 12}${end.slice(2)}`;
-  return [early, late].find((time) => time > start) ?? early;
+/** When something is to be, as a message tells it. */
+export function readWhen(message: string, now: number = Date.now()): WhenReading {
+  const moments = readMoments(message, now);
+  return { ...readingOf(moments, now), isSeries: isSeries(message, moments) };
 }
 
-const hourSpan = `${dayPart}(?<!\\d)(\\d{1,2})\\s*[-~]\\s*(\\d{1,2})\\s*시(?!간)`;
-
-function readTimes(message: string): Pick<WhenReading, 'time' | 'endTime'> {
-  const times = scanTimePhrases(message);
-  for (const [index, { end, time }] of times.entries()) {
-    const next = times[index + 1];
-    const between = next && message.slice(end, next.index).trim();
-    if (!next || !/^(?:부터|에서|~|-)$/.test(between ?? '')) continue;
-    const [, spoken = 24] = /^(\d+)시(?!간)/.exec(message.slice(next.index)) ?? [];
-    return { time, endTime: endAfter(time, next.time, Number(spoken)) };
-  }
-  const [, part, from, to] = new RegExp(hourSpan).exec(message) ?? [];
-  if (from !== undefined && Number(from) <= 24 && Number(to) <= 24) {
-    const clock = (hour: number) => `${twoDigits(hour % 24)}:00`;
-    const time = clock(hourOfDay(Number(from), part));
-    return { time, endTime: endAfter(time, clock(Number(to)), Number(to)) };
-  }
-  return { time: pickMentioned(message, times)?.time ?? null, endTime: null };
+/** By how much a plan moves: days, or minutes. Negative for earlier. */
+interface Shift {
+  readonly days: number;
+  readonly minutes: number;
 }
 
-const dayWords = new RegExp(
-  `(?:${week}\\s*)?[일월화수목금토]요일|오늘|내일|모레|글피|` +
-    `(?:\\d{4}\\s*년\\s*)?\\d{1,2}\\s*월\\s*\\d{1,2}\\s*일|\\d{1,2}/\\d{1,2}|\\d+\\s*일\\s*${after}`,
-  'g',
+const shiftPattern = new RegExp(
+  `(?:(?<length>${lengthPattern})|(?<days>${dayCounts}))\\s*(?:정도|쯤)?만?\\s*(?:더\\s*)?` +
+    '(?:(?<earlier>앞|당[기겨길]|땡|일찍|빨리)|뒤로|늦|미[루뤄룰뤘]|연기)',
 );
-const timeWords = new RegExp(
-  `${hourSpan}|${dayPart}\\d{1,2}시(?:\\s*\\d{1,2}\\s*분|\\s*반)?|\\d{1,2}:\\d{2}`,
-  'g',
-);
-const looseParticles = /(^|\s)(?:에서|에|부터|까지|으로|로|~|-)(?=\s|$)/g;
+
+/** "한 시간 미뤄 줘" and "하루 당겨 줘"; null where nothing of the kind is said. */
+function readShift(message: string, now: number): Shift | null {
+  const { length, days, earlier } = shiftPattern.exec(message)?.groups ?? {};
+  const later = days === undefined ? null : resolveDayPhrase(`${days} 뒤`, now);
+  if (length === undefined && later === null) return null;
+  const way = earlier === undefined ? 1 : -1;
+  return {
+    days: later === null ? 0 : way * daysBetween(toDayKey(now), later),
+    minutes: length === undefined ? 0 : way * minutesIn(length),
+  };
+}
+
+/** How a message moves a plan. */
+export interface MoveReading {
+  /** Which plan it is: the one of "내일 팀 회의" or "3시 팀 회의". */
+  readonly which: Omit<WhenReading, 'isSeries'>;
+  readonly goal: WhenReading;
+  readonly shift: Shift | null;
+}
+
+/** Reads an order to move the plan of that name. What stands before the name tells which plan it is. */
+export function readMove(message: string, name: string, now: number): MoveReading {
+  const said = readShift(message, now);
+  const text = said ? message.replace(shiftPattern, ' ') : message;
+  const moments = readMoments(text, now);
+  const shift = moments.some(isGoal) ? null : said;
+  const [word = name] = name.split(' ');
+  const at = text.indexOf(word);
+  // What the talk was about already needs no name.
+  const unnamed = moments.some(isGoal) ? Infinity : 0;
+  const nameEnd = at < 0 ? unnamed : at + word.length;
+  const goals = moments.filter(
+    (moment) => isGoal(moment) || (!shift && moment.index >= nameEnd && !isLeft(moment)),
+  );
+  return {
+    which: readingOf(
+      moments.filter((moment) => !goals.includes(moment)),
+      now,
+    ),
+    goal: { ...readingOf(goals, now), isSeries: isSeries(text, goals) },
+    shift,
+  };
+}
+
+/** The words of a message that say when, without what stands around them. */
+export const whenWords = (message: string, now: number): string =>
+  readMoments(message, now)
+    .map(({ index, end }) => message.slice(index, end))
+    .join(' ');
+
+/** Not "만나기로 했지?", which asks for what is to come. */
+export const tellsOfPast = (message: string): boolean =>
+  /(?<!기로\s*)했|갔|봤|왔|만났|먹었/.test(message);
+
+/** The days of which a question speaks, from the first to the last: null for none, "unclear" where one isn't known. */
+export function readAskedDays(
+  message: string,
+  now: number,
+): { readonly from: string; readonly to: string } | 'unclear' | null {
+  const days = readMoments(message, now, tellsOfPast(message)).flatMap((moment) =>
+    moment.day && !isBesides(moment) ? moment.day : [],
+  );
+  const known = days.flatMap(({ from, to }) => (from && to ? [from, to] : [])).toSorted();
+  const [from] = known;
+  const to = known.at(-1);
+  if (from !== undefined && to !== undefined) return { from, to };
+  return days.length > 0 ? 'unclear' : null;
+}
+
+const looseParticles = /(^|\s)(?:에서|에|의|부터|까지|으로|로|~|-)(?=\s|$)/g;
 
 /** A title without the words that only say when. */
-export const stripWhenWords = (title: string): string =>
-  [dayWords, timeWords, looseParticles]
-    .reduce((text, words) => text.replace(words, ' '), title)
+export function stripWhenWords(title: string): string {
+  const days = scanDatePhrases(title, Date.now()).filter(
+    (day) => isOneDay(day) && !/^(?:어제|그|지난|저번)/.test(title.slice(day.index)),
+  );
+  const clocks = scanTimePhrases(title).filter(({ start }) => start !== null);
+  return [...days, ...clocks]
+    .toSorted((a, b) => b.index - a.index)
+    .reduce((text, { index, end }) => `${text.slice(0, index)} ${text.slice(end)}`, title)
+    .replace(looseParticles, ' ')
     .replace(/\s+/g, ' ')
     .trim();
+}

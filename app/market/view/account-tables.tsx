@@ -4,7 +4,14 @@ import { marketErrorText, type BrokerOrder, type MarketPosition } from '~/base/m
 
 import { cancelOrder } from '../market-account';
 import { portfolioStore } from '../market-stores';
-import { changeClass, formatChange, formatGain, formatPrice, formatStamp } from '../market-text';
+import {
+  changeClass,
+  formatChange,
+  formatGain,
+  formatOrderState,
+  formatPrice,
+  formatStamp,
+} from '../market-text';
 import { selectSymbol } from '../watch-list';
 
 import './account-tables.css';
@@ -69,7 +76,7 @@ function OpenOrders({ orders }: OrdersProps) {
           {orders.map((order) => (
             <SymbolRow key={order.id} symbol={order.symbol}>
               <OrderCells order={order} />
-              <td>{order.status}</td>
+              <td>{formatOrderState(order)}</td>
               <td>
                 <button
                   type="button"
@@ -106,7 +113,7 @@ function FinishedOrders({ orders }: OrdersProps) {
           <td>
             {order.filledPrice
               ? `${formatPrice(order.filledPrice)} × ${order.filled}`
-              : order.status}
+              : formatOrderState(order)}
           </td>
           <td />
         </SymbolRow>

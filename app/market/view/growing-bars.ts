@@ -91,7 +91,7 @@ export function growBars(
   void load();
   const stopReloading = keepTime(() => void load(), reloadEvery);
   const stopListening = onMarketEvent((event) => {
-    if (event.type === 'state' || event.symbol !== symbol || bars.length === 0) return;
+    if (!('symbol' in event) || event.symbol !== symbol || bars.length === 0) return;
     if (event.type === 'trades') takeTrades(event.trades);
     else takeMinute(event.bar);
   });

@@ -1,17 +1,19 @@
 import { useEffect, useRef, useState } from 'react';
 
-import { marketErrorText, type OrderDraft, type Quote } from '~/base/market-door';
+import type { OrderDraft, Quote } from '~/base/market-door';
 import { useNow } from '~/ui/relative-time';
 import { ShownInput } from '~/ui/shown-text';
 
 import { placeOrder } from '../market-account';
 import {
   marketClockStore,
+  noSentOrder,
   orderTicketStore,
   portfolioStore,
+  sentOrderStore,
   type OrderTicket,
 } from '../market-stores';
-import { formatClock, formatPrice } from '../market-text';
+import { formatOpening, formatPrice } from '../market-text';
 import { isMarketOpen, nySession, sessionWaitHint } from '../new-york';
 import { describeOrder, editTicket, validateOrder } from '../order-ticket';
 import { MarketTabs } from './market-panel';
@@ -26,6 +28,7 @@ interface OrderTicketFormProps {
 /** The order that waits for a last look, as the ticket said it. Another ticket or symbol makes it void. */
 interface WaitingOrder {
   readonly order: OrderDraft;
+  readonly extended: boolean;
   readonly ticket: OrderTicket;
   readonly symbol: string;
 }
@@ -34,40 +37,29 @@ interface WaitingOrder {
 export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   const ticket = orderTicketStore.use();
   const [waiting, setWaiting] = useState<WaitingOrder | null>(null);
-  const [isBusy, setIsBusy] = useState(false);
-  const [done, setDone] = useState('');
-  const [error, setError] = useState('');
+  /** What was to be mended before the order can be looked at. */
+  const [told, setTold] = useState('');
+  const { sending, done, error } = sentOrderStore.use();
   const place = useRef<HTMLDivElement>(null);
   if (waiting && (waiting.ticket !== ticket || waiting.symbol !== symbol)) setWaiting(null);
-  const order = waiting?.order;
+  const asked = sending ?? waiting;
 
   const check = validateOrder(symbol, ticket);
-  const draft = typeof check === 'string' ? undefined : check;
-  const price = draft?.limitPrice ?? quote?.price;
-  const cost = draft && price ? formatPrice(price * draft.qty) : undefined;
+  const wrong = check === told ? told : '';
+  const cost = typeof check === 'string' ? undefined : costOf(check, quote);
   const hint = useWaitHint(ticket);
 
   const submit = () => {
-    setDone('');
-    setError(typeof check === 'string' ? check : '');
-    if (draft) setWaiting({ order: draft, ticket, symbol });
-  };
-  const send = async (sent: OrderDraft) => {
-    setIsBusy(true);
-    setError('');
-    try {
-      const { status } = await placeOrder(sent, ticket.extended);
-      setDone(`넣었어요 — ${describeOrder(sent)}(${status}).`);
-    } catch (failure) {
-      setError(marketErrorText(failure));
+    sentOrderStore.set(noSentOrder);
+    setTold(typeof check === 'string' ? check : '');
+    if (typeof check !== 'string') {
+      setWaiting({ order: check, extended: ticket.extended, ticket, symbol });
     }
-    setIsBusy(false);
-    setWaiting((now) => (now?.order === sent ? null : now));
   };
 
   // The keys stay where the user works: in the question while there is one, and on the ticket again after it.
   const wasAsked = useRef(false);
-  const isAsked = order !== undefined;
+  const isAsked = asked !== null;
   useEffect(() => {
     if (isAsked) place.current?.querySelector<HTMLElement>('[role="alertdialog"]')?.focus();
     else if (wasAsked.current && document.activeElement === document.body) {
@@ -83,39 +75,17 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
       // Enter that is held down presses one button, not the next one, too.
       onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
     >
-      {order ? (
-        <div
-          className="vk-ticket-sure"
-          role="alertdialog"
-          aria-label="주문 확인"
-          tabIndex={-1}
-          onKeyDown={({ key }) => key === 'Escape' && !isBusy && setWaiting(null)}
-        >
-          <b>{describeOrder(order)}</b>
-          <p>
-            {cost && `약 ${cost}달러 · `}모의 계좌 · 오늘 안에 안 되면 사라져요
-            {ticket.extended && order.type === 'limit' && ' · 장전 · 장후 포함'}
-          </p>
-          {hint && <small>{hint}</small>}
-          <div className="vk-actions">
-            <button
-              type="button"
-              className="vk-button"
-              disabled={isBusy}
-              onClick={() => setWaiting(null)}
-            >
-              돌아가기
-            </button>
-            <button
-              type="button"
-              className="vk-button is-primary"
-              disabled={isBusy}
-              onClick={() => void send(order)}
-            >
-              {isBusy ? '넣는 중…' : '모의 주문 넣기'}
-            </button>
-          </div>
-        </div>
+      {asked ? (
+        <OrderQuestion
+          {...asked}
+          quote={quote}
+          isBusy={sending !== null}
+          onBack={() => setWaiting(null)}
+          onSend={() => {
+            setWaiting(null);
+            void placeOrder(asked.order, asked.extended);
+          }}
+        />
       ) : (
         <form
           onSubmit={(event) => {
@@ -123,7 +93,7 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
             submit();
           }}
         >
-          <TicketFields ticket={ticket} price={quote?.price} wrong={check === error ? error : ''} />
+          <TicketFields ticket={ticket} price={quote?.price} wrong={wrong} />
           <p className="vk-ticket-sum">
             {symbol || '—'} · {cost ? `약 ${cost}` : '—'}
             <HeldShares symbol={symbol} />
@@ -134,9 +104,9 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
           </button>
         </form>
       )}
-      {error && (
+      {(wrong || error) && (
         <p className="vk-error" role="alert">
-          {error}
+          {wrong || error}
         </p>
       )}
       <p role="status">{done}</p>
@@ -144,11 +114,56 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   );
 }
 
+interface OrderQuestionProps extends Pick<WaitingOrder, 'order' | 'extended'> {
+  readonly quote: Quote | undefined;
+  /** It is on its way. */
+  readonly isBusy: boolean;
+  readonly onBack: () => void;
+  readonly onSend: () => void;
+}
+
+/** The last look at an order, until the broker has answered. */
+function OrderQuestion({ order, extended, quote, isBusy, onBack, onSend }: OrderQuestionProps) {
+  const cost = costOf(order, quote);
+  const hint = useWaitHint({ type: order.type, extended });
+  return (
+    <div
+      className="vk-ticket-sure"
+      role="alertdialog"
+      aria-label="주문 확인"
+      tabIndex={-1}
+      onKeyDown={({ key }) => key === 'Escape' && !isBusy && onBack()}
+    >
+      <b>{describeOrder(order)}</b>
+      <p>
+        {cost && `약 ${cost}달러 · `}모의 계좌
+        {!hint && ' · 오늘 안에 안 되면 사라져요'}
+        {extended && order.type === 'limit' && ' · 장전 · 장후 포함'}
+      </p>
+      {hint && <small>{hint}</small>}
+      <div className="vk-actions">
+        <button type="button" className="vk-button" disabled={isBusy} onClick={onBack}>
+          돌아가기
+        </button>
+        <button type="button" className="vk-button is-primary" disabled={isBusy} onClick={onSend}>
+          {isBusy ? '넣는 중…' : '모의 주문 넣기'}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** What an order costs about; undefined while its price isn't known. */
+function costOf({ symbol, qty, limitPrice }: OrderDraft, quote: Quote | undefined) {
+  const price = limitPrice ?? (quote?.symbol === symbol ? quote.price : null);
+  return price ? formatPrice(price * qty) : undefined;
+}
+
 /** Why the order would have to wait, if it would. */
-function useWaitHint({ type, extended }: OrderTicket): string {
+function useWaitHint({ type, extended }: Pick<OrderTicket, 'type' | 'extended'>): string {
   const now = useNow(30_000);
   const clock = marketClockStore.use();
-  const nextOpen = clock?.nextOpen ? formatClock(clock.nextOpen).slice(0, 5) : '';
+  const nextOpen = formatOpening(clock?.nextOpen, now);
   return sessionWaitHint(nySession(now, isMarketOpen(clock, now)).id, type, extended, nextOpen);
 }
 

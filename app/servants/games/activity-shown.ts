@@ -1,3 +1,5 @@
+import { useLayoutEffect } from 'react';
+
 import { createStore, type Store } from '~/base/store';
 import { useRoomGame } from '~/guild/games/activities';
 
@@ -17,6 +19,22 @@ export const closeSetup = (room: string): void =>
 
 const without = (rooms: Rooms, room: string): Rooms =>
   new Set([...rooms].filter((one) => one !== room));
+
+/** The rooms whose game stands on the stage: beside it, it isn't drawn again. */
+const activityStaged = createStore<Rooms>(new Set());
+
+/** For screens: whether a room shows its game, here on the stage or beside it. */
+export function useActivityHere(room: string, side: boolean): boolean {
+  const isShown = useActivityShown(room);
+  const isStaged = activityStaged.use((rooms) => rooms.has(room));
+  // Before anything is drawn, so that it is never seen twice.
+  useLayoutEffect(() => {
+    if (side || !isShown) return undefined;
+    activityStaged.set((rooms) => new Set([...rooms, room]));
+    return () => activityStaged.set((rooms) => without(rooms, room));
+  }, [room, side, isShown]);
+  return isShown && !(side && isStaged);
+}
 
 /** For screens: whether the room's game is to be seen. */
 export function useActivityShown(room: string): boolean {

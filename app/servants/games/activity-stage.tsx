@@ -1,10 +1,11 @@
 import { Component, type ReactNode } from 'react';
 
-import { dropGame, useRoomGame } from '~/guild/games/activities';
+import { useRoomGame } from '~/guild/games/activities';
+import { closeGame } from '~/guild/games/close-game';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { lazyScreen } from '~/ui/lazy-screen';
 
-import { activitySetupOpen, closeSetup, useActivityShown } from './activity-shown';
+import { activitySetupOpen, closeSetup, useActivityHere } from './activity-shown';
 import { ActivitySetup } from './game-setup';
 
 import './activity-stage.css';
@@ -29,13 +30,13 @@ interface ActivityStageProps {
 /** The room's game, or what is to be chosen before there is one. */
 export function ActivityStage({ room, players, side, hasButton }: ActivityStageProps) {
   const game = useRoomGame(room);
-  const isShown = useActivityShown(room);
+  const isHere = useActivityHere(room, side);
   const isSetUp = activitySetupOpen.use((rooms) => rooms.has(room));
   if (game) {
     return (
-      isShown && (
+      isHere && (
         <section className={side ? 'vk-play is-side' : 'vk-play'}>
-          <WholeGame onClose={() => dropGame(room)}>
+          <WholeGame onClose={() => closeGame(room)}>
             {game.kind === 'chess' ? (
               <ChessBoard room={room} game={game} />
             ) : (

@@ -76,7 +76,9 @@ const Change = ({ points }: { readonly points: number }) => (
 );
 
 function WinningHand({ result }: Pick<HandResultCardProps, 'result'>) {
-  const { hand, tile, melds, yaku, dora, aka, ura, han, fu, points } = result;
+  const { hand, tile, melds, yaku, dora, aka, ura, han, fu, points, deltas } = result;
+  // What the others didn't pay lay on the table.
+  const sticks = deltas.reduce((sum, delta) => sum + delta, 0);
   const extras = [
     { name: '도라', count: dora },
     { name: '적도라', count: aka },
@@ -108,7 +110,9 @@ function WinningHand({ result }: Pick<HandResultCardProps, 'result'>) {
         ))}
       </ul>
       <p className="vk-mj-sum">
-        {limitName(result) ?? `${han}판 ${fu}부`} — <b>{points.toLocaleString('ko')}점</b>
+        {limitName(result) ?? `${han}판 ${fu}부`} —{' '}
+        <b>{(points - sticks).toLocaleString('ko')}점</b>
+        {sticks > 0 && ` + 공탁 ${sticks.toLocaleString('ko')}점`}
       </p>
     </>
   );

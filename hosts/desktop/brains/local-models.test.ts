@@ -48,6 +48,18 @@ test.each([
   if (answer === written) for (const text of heard) expect(answer.startsWith(text)).toBe(true);
 });
 
+test('who ends a thought that nobody saw begin is heard only behind it from then on', async () => {
+  model.answer('안녕', '인사로군. 뭐라고 하지.</think>안녕!');
+  await chat('안녕');
+  tell.mockReset();
+  expect(await chat('안녕')).toBe('안녕!');
+  const heard = tell.mock.calls.map(([, payload]) => (payload as { text: string }).text);
+  for (const text of heard) expect('안녕!').toContain(text);
+  // It may also answer at once.
+  model.answer('안녕', '응, 안녕!');
+  expect(await chat('안녕')).toBe('응, 안녕!');
+});
+
 test.each<[ModelReply, string]>([
   [{ text: '반만', end: 'broken' }, '모델 서버의 답이 도중에 끊겼어요. 다시 해 주세요.'],
   [{ text: '반만', end: 'failed' }, '기억이 모자라요.'],

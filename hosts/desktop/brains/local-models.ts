@@ -1,3 +1,4 @@
+import { errorText } from '~/base/error-text';
 import { fieldsOf } from '~/base/fields';
 
 import { ModelFailure } from './model-answer';
@@ -22,7 +23,10 @@ export const makeLocalModels = (server: ModelServer): HostRequests => ({
         }),
       };
     } catch (error) {
-      return { running: !(error instanceof ModelFailure && error.kind === 'silent'), models: [] };
+      if (error instanceof ModelFailure && error.kind === 'silent') {
+        return { running: false, models: [] };
+      }
+      return { running: true, models: [], error: errorText(error) };
     }
   },
   ...makeModelChats('local', async ({ format, think }) => ({

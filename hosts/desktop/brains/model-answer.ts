@@ -13,8 +13,8 @@ export class ModelFailure extends Error {
 }
 
 /**
- * Reads a model's answer while it is written: the whole text so far, each time that something has come. What
- * the model thinks is no part of it. Fails when the server says so, or falls silent amid the answer.
+ * Reads a model's answer while it is written: the whole text so far, each time that something has come, with what
+ * the model thinks. Fails when the server says so, or falls silent amid the answer.
  */
 export async function* readAnswer(response: Response): AsyncGenerator<string> {
   let written = '';
@@ -27,7 +27,7 @@ export async function* readAnswer(response: Response): AsyncGenerator<string> {
       if (typeof content === 'string') written += content;
       if (choice.finish_reason || event === lastEvent) isWhole = true;
     }
-    yield withoutThoughts(written);
+    yield written;
     // Some servers keep the connection open behind it.
     if (events.includes(lastEvent)) return;
   }
@@ -68,11 +68,17 @@ export function reasonIn(answer: unknown): string {
 const [opening, closing] = ['<think>', '</think>'];
 
 /** Some models think in front of their answer, and some servers leave out where that begins. */
-function withoutThoughts(text: string): string {
+export function withoutThoughts(text: string): string {
   const start = text.trimStart();
   if (opening.startsWith(start)) return '';
   const end = text.indexOf(closing);
   if (end < 0) return start.startsWith(opening) ? '' : text;
-  const isThought = start.startsWith(opening) || !text.slice(0, end).includes(opening);
+  const isThought = start.startsWith(opening) || endsUnopenedThought(text);
   return isThought ? text.slice(end + closing.length).trimStart() : text;
+}
+
+/** Whether the text ends a thought of which nothing told that it began. */
+export function endsUnopenedThought(text: string): boolean {
+  const end = text.indexOf(closing);
+  return end >= 0 && !text.slice(0, end).includes(opening);
 }

@@ -134,9 +134,10 @@ function orderOf(order: Fields): BrokerOrder {
   };
 }
 
-export function orderAnswerOf(order: unknown): OrderAnswer {
-  const { id, status } = fieldsOf(order);
-  return { id: textOf(id), status: textOf(status) };
+/** Null for what is no order: each has an id. */
+export function orderAnswerOf(answer: unknown): OrderAnswer | null {
+  const { id, status, filled } = orderOf(fieldsOf(answer));
+  return id ? { id, status, filled, isEarlier: false } : null;
 }
 
 export function newsOf(answer: unknown): readonly NewsItem[] {

@@ -1,4 +1,4 @@
-import { fieldsOf, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, numberOr, textOf, type Fields } from '~/base/fields';
 
 /** What opens an account at the broker. */
 export interface BrokerKeys {
@@ -67,6 +67,15 @@ interface RequestOptions {
   readonly signal?: AbortSignal;
 }
 
+/** How far the broker's clock is ahead of this computer's, in ms; null until it has answered. */
+let clockAhead: number | null = null;
+
+/** The time at the broker, in ms: the clock of a computer may be minutes off. */
+export async function brokerNow(broker: Broker): Promise<number> {
+  if (clockAhead === null) await askBroker(broker, 'trading', '/v2/clock');
+  return Date.now() + (clockAhead ?? 0);
+}
+
 /** How long a request may take, in ms. */
 const patience = 10_000;
 
@@ -105,7 +114,8 @@ export async function askBroker(
         : 'Alpaca에 닿지 못했어요. 인터넷 연결을 확인해 주세요.',
     );
   }
-  const { ok, status } = response;
+  const { ok, status, headers } = response;
+  clockAhead = numberOr(Date.parse(headers.get('date') ?? '') - Date.now(), clockAhead);
   const answer = parse(text);
   if (ok && answer !== undefined) return answer;
   if (ok || status >= 500) {

@@ -10,21 +10,13 @@ import {
 } from '~/base/market-door';
 
 import type { Bridge, Page } from '../bridge';
-import {
-  assetOf,
-  barsOf,
-  clockOf,
-  moversOf,
-  newsOf,
-  orderAnswerOf,
-  portfolioOf,
-  quoteOf,
-} from './broker-answers';
+import { assetOf, barsOf, clockOf, moversOf, newsOf, portfolioOf, quoteOf } from './broker-answers';
 import { findKeys, forgetKeys, keepKeys, readKeys, typedKeys } from './broker-keys';
 import { makeOrderDesk, type OrderDesk } from './broker-orders';
 import {
   askBroker,
   BrokerFailure,
+  brokerNow,
   type Broker,
   type BrokerAddresses,
   type BrokerKeys,
@@ -62,30 +54,31 @@ export function makeMarketBridge(options: MarketBridgeOptions): Bridge {
   const tell = (event: MarketEvent) => {
     if (event.type === 'state') state = event;
     for (const [page, symbol] of watched) {
-      if (event.type === 'state' || event.symbol === symbol) page.tell('market', event);
+      if (!('symbol' in event) || event.symbol === symbol) page.tell('market', event);
     }
   };
   const follow = (own: BrokerKeys | null) => {
     if (own && watched.size > 0) stream ??= openStream({ addresses, keys: own }, tell);
     stream?.follow(new Set(watched.values()));
   };
-  const takeKeys = (next: BrokerKeys | null) => {
+  const takeKeys = (next: BrokerKeys | null, page: Page) => {
     keys = Promise.resolve(next);
     stream?.close();
     stream = undefined;
     follow(next);
+    page.tellAll('market', { type: 'account', connected: next !== null } satisfies MarketEvent);
   };
 
-  const connect = async (input: Fields) => {
+  const connect = async (input: Fields, page: Page) => {
     const given = input.fromFile === true ? await findKeys(folders) : typedKeys(input);
     await askBroker({ addresses, keys: given }, 'trading', '/v2/account').catch(wrongKey);
     await keepKeys(keyFile, given);
-    takeKeys(given);
+    takeKeys(given, page);
     return { connected: true };
   };
-  const disconnect = async () => {
+  const disconnect = async (page: Page) => {
     await forgetKeys(keyFile);
-    takeKeys(null);
+    takeKeys(null, page);
   };
   const watch = (own: BrokerKeys | null, { symbol }: Fields, page: Page) => {
     if (symbol === null) watched.delete(page);
@@ -106,8 +99,8 @@ export function makeMarketBridge(options: MarketBridgeOptions): Bridge {
   return {
     windows: ['main', 'tab'],
     async answer(operation, input, page) {
-      if (operation === 'connect') return connect(input);
-      if (operation === 'disconnect') return disconnect();
+      if (operation === 'connect') return connect(input, page);
+      if (operation === 'disconnect') return disconnect(page);
       const own = await keys;
       if (operation === 'status') return { connected: own !== null };
       if (operation === 'watch') return watch(own, input, page);
@@ -148,7 +141,7 @@ function makeRequests(sendOrder: OrderDesk): Requests {
     async bars(broker, { symbol, frame }, { signal }) {
       const name = symbolIn(symbol);
       const [timeframe, days] = barSpans[isFrame(frame) ? frame : '5m'];
-      const end = Date.now() - delay;
+      const end = (await brokerNow(broker)) - delay;
       const query = {
         symbols: name,
         timeframe,
@@ -194,8 +187,7 @@ function makeRequests(sendOrder: OrderDesk): Requests {
     asset: async (broker, { symbol }, { signal }) =>
       assetOf(await askBroker(broker, 'trading', `/v2/assets/${symbolIn(symbol)}`, { signal })),
     // What changes the account is done also when the page goes.
-    order: async (broker, input, { signal }) =>
-      orderAnswerOf(await sendOrder(broker, orderIn(input), signal).catch(refusedOrder)),
+    order: (broker, input, { signal }) => sendOrder(broker, orderIn(input), signal),
     async cancel(broker, { id }) {
       const name = textOf(id);
       // Asked without one, the broker takes back all orders.
@@ -220,7 +212,7 @@ async function askQuotes(
     ]);
     const late = fieldsOf(snapshots);
     const trades = fieldsOf(fieldsOf(latest).trades);
-    const now = Date.now() / 1000;
+    const now = (await brokerNow(broker)) / 1000;
     return symbols.flatMap((name) => quoteOf(name, late[name], trades[name], now) ?? []);
   } catch (error) {
     // One symbol that the broker doesn't take would cost all others their prices.
@@ -258,12 +250,4 @@ function orderIn({ symbol, side, qty, type, limitPrice, extended }: Fields): Fie
     extended_hours: isLimit && extended === true,
     ...(isLimit && { limit_price: String(limitPrice) }),
   };
-}
-
-/** On an order it means that something is missing to it. */
-function refusedOrder(error: unknown): never {
-  if (error instanceof BrokerFailure && error.status === 403) {
-    throw new Error(`돈이나 주식이 모자라 주문이 들어가지 않았어요: ${error.reason}`);
-  }
-  throw error;
 }

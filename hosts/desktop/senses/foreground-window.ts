@@ -28,6 +28,8 @@ interface Activity {
 
 /** Who has done nothing for so long is away, in ms. */
 const awayAfter = 10 * 60_000;
+/** The same where the system doesn't say what the user does: who reads or writes elsewhere may be there. */
+const longAwayAfter = 60 * 60_000;
 /** Nobody looks for longer than this after the last one who wanted to know, in ms. */
 const interest = 60_000;
 /** Where nothing could be seen, somebody looks again after this, in ms: to find it out costs a program each time. */
@@ -36,34 +38,37 @@ const mostEvents = 200;
 /** How long the first look may take, in ms. */
 const longestWait = 1_000;
 
-/** Counters and moving signs in a title are no work of the user. */
-const wordsIn = (title: string): string => title.replace(/[^\p{L}]+/gu, '');
-
 /** Tells what is in front on this computer: the program and the window's title, never what is in it. */
 export function makeForegroundWindow(watch = watchForeground): HostRequests {
   let state: Activity = { observing: false, idle: false, current: null, events: [] };
   /** Pages of Vesk in which the user is. */
   const inFront = new Set<Caller>();
+  const known = new WeakSet<Caller>();
+  /** When the user last did something in Vesk, or came to another program. Titles change by themselves. */
   let touched = Date.now();
+  let lastApp: string | undefined;
   let wanted = 0;
   let blindUntil = 0;
   let first: Promise<void> | undefined;
 
+  const isLongAway = (now: number): boolean => now - touched >= longAwayAfter;
   const take = (reading: Reading): void => {
     const now = Date.now();
     const own = { app: 'vesk', title: 'Vesk', isFullScreen: false };
-    const { title, isFullScreen, ...front } = inFront.size > 0 ? own : reading;
+    const { isHidden = false, away } = reading;
+    const { title, isFullScreen, ...front } = inFront.size > 0 && !isHidden ? own : reading;
     const app = programFile(front.app);
     const { current, idle } = state;
-    if (app !== current?.app || wordsIn(title) !== wordsIn(current.title)) touched = now;
-    const isAway = (reading.away ?? now - touched) >= awayAfter;
+    if (app !== lastApp) touched = now;
+    lastApp = app;
+    const isAway = away === undefined ? isLongAway(now) : away >= awayAfter;
     const events = [...state.events];
     if (isAway !== idle) events.push({ kind: 'presence', text: '', at: now });
     const isNew = app !== '' && (app !== current?.app || title !== current.title);
     if (isNew) events.push({ kind: 'window', text: `${app} · ${title}`, at: now });
     const since = isNew || !current ? now : current.since;
     state = {
-      observing: true,
+      observing: !isHidden,
       idle: isAway,
       current: app === '' ? null : { app, title, since, busy: isFullScreen ? 1 : 0 },
       events: events.slice(-mostEvents),
@@ -90,7 +95,7 @@ export function makeForegroundWindow(watch = watchForeground): HostRequests {
   return {
     async 'activity.watch'() {
       wanted = Date.now();
-      if (wanted < blindUntil) return state;
+      if (wanted < blindUntil) return (state = { ...state, idle: isLongAway(wanted) });
       first ??= new Promise((resolve) => void follow(resolve));
       // An answer to the user waits for this.
       await Promise.race([first, delay(longestWait, undefined, { ref: false })]);
@@ -100,11 +105,11 @@ export function makeForegroundWindow(watch = watchForeground): HostRequests {
     /** A page tells when the user comes, works in it or leaves. */
     async 'activity.here'({ here }, caller) {
       touched = Date.now();
-      if (here !== true) inFront.delete(caller);
-      else if (!inFront.has(caller)) {
-        inFront.add(caller);
-        caller.signal.addEventListener('abort', () => inFront.delete(caller));
-      }
+      if (here === true) inFront.add(caller);
+      else inFront.delete(caller);
+      if (known.has(caller)) return;
+      known.add(caller);
+      caller.signal.addEventListener('abort', () => inFront.delete(caller));
     },
   };
 }

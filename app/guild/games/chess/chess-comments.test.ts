@@ -55,7 +55,7 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(getServants().map(({ id }) => id)).toEqual(['민수', '보라']));
 });
 afterEach(async () => {
-  channels.set({ channels: [] });
+  channels.set({ channels: {} });
   await vi.advanceTimersByTimeAsync(60_000);
   for (const stop of stops) stop();
   endSession();

@@ -1,0 +1,67 @@
+import type { VaultSession } from '~/vault/session';
+
+import { stripWhenWords, whenWords } from '../words/when-phrases';
+import type { WorkOrder } from './work-orders';
+import type { OpenPoint, WorkResult } from './work-results';
+
+/** An order as it was given, in the words of the user. */
+export interface GivenOrder {
+  readonly order: WorkOrder;
+  readonly message: string;
+}
+
+interface OpenOrder extends GivenOrder {
+  readonly session: VaultSession;
+  readonly point: OpenPoint;
+  /** The lines that may be meant. */
+  readonly lines: readonly string[];
+  readonly askedAt: number;
+}
+
+/** Who says "내일" an hour later speaks of something else. */
+const patience = 30 * 60_000;
+
+/** What the servants have asked, by their ids. */
+const openOrders = new Map<string, OpenOrder>();
+
+/** Keeps an order of which something is still to be asked, for the user's next words. */
+export function keepOrder(
+  servantId: string,
+  given: GivenOrder & Pick<OpenOrder, 'session'>,
+  result: WorkResult,
+  now: number,
+): void {
+  const lines = 'candidates' in result ? result.candidates : [];
+  const point = 'why' in result ? result.open : lines.length > 1 ? 'which' : undefined;
+  if (point) openOrders.set(servantId, { ...given, point, lines, askedAt: now });
+}
+
+/** What an answer may hold beside the day or the name: "내일 거로 해 줘", "금요일이요". */
+const filler =
+  /(?<=^|\s)(?:(?:거|꺼|것|걸|날|쪽)?(?:으?로|에|만|이?요|이?야|이?지)?|응|네|어|음|아|그럼|그거|말이야|말고|부탁해요?|해\s?줘요?|해\s?주세요|하자|할게)(?=\s|$)/g;
+
+/** The order that a servant has asked about, completed by the answer; null where the message is none. */
+export function answeredOrder(
+  servantId: string,
+  session: VaultSession,
+  message: string,
+  now: number,
+): GivenOrder | null {
+  const open = openOrders.get(servantId);
+  openOrders.delete(servantId);
+  if (!open || open.session !== session || now - open.askedAt > patience) return null;
+  const { order, point, lines } = open;
+  const answer = message.replace(/[.!,~…ㅋㅎ]+/g, ' ').trim();
+  const when = whenWords(answer, now);
+  const rest = stripWhenWords(answer).replace(filler, ' ').trim();
+  const name = [rest, rest.replace(/(?:이?[요야]|으?로)$/, '')].find((title) =>
+    lines.some((line) => line.includes(title)),
+  );
+  if (rest === '' ? when === '' : name === undefined) return null;
+  // Said behind the order, "내일 거" tells which one it is and "내일로" when it is to be.
+  const said = when && ` ${when}${point === 'which' ? ' 거' : '로'}`;
+  return {
+    order: name ? { ...order, target: name } : order,
+    message: open.message + said,
+  };
+}

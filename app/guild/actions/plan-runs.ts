@@ -1,0 +1,160 @@
+import {
+  addDays,
+  clockOf,
+  clockToMinutes,
+  daysBetween,
+  minutesToClock,
+  parseDayKey,
+  toDayKey,
+} from '~/grammar/days';
+import type { PlacedSchedule } from '~/grammar/projects';
+import type { DateChange } from '~/notes/quests/line-dates';
+import { vaultQuests } from '~/notes/quests/placed-lines';
+import { addSchedule, rescheduleQuest } from '~/notes/quests/quest-writers';
+
+import { namesOnlyLength, namesPartOfDay } from '../words/clock-phrases';
+import {
+  readMove,
+  readWhen,
+  stripWhenWords,
+  tellsOfPast,
+  type MoveReading,
+  type WhenReading,
+} from '../words/when-phrases';
+import { dayLabel, fallsOn, timeRange } from './schedule-look';
+import { findSchedules } from './titled-lines';
+import { ask, candidates, type WorkResult } from './work-results';
+
+const noDay = ask('언제인지 말에 없다 — 날짜를 물어본다.');
+const noGoal = ask('어느 날 · 몇 시로 옮길지 말에 없다 — 물어본다.');
+
+/** What has to be asked before anything is written, or null. */
+function openPoint({ unclear, isSeries }: WhenReading): WorkResult | null {
+  if (isSeries) {
+    return {
+      why: '대화에서는 하루짜리 일정만 적는다. 되풀이되거나 여러 날 이어지는 일정은 못 적는다 — 그중 하루만 적을지 물어본다.',
+    };
+  }
+  if (unclear === 'day') return ask('어느 날인지 알아듣지 못했다 — 몇 월 며칠인지 물어본다.');
+  return unclear === 'time' ? ask('시각을 알아듣지 못했다 — 몇 시인지 물어본다.') : null;
+}
+
+/** Writes down a new plan, where the message says clearly when it is. */
+export async function addPlan(target: string, message: string, now: number): Promise<WorkResult> {
+  const when = readWhen(message, now);
+  const { time, endTime, from, isNextDay } = when;
+  const open = openPoint(when);
+  if (open) return open;
+  if (time === null && when.date === null && namesOnlyLength(message)) {
+    return ask('몇 시간 뒤라는 말뿐이라 시각을 모른다 — 몇 시인지 물어본다.');
+  }
+  // Of "다음 주 3시" nobody knows the day.
+  if (when.date === null && (time === null || from !== null)) return noDay;
+  const isOver = time !== null && !isNextDay && time <= clockOf(new Date(now));
+  if (when.date === null && isOver) {
+    return ask('그 시각은 오늘 이미 지났다 — 어느 날인지 물어본다.');
+  }
+  const today = toDayKey(now);
+  const day = when.date ?? toDayKey(addDays(new Date(now), isNextDay ? 1 : 0));
+  const isPast = /어제|그저께|그제|지난|저번/.test(message) || tellsOfPast(message);
+  if (day < today && !isPast) {
+    return ask(`${dayLabel(day)} 은 이미 지났다 — 어느 날인지 물어본다.`);
+  }
+  // Who says "오늘 8시" in the afternoon means the evening, but not surely.
+  if (day === today && isOver && time < '12:00' && !/오전|아침|새벽/.test(message)) {
+    return ask('그 시각은 오늘 이미 지났다 — 저녁을 말하는지 물어본다.');
+  }
+  const title = stripWhenWords(target) || target;
+  const path = await addSchedule(day, title, time, endTime);
+  const did = `${dayLabel(day)}${timeRange(time, endTime)} 에 일정 "${title}" 를 넣었다(${path}).`;
+  return {
+    did: time === null && namesPartOfDay(message) ? `${did} 몇 시인지는 적지 않았다.` : did,
+  };
+}
+
+/** Moves the plan of that name to another day or time. */
+export async function movePlan(target: string, message: string, now: number): Promise<WorkResult> {
+  // What is to be taken out must not be put elsewhere.
+  if (/취소|지워|없애/.test(message)) return { candidates: [] };
+  const name = stripWhenWords(target) || target;
+  const { which, goal, shift } = readMove(message, name, now);
+  const open = openPoint(goal);
+  if (open) return open;
+  if (!shift && goal.time === null && namesPartOfDay(message)) {
+    return ask('몇 시인지 말에 없다 — 물어본다.');
+  }
+  if (!shift && goal.date === null && goal.time === null) return noGoal;
+  if (goal.time !== null && goal.endTime === null && /끝나|까지|늘[려리]|줄[여이]/.test(message)) {
+    return ask('끝나는 시각만 바꾸지는 못한다 — 몇 시부터 몇 시까지인지 물어본다.');
+  }
+  const yesterday = toDayKey(addDays(new Date(now), -1));
+  const found = planMeant(findSchedules(vaultQuests().schedules, name, yesterday), which);
+  const [item] = found;
+  if (!item) {
+    const day = which.date === null ? '' : `${dayLabel(which.date)} `;
+    return ask(`${day}"${name}" 일정을 찾지 못했다 — 어떤 일정인지 물어본다.`, 'which');
+  }
+  if (found.length > 1) return candidates(found);
+  const { title, path, date: before } = item;
+  if (item.repeat !== null || before === null) {
+    return {
+      why: `"${title}" 는 반복 일정이라 대화에서 옮기지 않는다 — 캘린더에서 바꾸게 한다.`,
+    };
+  }
+  // In "다음 주 3시로" the day is missing, unless the plan is in that week already.
+  const { from, to } = goal;
+  const isElsewhere = from !== null && to !== null && (before < from || before > to);
+  if (!shift && goal.date === null && isElsewhere) return noGoal;
+  const change = moved(item, before, { goal, shift });
+  if (change === null) return ask(`"${title}" 일정에는 시각이 없다 — 몇 시인지 물어본다.`);
+  const { date, time, endTime } = change;
+  const place = `${dayLabel(date)}${timeRange(time, endTime)}`;
+  if (date === before && time === item.time && endTime === item.endTime) {
+    return { why: `일정 "${title}" 는 이미 ${place} 이다 — 바꿀 것이 없다.` };
+  }
+  const today = toDayKey(now);
+  if (date < today && before >= today) {
+    return ask(`${place} 은 이미 지났다 — 언제로 옮길지 물어본다.`);
+  }
+  await rescheduleQuest(item, change);
+  return { did: `일정 "${title}" 를 ${place} 로 옮겼다(${path}).` };
+}
+
+/** Of several plans of one name those that the message means: the one of "내일 팀 회의". */
+function planMeant(
+  plans: readonly PlacedSchedule[],
+  { date, time, from, to }: MoveReading['which'],
+): readonly PlacedSchedule[] {
+  const onDay = plans.filter((plan) => date === null || fallsOn(plan, date));
+  // These may also be part of the name, as in "3월 결산 회의".
+  return [
+    (plan: PlacedSchedule) => time === null || plan.time === time,
+    (plan: PlacedSchedule) =>
+      from === null || to === null || (plan.date !== null && plan.date >= from && plan.date <= to),
+  ].reduce((left, fits) => (left.some(fits) ? left.filter(fits) : left), onDay);
+}
+
+const dayAfter = (day: string, count: number) => toDayKey(addDays(parseDayKey(day), count));
+const clockAt = (minutes: number) => minutesToClock(((minutes % 1_440) + 1_440) % 1_440);
+
+/** Where a plan comes to stand: what takes some hours or days still does. Null where it has no time to move. */
+function moved(
+  { time, endTime, end }: PlacedSchedule,
+  before: string,
+  { goal, shift }: Pick<MoveReading, 'goal' | 'shift'>,
+): DateChange | null {
+  const begun = clockToMinutes(time);
+  if (shift?.minutes && begun === null) return null;
+  const start = shift?.minutes ? (begun ?? 0) + shift.minutes : clockToMinutes(goal.time);
+  const days = (shift?.days ?? Number(goal.isNextDay)) + Math.floor((start ?? 0) / 1_440);
+  const date = dayAfter(goal.date ?? before, days);
+  const until = end && dayAfter(date, daysBetween(before, end));
+  if (start === null) return { date, until, time, endTime };
+  const stop = begun !== null && endTime !== null && start + clockToMinutes(endTime) - begun;
+  return {
+    date,
+    until,
+    time: clockAt(start),
+    endTime: goal.endTime ?? (stop === false ? null : clockAt(stop)),
+  };
+}
