@@ -41,6 +41,9 @@ startApp().then(
   },
   (error: unknown) => {
     console.error('[vesk] 앱 초기화 실패', error);
+    // Beside the user's work it stands and says why: the shell has to know it, to send it away.
+    const shell = desktopShell();
+    if (shell?.view) void shell.ready();
     window.dispatchEvent(new CustomEvent('vesk:boot-error', { detail: bootError(error) }));
   },
 );

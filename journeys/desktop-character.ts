@@ -153,7 +153,14 @@ test('a character says what it misses', async ({ page, desktop: { models, shell 
   await writeFile(join(models, '상자.vrm'), smallVrm({ texture: 'https://example.com/skin.png' }));
   await figure.reload();
   await expect(note).toHaveText('모델 파일이 바깥 주소를 부릅니다.');
+
+  // It comes back with the next start, though nobody has changed the vault's first servants yet.
+  await shell.breakDown();
   await figure.close();
+  await shell.startAgain();
+  const opened = shell.nextWindow();
+  await page.reload();
+  expect(await opened).toContain('/workspace/mascot/servant_first?token=');
 });
 
 test('a character leaves when it is told to, there or in the main window', async ({

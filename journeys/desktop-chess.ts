@@ -99,6 +99,13 @@ test('a won game of chess makes the servants stronger', async ({ page }) => {
   await expect(page.locator(':focus')).toHaveAccessibleName('f7 백 퀸');
   const skill = () => page.evaluate(() => localStorage.getItem('vesk-chess-skill-v1'));
   await expect.poll(skill).toBe('{"strength":8,"games":1}');
+
+  // The talk beside it shows the game where the stage doesn't.
+  const games = page.getByRole('region', { name: '유나와 체스' });
+  await expect(games).toHaveCount(1);
+  await page.getByRole('button', { name: '스크롤', exact: true }).click();
+  await expect(board).toBeHidden();
+  await expect(games).toContainText('이겼어요');
   await page.goto('about:blank');
   await shell.close();
   await model.close();

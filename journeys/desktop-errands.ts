@@ -91,6 +91,10 @@ test('a servant keeps the calendar and works the web tab when it is told to', as
   await say('3시간 뒤에 병원 넣어 줘');
   expect(heard).toContain('몇 시인지 물어본다');
   expect(await folder.read(journalPath(day(0)))).toBeUndefined();
+  // The answer to a question needs no model to be understood.
+  await say('내일 네 시');
+  expect(heard).toContain('16:00 에 일정 "병원" 를 넣었다');
+  await expect.poll(journal).toMatch(/- 병원 %\d+-\d+ 16:00\n/);
 
   await say('고양이 밥 검색해 줘');
   expect(heard).toContain('웹 탭에서 "고양이 밥" 를 검색했다.');

@@ -49,7 +49,12 @@ test('a liked answer is remembered until it isn’t liked any more, and one aske
   await room.getByRole('button', { name: '지우기' }).click();
   await expect.poll(items).toEqual([]);
 
+  // What stands in a field that nobody has left outlives the window.
+  await room.getByRole('textbox', { name: '별칭' }).fill('등대지기');
   await page.goto('about:blank');
+  await expect
+    .poll(() => folder.read('.vesk/settings/vesk-servants-v1.json'))
+    .toContain('등대지기');
   await shell.close();
   await model.close();
 });

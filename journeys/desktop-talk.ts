@@ -48,6 +48,14 @@ test('a servant answers on a model of this computer, and stops when told to', as
   await expect(field).toHaveValue('그만');
   await expect.poll(() => model.asks.at(-1)?.isCalledOff).toBe(true);
 
+  // Its server opens its thoughts for it, so that only their end is seen: first where it sums up what is meant.
+  const thought = '인사를 하네. 뭐라고 할까. 짧게 하자. 밝게 하자. 하나만 묻자. 됐다.\n</think>\n';
+  model.answer('"핵심":', `${thought}{"뜻":"인사"}`);
+  model.answer('방금 한 말]\n좋은 아침', `${thought}[기분:행복] 좋은 아침이야! (기분: happy)`);
+  await say('좋은 아침');
+  await expect(talk.getByText('좋은 아침이야!', { exact: true })).toBeVisible();
+  await expect(talk).not.toContainText('뭐라고');
+
   await say('끝없이 또');
   await expect.poll(() => model.asks.at(-1)?.prompt).toContain('방금 한 말]\n끝없이 또');
   const start = Date.now();

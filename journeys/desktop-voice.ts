@@ -136,7 +136,7 @@ test('a voice that never answers hides no text, and the next line is heard', asy
 
 test('a servant gets a Japanese voice, and its answers are put into Japanese for it', async ({
   page,
-  voices: { model, engineLog, say },
+  voices: { model, engineLog, shell, say },
 }) => {
   await stage(page).getByRole('button', { name: '서번트 설정' }).click();
   await stage(page).getByRole('tab', { name: '목소리' }).click();
@@ -164,4 +164,8 @@ test('a servant gets a Japanese voice, and its answers are put into Japanese for
   const spoken = async () => (await engineLog()).filter((line) => line.includes('もう行くの'));
   await expect.poll(spoken).toEqual(['POST /audio_query 21 もう行くの？ ']);
   expect((await engineLog()).at(-1)).toContain('"pitchScale":0.01');
+
+  // The engine doesn't outlive Vesk, however that ends.
+  await shell.breakDown();
+  await expect.poll(async () => (await engineLog()).at(-1)).toBe('ended');
 });

@@ -3,13 +3,24 @@ import { openVault, runCommand } from './set-up/workspace';
 
 const elsewhere = 'https://elsewhere.example';
 
-/** Also tells a server what is typed, letter by letter. */
+/** Also tells a server which words are on the page, and what is typed. */
 const theme = `
   @import url('${elsewhere}/more.css');
   @font-face { font-family: '먼 글꼴'; src: url('${elsewhere}/letters.woff2'); }
   body { font-family: '먼 글꼴'; }
   .vk-rail { background: rgb(1, 2, 3) !important; }
-  input[value*='비'] { background: url('${elsewhere}/typed'); }`;
+  input[value*='비'] { background: url('${elsewhere}/typed'); }
+  @property --sky { syntax: '*'; inherits: true; initial-value: url('${elsewhere}/sky'); }
+  html { --pay: none; }
+  @media screen {
+    html:has([title*='일기']) {
+      --pay: url('https:\\/\\/elsewhere.example/pay');
+      & main { cursor: image-set('${elsewhere}/diary' 1x), auto; }
+    }
+  }
+  body { background: var(--pay); }
+  main { background: var(--sky) !important; }
+  .vk-rail { border-image: url('${elsewhere}/frame') 1; }`;
 
 test('a vault dresses the page, but its style sheets neither load more nor read along', async ({
   page,
@@ -29,7 +40,7 @@ test('a vault dresses the page, but its style sheets neither load more nor read 
   await expect(rail).toHaveCSS('background-color', 'rgb(1, 2, 3)');
 
   await runCommand(page, '출력 보기');
-  for (const file of ['more.css', 'letters.woff2']) {
+  for (const file of ['more.css', 'letters.woff2', 'diary', 'pay', 'frame', 'sky', 'typed']) {
     await expect(page.getByText(`${elsewhere}/${file}`)).toBeVisible();
   }
   await page.keyboard.press('Control+k');

@@ -83,6 +83,10 @@ test('links lead where they would in any other program, and leave the folder as 
   await press('이 절');
   await expect(editor(page).getByText('마지막')).toBeInViewport();
 
+  // A click on the scroll that is shown already leads back into its text.
+  await treeItem(page, '길잡이').click();
+  await expect(editor(page)).toBeFocused();
+
   expect(await rows.allTextContents()).toEqual(before);
   for (const [path, text] of Object.entries(files)) expect(await folder.read(path)).toBe(text);
 });

@@ -20,6 +20,25 @@ test('what another program changes meanwhile is kept beside what is typed', asyn
   await expect.poll(() => folder.read('일기.md')).toBe(diary('안에서, 하나', '아홉, 밖에서'));
 });
 
+test('what another program adds to the line being typed stands behind it, once', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  await folder.write('일기.md', '오늘은');
+  await openVault(page, vesk, folder);
+  await openScroll(page, '일기');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' 비');
+  await expect.poll(() => folder.read('일기.md')).toBe('오늘은 비');
+  await page.keyboard.type('가 온');
+  await folder.write('일기.md', '오늘은 비밖에서\n');
+  await page.keyboard.type('다');
+  await expect.poll(() => folder.read('일기.md')).toBe('오늘은 비가 온다 밖에서\n');
+  await page.keyboard.type('.');
+  await expect.poll(() => folder.read('일기.md')).toBe('오늘은 비가 온다. 밖에서\n');
+});
+
 test('a file that was deleted while somebody writes in it comes back whole', async ({
   page,
   vesk,

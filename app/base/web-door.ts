@@ -6,6 +6,8 @@ export interface WebTabState {
   readonly back: boolean;
   readonly forward: boolean;
   readonly loading: boolean;
+  /** Whether the site hasn't answered yet: what shows is still the page before. */
+  readonly waiting?: boolean;
 }
 
 /** What can be read on a page. */

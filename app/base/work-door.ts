@@ -21,6 +21,8 @@ export interface WorkSession {
   readonly listening: boolean;
   /** How many such texts wait to be handed over. */
   readonly queued: number;
+  /** Those that it never heard: it ended first. */
+  readonly unheard?: string;
 }
 
 /** What a session waits for: an answer to questions, or leave to use a tool. */

@@ -45,6 +45,10 @@ const { appendFileSync } = require('node:fs');
 const { createServer } = require('node:http');
 const options = process.argv.slice(2);
 const note = (line) => appendFileSync(facts.log, line + '\\n');
+process.once('SIGTERM', () => {
+  note('ended');
+  process.exit();
+});
 note(options.filter((option) => !/^\\d+$/.test(option)).join(' '));
 createServer((request, response) => {
   let body = '';

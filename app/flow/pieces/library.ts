@@ -1,7 +1,7 @@
 import { encodeUtf8 } from '~/base/bytes';
 import { fieldsOf } from '~/base/fields';
 import { clockOf } from '~/grammar/days';
-import { decodeJson } from '~/vault/files/json-file';
+import { decodeJson, updateOrTakeBack } from '~/vault/files/json-file';
 import type { VaultSession } from '~/vault/session';
 
 import {
@@ -26,17 +26,8 @@ export const stamp = (now: Date): string =>
  * Completes when the change is in the file. One that can't be written is taken back, and fails. `make` runs again
  * on what others wrote meanwhile.
  */
-async function changeData(
-  session: VaultSession,
-  make: (data: FlowData) => FlowData,
-): Promise<void> {
-  try {
-    await flowFile.update(make, session);
-  } catch (error) {
-    if (session.isOpen) await flowFile.reload();
-    throw error;
-  }
-}
+const changeData = (session: VaultSession, make: (data: FlowData) => FlowData): Promise<void> =>
+  updateOrTakeBack(flowFile, make, session);
 
 const changePieces = (session: VaultSession, make: (pieces: Pieces) => Pieces): Promise<void> =>
   changeData(session, (data) => ({ ...data, presets: make(data.presets) }));

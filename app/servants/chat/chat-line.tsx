@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react';
 
 import { reactionFor, useFeedback } from '~/guild/memory/feedback';
+import { recalledWords } from '~/guild/memory/memory-line';
 import { musingActLabels } from '~/guild/musings/notebook';
 import { ServantApi } from '~/guild/servant-api';
 import type { ServantRecord } from '~/guild/people/servant-record';
@@ -145,14 +146,15 @@ function ReadButton({ line, servant }: Pick<ChatLineProps, 'line' | 'servant'>) 
 
 /** What the servant did beside speaking. */
 function Deeds({ line }: { readonly line: TalkLine }) {
-  const { text, status, recall, recalled = [], act, work, remembered = [] } = line;
+  const { text, status, recall, act, work, remembered = [] } = line;
+  const recalled = (line.recalled ?? []).map(recalledWords).filter((words) => words !== '');
   return (
     <>
       {status === 'running' && recall && text === '' && (
         <Deed kind="recalled">‘{recall}’ 떠올리는 중…</Deed>
       )}
       {recalled.length > 0 && (
-        <Deed kind="recalled" title="이 답을 지을 때 떠올린 기억">
+        <Deed kind="recalled" title={['이 답을 지을 때 떠올린 기억', ...recalled].join('\n')}>
           떠올림 · {recalled.join(' · ')}
         </Deed>
       )}

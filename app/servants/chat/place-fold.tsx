@@ -1,4 +1,4 @@
-import { channels } from '~/guild/groups/channels';
+import { allChannels } from '~/guild/groups/channels';
 import type { TalkLine } from '~/guild/talk/talk-lines';
 import { Icon } from '~/ui/icon';
 
@@ -10,7 +10,7 @@ import './place-fold.css';
 export function PlaceFold({ lines }: { readonly lines: readonly TalkLine[] }) {
   const place = lines[0]?.place ?? '';
   const open = () => {
-    const room = channels.get().channels.find(({ name }) => name === place);
+    const room = allChannels().find(({ name }) => name === place);
     if (room) openLocalRoom(room.id);
   };
   return (

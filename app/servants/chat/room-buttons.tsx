@@ -1,5 +1,6 @@
 import type { MouseEventHandler } from 'react';
 
+import { ArmedButton } from '~/ui/armed-button';
 import { Icon, type UiIconId } from '~/ui/icon';
 
 interface RoomButtonProps {
@@ -45,11 +46,12 @@ interface ClearButtonProps {
 
 /** Forgets what was said in a room. */
 export const ClearButton = ({ disabled, onClear }: ClearButtonProps) => (
-  <RoomButton
+  <ArmedButton
     icon="trash"
     label="대화 지우기"
+    question="지우기?"
     disabled={disabled}
-    onClick={({ currentTarget: { nextElementSibling, previousElementSibling } }) => {
+    onConfirm={({ currentTarget: { nextElementSibling, previousElementSibling } }) => {
       // The button goes with the lines; the keys go on to its neighbour.
       const neighbour = nextElementSibling ?? previousElementSibling;
       if (neighbour instanceof HTMLElement) neighbour.focus();

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
-import { brainById, brainIdOf, brainTraits, warmBrain } from '~/guild/brains/brains';
+import { brainById, brainChoice, brainTraits, warmBrain } from '~/guild/brains/brains';
 import type { BrainEntry } from '~/guild/brains/brain-list';
 import { connectAvailable } from '~/guild/brains/connections';
 import { useChattyMode } from '~/guild/chatter/banter-cues';
@@ -63,7 +63,7 @@ const optionOf = (entry: BrainEntry | undefined, model: string) =>
   entry?.modelOptions.find(({ id }) => id === (model || entry.defaultModel));
 
 function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
-  const { id, agentId, model, reasoning } = servant;
+  const { id } = servant;
   const { list } = ServantApi.brains.use();
   const isReady = useBrains(ServantApi.desktopTalk);
   const [isNaming, setIsNaming] = useState(false);
@@ -74,8 +74,9 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   if (!isReady) return <p className="vk-empty">두뇌는 데스크톱 앱에서 고를 수 있어요.</p>;
   if (!list) return <p className="vk-wait">고를 수 있는 두뇌를 읽는 중…</p>;
 
-  const brainId = brainIdOf(servant);
-  const entry = list.find((brain) => brain.id === brainId);
+  const { agentId: brainId, model, reasoning } = brainChoice(servant);
+  const brain = brainById(brainId);
+  const entry = list.find((listed) => listed.id === brainId);
   const options = entry?.modelOptions ?? [];
   const option = optionOf(entry, model);
   const isLocal = brainTraits(servant).local;
@@ -90,9 +91,9 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   };
   const save = (patch: Partial<Pick<ServantRecord, 'agentId' | 'model' | 'reasoning'>>) =>
     run(async () => {
-      const brain = { agentId, model, reasoning, ...patch };
-      await ServantApi.saveBrain(id, brain);
-      warmBrain(brain);
+      const choice = { agentId: brainId, model, reasoning, ...patch };
+      await ServantApi.saveBrain(id, choice);
+      warmBrain(choice);
     });
   const chooseModel = (next: string) => {
     setIsNaming(next === ownModel);
@@ -111,13 +112,23 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   const isListed = model === '' || options.some((listed) => listed.id === model);
   return (
     <>
-      <SheetRow label="두뇌" hint={entry?.note || brainById(brainId)?.note}>
+      <SheetRow label="두뇌" hint={entry?.note || brain?.note}>
         <Picker
           label="두뇌"
-          options={list.map((brain) => ({
-            id: brain.id,
-            name: brain.available ? brain.name : `${brain.name} (준비 안 됨)`,
-          }))}
+          options={[
+            ...list.map(({ available, ...listed }) => ({
+              id: listed.id,
+              name: available ? listed.name : `${listed.name} (준비 안 됨)`,
+            })),
+            ...(brain && !entry
+              ? [
+                  {
+                    id: brainId,
+                    name: `${brain.name} (${brain.ready() ? '읽는 중…' : '준비 안 됨'})`,
+                  },
+                ]
+              : []),
+          ]}
           chosen={brainId}
           onChoose={(next) => void save({ agentId: next, model: '', reasoning: '' })}
         />

@@ -12,7 +12,7 @@ const kindNames: Readonly<Record<MemoryKind, string>> = {
   like: '좋아하는 것',
   plan: '계획',
   episode: '그날 이야기',
-  person: 'person',
+  person: '사람',
 };
 const tieNames: Readonly<Record<MemoryEdge['kind'], string>> = {
   name: '같은 이름',

@@ -1,9 +1,11 @@
-import { useEffect, useEffectEvent, useState, type ChangeEvent, type KeyboardEvent } from 'react';
+import { useState, type ChangeEvent, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { nameProblem, type ServantRecord } from '~/guild/people/servant-record';
 import { ServantApi } from '~/guild/servant-api';
 import { isComposing } from '~/ui/composition';
+
+import { useTypedSaves } from './typed-saves';
 
 type ProfileKey = 'name' | 'epithet' | 'personality' | 'callMe';
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -28,8 +30,8 @@ interface Edit {
 }
 
 /**
- * One text of a servant's profile. It is saved when the field is left or disappears; what the user is typing or
- * what couldn't be saved stays. `onError` hears why, and "" when there is nothing more to say.
+ * One text of a servant's profile. It is saved when the field is left, and before what was typed could be lost; what
+ * the user is typing or what couldn't be saved stays. `onError` hears why, and "" when there is nothing more to say.
  */
 export function useProfileField(
   servant: ServantRecord,
@@ -43,10 +45,12 @@ export function useProfileField(
   const isCurrent = edit !== null && (hasFocus || edit.over === stored);
   const text = isCurrent ? edit.text : stored;
 
-  const save = async (typed: string) => {
+  /** While the user is at the field, it keeps what they typed as they typed it. */
+  const save = async (typed: string, isLeft = true) => {
     const value = key === 'callMe' ? typed.trim() : typed;
+    const forget = () => isLeft && setEdit((latest) => (latest?.text === typed ? null : latest));
     if (value === stored) {
-      setEdit(null);
+      forget();
       onError('');
       return;
     }
@@ -55,16 +59,19 @@ export function useProfileField(
     if (problem !== '') return;
     try {
       await ServantApi.saveProfile(id, { [key]: value });
-      setEdit((latest) => (latest?.text === typed ? null : latest));
+      forget();
     } catch (error) {
       onError(errorText(error));
     }
   };
-  // A field that disappears isn't left: no event tells of it.
-  const saveLast = useEffectEvent(() => {
-    if (hasFocus && edit) void save(edit.text);
+  useTypedSaves({
+    typed: edit?.text ?? null,
+    // Others would call the servant by half a name, and its folder would follow.
+    whilePausing: key !== 'name',
+    save(isLast) {
+      if (hasFocus && edit) void save(edit.text, isLast);
+    },
   });
-  useEffect(() => () => saveLast(), []);
 
   return {
     text,

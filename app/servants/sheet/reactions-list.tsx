@@ -7,6 +7,7 @@ import { Icon } from '~/ui/icon';
 
 import { shortTimeLabel } from '../line-times';
 import { passKeysOn } from '../pass-keys-on';
+import { useSheetFailure } from './sheet-failure';
 import { SheetError } from './sheet-group';
 
 const reactionNames: Readonly<Record<Reaction, string>> = {
@@ -31,7 +32,7 @@ const mostShown = 200;
 export function ReactionsList({ servantId }: { readonly servantId: string }) {
   const feedback = useFeedback();
   const [chosen, setChosen] = useState<Reaction | null>(null);
-  const [error, setError] = useState('');
+  const [error, setError] = useSheetFailure();
   const own = feedback.filter(({ servant }) => servant === servantId);
   const ofKind = (kind: Reaction | null) =>
     kind === null ? own : own.filter(({ reaction }) => reaction === kind);

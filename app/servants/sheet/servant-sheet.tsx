@@ -1,4 +1,4 @@
-import { Fragment, useId, useRef, useState } from 'react';
+import { Fragment, useId, useRef } from 'react';
 
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
@@ -6,6 +6,7 @@ import { Icon } from '~/ui/icon';
 import { FacePicker } from '../face/face-picker';
 import { DesktopSwitch } from './desktop-switch';
 import { leaveByEnter, useProfileField } from './profile-field';
+import { useSheetFailure } from './sheet-failure';
 import { SheetError } from './sheet-group';
 import { sheetTabs } from './sheet-tabs';
 import { showTab, shownTab } from './shown-tab';
@@ -65,7 +66,7 @@ export function ServantSheet({ servant, onTalk }: ServantSheetProps) {
 }
 
 function SheetHead({ servant, onTalk }: ServantSheetProps) {
-  const [error, setError] = useState('');
+  const [error, setError] = useSheetFailure();
   const name = useProfileField(servant, 'name', setError);
   const epithet = useProfileField(servant, 'epithet', setError);
   return (

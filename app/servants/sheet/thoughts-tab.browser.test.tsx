@@ -38,11 +38,14 @@ it('shows what the servant thinks, the weightiest first, and why', () => {
   ];
   thoughtPool.set(new Map([[id, pool]]));
   const said = { thought: thought('문득', {}), reason: 'quick', score: 3, threshold: 3.4 } as const;
-  lastDecision.set(new Map([[id, { ...said, at: now - 119_000 }]]));
   const note = { servant: id, act: 'jot', want: '', title: '끄적', text: '한 줄' } as const;
   const entries = Array.from({ length: 7 }, (_, index) => [`n${index}`, { ...note, at: index }]);
   notebookFile.store.set({ ...noNotes, entries: Object.fromEntries(entries) });
 
+  drawPage(<ThoughtsTab servant={servant} />);
+  // It has thought, whatever is known of its last decision.
+  expect(document.body.textContent).not.toContain('아직 생각을 안 했어요');
+  lastDecision.set(new Map([[id, { ...said, at: now - 119_000 }]]));
   drawPage(<ThoughtsTab servant={servant} />);
   expect(textsOf('.vk-verdict')).toEqual([
     '문득 꺼냈어요문득2분 전 · 가장 높은 생각 3.0점 < 말할 문턱 3.4점 — 문턱엔 못 미쳤지만 즉흥 생각은 가끔 그냥 나와요',

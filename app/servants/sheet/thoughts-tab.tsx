@@ -38,9 +38,8 @@ function InnerLife({ servantId }: { readonly servantId: string }) {
     .toSorted((a, b) => (b.score ?? unscored) - (a.score ?? unscored));
   return (
     <>
-      {decision ? (
-        <Verdict {...decision} now={now} />
-      ) : (
+      {decision && <Verdict {...decision} now={now} />}
+      {!decision && thoughts.length === 0 && (
         <p className="vk-empty">
           아직 생각을 안 했어요. 바탕화면 캐릭터를 띄우고 수다를 켜 두면 30초쯤마다 생각해요.
         </p>

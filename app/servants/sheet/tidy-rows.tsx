@@ -5,6 +5,7 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { ServantApi } from '~/guild/servant-api';
 import { SettingRow } from '~/ui/settings-rows';
 
+import { useSheetFailure } from './sheet-failure';
 import { SheetError } from './sheet-group';
 
 /** Copies a servant, forgets the talk with it, or lets it go. */
@@ -12,7 +13,7 @@ export function TidyRows({ servant: { id, name } }: { readonly servant: ServantR
   const { length } = ServantApi.useTalk(id);
   const isAnswering = ServantApi.useAnswering(id);
   const [isAsking, setIsAsking] = useState(false);
-  const [error, setError] = useState('');
+  const [error, setError] = useSheetFailure();
   const run = async (action: () => Promise<unknown>) => {
     setError('');
     try {

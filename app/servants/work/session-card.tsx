@@ -23,9 +23,11 @@ export function SessionCard({ id, close }: SessionCardProps) {
   }, [isGone, close]);
   if (!session) return null;
 
-  const { cwd, from, prompt, last, state, listening, queued } = session;
+  const { cwd, from, prompt, last, state, listening, queued, unheard = '' } = session;
   const takesText = listening && state !== 'ended';
   const isEmpty = draft.trim() === '';
+  // What the user was writing when the session ended was never sent, either.
+  const isLeftOver = !takesText && !isEmpty;
   const send = async () => {
     if (isEmpty || isSending) return;
     setSending(true);
@@ -46,6 +48,8 @@ export function SessionCard({ id, close }: SessionCardProps) {
       </p>
       {prompt && <Words label="마지막으로 시킨 말" text={prompt} />}
       {last?.text && <Words label="마지막 답" text={last.text} />}
+      {unheard && <Words label="건네지 못한 말 — 세션이 먼저 끝났어요" text={unheard} />}
+      {isLeftOver && <Words label="보내지 못한 말" text={draft} />}
       {takesText ? (
         <textarea
           className="vk-input"

@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 import type { WorkAnswer, WorkAsk, WorkSession } from '~/base/work-door';
 import { modal } from '~/ui/layers';
 import { notice } from '~/ui/notices';
+import { takeOffStyleLayers } from '~/workspace/look/style-layers';
 
 import { PermissionCard } from './permission-card';
 import { QuestionCard } from './question-card';
@@ -70,6 +71,8 @@ function AskCard({ id, unasked, close }: AskCardProps) {
   const isSeen = useUnaskedCard(place, unasked);
   const [isSent, setSent] = useState(false);
   const [error, setError] = useState('');
+  // The vault's style sheets could give what the agent wants to do other words.
+  useLayoutEffect(takeOffStyleLayers, []);
   const isGone = ask === undefined;
   useEffect(() => {
     if (isGone) close();

@@ -1,7 +1,5 @@
-import { useState } from 'react';
-
 import { scrollTitle } from '~/grammar/scroll-names';
-import { Icon } from '~/ui/icon';
+import { ArmedButton } from '~/ui/armed-button';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
 import { openHistoryDialog } from '~/workspace/history-request';
 
@@ -31,7 +29,13 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
       >
         <span>{name}</span>
       </button>
-      <DiscardButton name={name} onDiscard={onDiscard} />
+      <ArmedButton
+        icon="undo"
+        label={`${name} 되돌리기`}
+        title="고치기 전으로 되돌리기"
+        question="되돌리기?"
+        onConfirm={onDiscard}
+      />
       <button
         type="button"
         className="vk-button is-quiet"
@@ -52,33 +56,4 @@ function ChangeBadge({
   if (kind === 'renamed') return '이름';
   if (kind === 'added' && counts?.added === 0) return '새로';
   return <LineCounts counts={counts} />;
-}
-
-/** Asks by changing its own words: only a second press undoes the change. */
-function DiscardButton({
-  name,
-  onDiscard,
-}: {
-  readonly name: string;
-  readonly onDiscard: () => void;
-}) {
-  const [armed, setArmed] = useState(false);
-  const press = () => {
-    setArmed(!armed);
-    if (armed) onDiscard();
-  };
-  return (
-    <button
-      type="button"
-      className={`vk-button ${armed ? 'is-danger' : 'is-icon'}`}
-      title="고치기 전으로 되돌리기"
-      aria-label={armed ? undefined : `${name} 되돌리기`}
-      onClick={press}
-      onBlur={() => setArmed(false)}
-      // A finger leaves after each press.
-      onPointerLeave={({ pointerType }) => pointerType === 'mouse' && setArmed(false)}
-    >
-      {armed ? '되돌리기?' : <Icon id="undo" />}
-    </button>
-  );
 }

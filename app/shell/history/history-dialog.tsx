@@ -65,7 +65,12 @@ function ScrollHistory({ path, pick }: ScrollHistoryProps) {
     }
   };
   return (
-    <div className="vk-dialog vk-history" role="dialog" aria-modal aria-labelledby={titleId}>
+    <div
+      className="vk-dialog vk-modal vk-history"
+      role="dialog"
+      aria-modal
+      aria-labelledby={titleId}
+    >
       <header>
         <b id={titleId}>{scrollTitle(path)}</b>
         <small>{path}</small>

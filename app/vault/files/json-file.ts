@@ -48,6 +48,8 @@ interface KnownFile<Value> {
   readonly inOrder: (job: () => Promise<void>) => Promise<void>;
   /** Undefined until the file was read, null when there is none. */
   hash: string | null | undefined;
+  /** What it held when it was read or written last. */
+  value: Value;
   /** Why the file can't be read. Somebody may want back what it holds. */
   broken: string | null;
   /** Changes that the store shows and the file does not hold yet. */
@@ -104,6 +106,7 @@ export function vaultFileStore<Value>(
       session,
       inOrder: (job) => queue(path, job),
       hash: undefined,
+      value: empty,
       broken: null,
       waiting: [],
       isMissed: false,
@@ -111,32 +114,42 @@ export function vaultFileStore<Value>(
     return known;
   };
 
+  const show = (file: KnownFile<Value>) => {
+    store.set(file.waiting.reduce((current, change) => change(current), file.value));
+  };
+
   const read = async (file: KnownFile<Value>) => {
     const bytes = await readVaultBytes(path, file.session).catch(() => undefined);
     // What was read before says more than a failure does; the next write checks the hash anyhow.
-    if (bytes === undefined && file.hash !== undefined) return;
+    if (bytes === undefined && file.hash !== undefined) {
+      if (known === file && !file.isMissed) show(file);
+      return;
+    }
     const wasThere = file.isMissed || (typeof file.hash === 'string' && file.broken === null);
     file.hash = bytes ? await sha256Hex(bytes) : null;
     const { value, broken } = bytes
       ? await readBytes(bytes, format, empty)
       : { value: empty, broken: null };
     file.broken = broken;
+    file.value = value;
     if (known !== file) return;
     file.isMissed = !bytes && wasThere && (outlivesFile?.(store.get()) ?? false);
     if (file.isMissed) return;
     if (broken !== null) onBroken?.(broken);
-    store.set(file.waiting.reduce((current, change) => change(current), value));
+    show(file);
   };
 
   const write = async (file: KnownFile<Value>) => {
-    if (file.hash === undefined) await read(file);
+    // Somebody may have mended it meanwhile.
+    if (file.hash === undefined || file.broken !== null) await read(file);
     if (file.broken !== null) {
       if (keepsBroken) throw new Error(`${path} 을 읽을 수 없어 그대로 두었어요 — ${file.broken}`);
       await keepBroken(path, file.session);
     }
     const { waiting, hash = null } = file;
-    const bytes = format.write(store.get());
-    file.hash = await writeVaultBytes(path, bytes, hash, file.session);
+    const value = store.get();
+    file.hash = await writeVaultBytes(path, format.write(value), hash, file.session);
+    file.value = value;
     file.broken = null;
     file.isMissed = false;
     file.waiting = file.waiting.filter((change) => !waiting.includes(change));
@@ -206,6 +219,23 @@ export function vaultFileStore<Value>(
   };
 }
 
+/**
+ * Updates the file, and takes back what can't be written before it fails: it would show as done, and come into the
+ * file with the next change.
+ */
+export async function updateOrTakeBack<Value>(
+  file: JsonFile<Value>,
+  change: (value: Value) => Value,
+  session = openSession(),
+): Promise<void> {
+  try {
+    await file.update(change, session);
+  } catch (error) {
+    if (session.isOpen) await file.reload();
+    throw error;
+  }
+}
+
 /** `broken` tells why the bytes hold nothing that the file's owner understands. */
 async function readBytes<Value>(
   bytes: Uint8Array,
@@ -246,7 +276,7 @@ export async function keepBroken(path: string, session: VaultSession): Promise<v
   appLog('warn', '볼트', `읽을 수 없는 파일을 새로 쓰기 전에 남겼다 — ${copy}`);
 }
 
-/** Completes when all changes that were made in this vault so far are in their files. */
+/** Completes when all files were read, and all changes that were made in this vault so far are in them. */
 export async function jsonFilesWritten(session: VaultSession): Promise<void> {
   await Promise.all([...files].map((file) => file.settled(session)));
 }

@@ -17,14 +17,28 @@ export interface EngineRun {
 /** How long it may take to get ready, in ms. */
 const startingTime = 90_000;
 
-/** Starts the engine on a port of its own. It ends with the shell. */
+/**
+ * Starts the program that it is given, and ends with it. The engine knows nothing of Vesk: a killed shell can't end it,
+ * but the pipe to this one closes.
+ */
+const keeper = `
+const [place, ...options] = process.argv.slice(1);
+const engine = require('node:child_process').spawn(place, options, { stdio: 'ignore', windowsHide: true });
+for (const event of ['exit', 'error']) engine.once(event, () => process.exit());
+process.stdin.resume().once('close', () => engine.kill());
+`;
+
+/** Starts the engine on a port of its own. It ends with the shell, however that ends. */
 export function runEngine(place: string, gpu: boolean): EngineRun {
   const ending = new AbortController();
   const start = async () => {
     const port = await findPort();
     ending.signal.throwIfAborted();
     const options = ['--host', '127.0.0.1', '--port', String(port), ...(gpu ? ['--use_gpu'] : [])];
-    const program = spawn(place, options, { ...asGroup, stdio: 'ignore' });
+    const program = spawn(process.execPath, ['-e', keeper, '--', place, ...options], {
+      ...asGroup,
+      stdio: ['pipe', 'ignore', 'ignore'],
+    });
     const end = () => endGroup(program, 'SIGTERM');
     process.once('exit', end);
     ending.signal.addEventListener('abort', end);

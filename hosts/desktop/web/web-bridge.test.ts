@@ -25,14 +25,19 @@ const news = `
     inside.shadowRoot.firstChild.onclick = (event) => (document.title = '본 소식 ' + event.isTrusted);
   </script>`;
 
+const pages: Readonly<Record<string, string>> = {
+  '/': news,
+  '/endless': `<title>끝없음</title>
+    <script>onload = () => fetch('/begun').then(() => { for (;;); })</script>`,
+};
+
 const asked: string[] = [];
 const site = createServer(({ url = '' }, response) => {
   asked.push(url);
+  if (url === '/silent') return;
   const isFile = url.endsWith('.zip');
   response.setHeader('content-type', isFile ? 'application/zip' : 'text/html; charset=utf-8');
-  response.end(
-    url === '/' ? news : `<title>${decodeURIComponent(url)}</title><p>${'글'.repeat(13_000)}`,
-  );
+  response.end(pages[url] ?? `<title>${decodeURIComponent(url)}</title><p>${'글'.repeat(13_000)}`);
 });
 let home: string;
 let origin: string;
@@ -67,6 +72,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await web.close();
+  site.closeAllConnections();
   site.close();
   await rm(home, { recursive: true, maxRetries: 10, retryDelay: 100 });
 });
@@ -123,6 +129,21 @@ test('files of the user are searched for, and those of sites are not kept', asyn
   await titleAfter('/search?q=nowhere.invalid');
   await expect(ask('go', { url: `${origin}/all.zip` })).rejects.toThrow('내려받지 않아요');
   await expect(ask('go', { url: 'http://127.0.0.1:1' })).rejects.toThrow('연결하지 못했어요');
+});
+
+test('a page is left though its script never ends, and stays while a site is silent', async () => {
+  for (const way of ['reload', 'back']) {
+    asked.length = 0;
+    await ask('go', { url: `${origin}/endless` });
+    await expect.poll(() => asked).toContain('/begun');
+    await ask(way);
+    await ask('go', { url: `${origin}/${way}` });
+    await titleAfter(`/${way}`);
+  }
+  const going = ask('go', { url: `${origin}/silent` });
+  await expect.poll(() => ask('state')).toMatchObject({ title: '/back', waiting: true });
+  await ask('stop');
+  expect(await going).toMatchObject({ title: '/back', loading: false, waiting: false });
 });
 
 test('servants have a page of their own', async () => {

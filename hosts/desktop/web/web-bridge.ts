@@ -7,7 +7,7 @@ import type { Bridge, Page } from '../bridge';
 import type { ScrollWay } from './page-elements';
 import { typedAddress } from './web-address';
 import { WebBrowser } from './web-browser';
-import { isUnknownHost, type WebTabPage } from './web-tab-page';
+import { isDeaf, isUnknownHost, type WebTabPage } from './web-tab-page';
 
 export interface WebBridgeOptions {
   /** The browser's program, when there is one on this computer. */
@@ -149,19 +149,30 @@ export function makeWebBridge({ program, profile, search }: WebBridgeOptions): W
     await Promise.race([opened?.ended, delay(longestEnd, undefined, { ref: false })]);
   };
 
+  const open = async (owner: Owner, address: string) => {
+    const opening = reach(owner);
+    const page = await opening;
+    try {
+      await page.open(address);
+    } catch (error) {
+      if (!isDeaf(error)) throw error;
+      if (tabs.get(owner) === opening) tabs.delete(owner);
+      page.close();
+      await (await reach(owner)).open(address);
+    }
+  };
   const go = async (owner: Owner, { url, search: isSearch }: Fields) => {
     const text = textOf(url).trim();
     if (text === '') throw new Error('주소나 검색어를 적어 주세요.');
     const results = search + encodeURIComponent(text);
     const address = isSearch === true ? results : (typedAddress(text) ?? results);
-    const page = await reach(owner);
     try {
-      await page.open(address);
+      await open(owner, address);
     } catch (error) {
       // "node.js" looks like a site, too.
       const isGuess = !/^https?:/i.test(text) && error instanceof Error && isUnknownHost(error);
       if (!isGuess || address === results) throw error;
-      await page.open(results);
+      await open(owner, results);
     }
   };
 

@@ -83,8 +83,10 @@ test('a session tells what it does, is answered, and does what the user wants ne
   await vi.waitFor(() => expect(agent.wishes).toEqual(['테스트도 "써" 줘']));
   await seeWork({ list: [{ state: 'running', queued: 0, last: { text: '고쳤습니다.' } }] });
 
+  await wish('그리고');
+  await wish('다시 봐 줘');
   await agent.happen('SessionEnd');
-  await seeWork({ list: [{ state: 'ended', listening: false }] });
+  await seeWork({ list: [{ state: 'ended', listening: false, unheard: '그리고\n\n다시 봐 줘' }] });
   expect(await wish('또')).toMatchObject({ ok: false, error: '끝난 세션이에요.' });
 });
 

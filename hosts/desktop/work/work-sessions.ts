@@ -99,10 +99,14 @@ export class WorkSessions {
   }
 
   #end(id: string): void {
+    const unheard = this.#wishes.get(id)?.join('\n\n');
     this.#wishes.delete(id);
     this.#listeners.get(id)?.end();
     this.#listeners.delete(id);
-    this.#change(id, { state: 'ended', unseen: false, listening: false, queued: 0 });
+    this.#change(id, {
+      ...{ state: 'ended', unseen: false, listening: false, queued: 0 },
+      ...(unheard && { unheard }),
+    });
     const ended = [...this.#sessions.values()].filter(({ state }) => state === 'ended');
     const old = ended.toSorted((one, other) => other.updatedAt - one.updatedAt).slice(mostEnded);
     for (const { session } of old) this.#sessions.delete(session);
@@ -148,7 +152,7 @@ export class WorkSessions {
       this.#wishes.delete(id);
       this.#listeners.delete(id);
       listener.end({ wish });
-      this.#change(id, { state: 'running', prompt: wish, unseen: false, queued: 0 });
+      this.#change(id, { state: 'running', prompt: wish, unseen: false, queued: 0, unheard: '' });
     } else if (wishes.length > 0) this.#change(id, { queued: wishes.length });
   }
 
