@@ -7,6 +7,9 @@ export const paraRoots = ['Project', 'Area', 'Resource', 'Archive'] as const;
 /** Holds a folder for each project, with the project's scroll of the same name in it. */
 export const projectFolder = 'Project';
 
+/** Holds a folder for each servant, with what it wrote by itself. */
+export const servantsFolder = 'Archive/Servant';
+
 /** The scroll for quests that belong to no project. */
 export const inboxPath = 'Inbox.md';
 

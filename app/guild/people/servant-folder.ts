@@ -1,3 +1,5 @@
+import { servantsFolder } from '~/grammar/places';
+
 /** A name or title as a file can bear it; "" when nothing is left of it. */
 export const archiveName = (text: string): string =>
   text
@@ -10,4 +12,4 @@ export const archiveName = (text: string): string =>
 
 /** Where a servant keeps what it wrote. */
 export const servantArchiveFolder = (name: string): string =>
-  `Archive/Servant/${archiveName(name) || '서번트'}`;
+  `${servantsFolder}/${archiveName(name) || '서번트'}`;

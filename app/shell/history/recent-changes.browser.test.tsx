@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
-import { editDoc, openDoc, saveDoc } from '~/vault/documents/documents';
+import { createDoc, editDoc, openDoc, saveDoc } from '~/vault/documents/documents';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
 import { startVault } from '~/vault/start-vault';
 
@@ -19,6 +19,27 @@ afterEach(async () => {
   await closeVault();
   stop();
   vi.useRealTimers();
+});
+
+test('what servants wrote stands last, in one row', async () => {
+  await openVault(makeMemoryVault({ files: { 'a.md': '' } }));
+  for (const path of [
+    'Archive/Servant/아리/Poem/밤비.md',
+    'Archive/Servant/아리/Poem/눈.md',
+    '하루.md',
+  ]) {
+    await createDoc(path, '글\n');
+  }
+  drawPage(<RecentChanges />);
+  const rows = () =>
+    page
+      .getByRole('region', { name: '변경 사항' })
+      .element()
+      .querySelectorAll('.vk-changes-list .vk-item > button:first-child, button.vk-item');
+  const texts = () => Array.from(rows(), (row) => row.textContent);
+  await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2']);
+  await page.getByRole('button', { name: '서번트가 쓴 글' }).click();
+  await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2', '눈', '밤비']);
 });
 
 test('the changed lines are still counted a minute later', async () => {

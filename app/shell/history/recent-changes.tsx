@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
+import { servantsFolder } from '~/grammar/places';
 import { scrollTitle } from '~/grammar/scroll-names';
+import { isWithin } from '~/grammar/vault-paths';
 import { announce } from '~/ui/announce';
 import { LineField } from '~/ui/line-field';
 import { LongList, type LongListHandle } from '~/ui/long-list';
@@ -28,18 +30,26 @@ import './recent-changes.css';
 /** The most scrolls that are listed because they were opened lately. */
 const mostOpened = 12;
 
-interface Row {
+interface ScrollRow {
   readonly path: string;
   readonly change: WorkingChange | undefined;
 }
 
-const keyOf = ({ path }: Row): string => path;
+/** Stands for what servants wrote by themselves, until the user unfolds it. */
+interface FoldRow {
+  readonly folded: number;
+}
+
+type Row = ScrollRow | FoldRow;
+
+const keyOf = (row: Row): string => ('folded' in row ? servantsFolder : row.path);
 
 /** What was opened lately and what changed since the last version, with the way to record the next. */
 export function RecentChanges() {
   const changes = useWorkingChanges();
   const counts = useCounts(changes);
-  const rows = useRows(changes);
+  const [showsServants, setShowsServants] = useState(false);
+  const rows = useRows(changes, showsServants);
   const { file: active } = useFocusedTabs();
   const error = versionsStore.use((versions) => versions.error);
   const [failure, setFailure] = useState<string | null>(null);
@@ -68,8 +78,22 @@ export function RecentChanges() {
           ref={list}
           items={rows}
           keyOf={keyOf}
-          row={({ path, change }) =>
-            change ? (
+          row={(row) => {
+            if ('folded' in row) {
+              return (
+                <button
+                  type="button"
+                  className="vk-item"
+                  aria-expanded={showsServants}
+                  onClick={() => setShowsServants(!showsServants)}
+                >
+                  <span>서번트가 쓴 글</span>
+                  <small>{row.folded}</small>
+                </button>
+              );
+            }
+            const { path, change } = row;
+            return change ? (
               <ChangeRow
                 change={change}
                 counts={counts.get(path)}
@@ -78,8 +102,8 @@ export function RecentChanges() {
               />
             ) : (
               <OpenedRow path={path} active={path === active} />
-            )
-          }
+            );
+          }}
         />
         {rows.length === 0 && <p className="vk-empty">연 스크롤과 고친 스크롤이 여기 보여요.</p>}
       </div>
@@ -87,8 +111,8 @@ export function RecentChanges() {
   );
 }
 
-/** The scrolls opened last, then what else changed. */
-function useRows(changes: readonly WorkingChange[]): readonly Row[] {
+/** The scrolls opened last, then what else the user changed, then what servants wrote. */
+function useRows(changes: readonly WorkingChange[], showsServants: boolean): readonly Row[] {
   const files = vaultState.use((vault) => vault.files);
   const { recent } = useFocusedTabs();
   const rows = useMemo(() => {
@@ -101,10 +125,17 @@ function useRows(changes: readonly WorkingChange[]): readonly Row[] {
         left.delete(path);
         return { path, change };
       });
-    return [...opened, ...[...left].map(([path, change]) => ({ path, change }))];
-  }, [changes, recent, files]);
+    const others = [...left].map(([path, change]) => ({ path, change }));
+    const own = others.filter(({ path }) => !isWithin(path, servantsFolder));
+    const written = others.filter(({ path }) => isWithin(path, servantsFolder));
+    if (written.length < 2) return [...opened, ...own, ...written];
+    const fold = { folded: written.length };
+    return [...opened, ...own, fold, ...(showsServants ? written : [])];
+  }, [changes, recent, files, showsServants]);
   useEffect(() => {
-    void loadModifiedTimes(rows.filter(({ change }) => !change).map(keyOf));
+    void loadModifiedTimes(
+      rows.flatMap((row) => ('folded' in row || row.change ? [] : [row.path])),
+    );
   }, [rows]);
   return rows;
 }
