@@ -13,7 +13,7 @@ export interface Palette {
 }
 
 /** How many series colours there are before they repeat. */
-const seriesCount = 8;
+export const seriesCount = 8;
 
 const noPalette: Palette = { style: '', inks: [] };
 

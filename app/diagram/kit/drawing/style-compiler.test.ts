@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { StyleBits } from '../../engine/text-style';
 import { cssClassSuffix, withRoundedCorners } from './style-attributes';
-import { compileStyles, emptyStyle } from './style-compiler';
+import { compileNodeStyles, compileStyles, emptyStyle } from './style-compiler';
 import { seriesColor } from './theme-variables';
 
 it('turns declarations into attributes', () => {
@@ -63,4 +63,11 @@ it('helps with attributes', () => {
   expect(cssClassSuffix('a b!c')).toBe(' a b c');
   expect(cssClassSuffix('!!')).toBe('');
   expect([9, -7].map(seriesColor)).toEqual(Array(2).fill('var(--dravik-series-2,#f58518)'));
+});
+
+it('lets a host keep the ink of nodes without a fill readable', () => {
+  const ink =
+    'oklch(from #333 clamp(var(--dravik-darkest-ink,0),l,var(--dravik-lightest-ink,1)) c h)';
+  expect(compileNodeStyles(['color:#333', 'fill:none']).text).toBe(` style="fill:${ink};"`);
+  expect(compileNodeStyles(['color:#333', 'fill:#eee']).text).toBe(' style="fill:#333;"');
 });

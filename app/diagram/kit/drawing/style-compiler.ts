@@ -1,3 +1,4 @@
+import { hasVisibleFill } from '../../engine/colours';
 import { controlCharPattern, escapeXml, svgNum } from '../../engine/svg-text';
 import { StyleBits } from '../../engine/text-style';
 import { monoFontVar } from './theme-variables';
@@ -96,6 +97,23 @@ export function compileStyles(declarations: readonly string[], fontSize = 16): C
       (text.has('font-family') ? StyleBits.monospace : 0),
     fontSize: text.has('font-size') ? Number.parseFloat(text.get('font-size') ?? '') : undefined,
   };
+}
+
+/**
+ * The same for a node. A colour for its text alone was chosen in one theme: on the drawing's own ground the host can keep it
+ * from being as dark, or as light, as that is.
+ */
+export function compileNodeStyles(
+  declarations: readonly string[],
+  fontSize?: number,
+): CompiledStyle {
+  const style = compileStyles(declarations, fontSize);
+  if (hasVisibleFill(style.shape)) return style;
+  const text = style.text.replace(
+    /([";]fill:)([^;"]*)/,
+    '$1oklch(from $2 clamp(var(--dravik-darkest-ink,0),l,var(--dravik-lightest-ink,1)) c h)',
+  );
+  return { ...style, text };
 }
 
 /** The value as it is drawn; nothing for a font that the measurer doesn't know. */

@@ -10,7 +10,7 @@ interface Phrase {
 
 /**
  * Finds direction statements. Several languages take the whole rest of a line for one as soon as it holds the word
- * "direction" and one of the `directions` after it, whatever else stands there.
+ * "direction" and one of the `directions` after it, whatever else stands there. In quotes and behind a colon they are text.
  */
 export class DirectionLines {
   private readonly phrases: readonly Phrase[];
@@ -44,19 +44,30 @@ export class DirectionLines {
 function findPhrases(text: string, directions: readonly string[], ignoreCase: boolean): Phrase[] {
   const names = directions.map((name) => name.toLowerCase());
   const pattern = new RegExp(
-    `[\\n\\r\\u2028\\u2029]|direction(?=(\\s+)(${directions.join('|')}))`,
+    `[\\n\\r\\u2028\\u2029";]|:+|direction(?=(\\s+)(${directions.join('|')}))`,
     ignoreCase ? 'gi' : 'g',
   );
   const phrases: Phrase[] = [];
   let lineStart = 0;
+  let isQuoted = false;
+  let isLabel = false;
   for (const { 0: found, 1: blanks = '', 2: name, index } of text.matchAll(pattern)) {
-    if (name === undefined) {
+    if (name !== undefined) {
+      if (isQuoted || isLabel) continue;
+      const end = index + found.length + blanks.length + name.length;
+      const direction = names.indexOf(name.toLowerCase());
+      phrases.push({ direction, start: index, end, lineStart });
+    } else if (found === '"') {
+      isQuoted = !isQuoted;
+    } else if (found.startsWith(':')) {
+      // Several colons lead to the name of a class.
+      isLabel ||= found === ':';
+    } else if (found === ';') {
+      isLabel &&= isQuoted;
+    } else {
       lineStart = index + 1;
-      continue;
+      isQuoted = isLabel = false;
     }
-    const end = index + found.length + blanks.length + name.length;
-    const direction = names.indexOf(name.toLowerCase());
-    phrases.push({ direction, start: index, end, lineStart });
   }
   return phrases;
 }

@@ -58,8 +58,13 @@ export function spreadEnds({ side, ends }: NodeSideEnds, box: Readonly<Box>, ste
 
 /** Ends stay that far from the corners of what they lead to. */
 const cornerMargin = 14;
+/** Markers side by side need so much. */
+const leastStep = 8;
 /** How near a line may come to a node that it passes. */
 const clearance = 4;
+
+/** The `span` of a node whose sides are so long, for a layout that is to spread the ends itself. */
+export const spanOfSide = (length: number): number => Math.max(0, length - 2 * cornerMargin);
 
 /** What is drawn in the middle of its box in the layout. */
 interface DrawnNode {
@@ -92,10 +97,17 @@ export function arrangeSideEnds(
     }
     if (ends.length < 2) continue;
     const before = ends.map(({ route, index }) => route[index + along] ?? 0);
-    const length = (isUpright(side) ? h : w) - 2 * cornerMargin;
-    spreadEnds(sideEnds, box, Math.max(0, Math.min(mostStep, length / (ends.length - 1))));
+    if (areSpread(before)) continue;
+    const length = spanOfSide(isUpright(side) ? h : w);
+    spreadEnds(sideEnds, box, Math.min(mostStep, length / (ends.length - 1)));
     for (const [order, end] of ends.entries()) moveRun(end, along, before[order] ?? 0, box, boxes);
   }
+}
+
+/** Whether the layout has spread them, as it does for nodes with a `span`. */
+function areSpread(places: readonly number[]): boolean {
+  const sorted = places.toSorted((one, other) => one - other);
+  return sorted.every((place, at) => at === 0 || place - (sorted[at - 1] ?? 0) >= leastStep);
 }
 
 /** The straight run that led to an end follows it, so that the line doesn't bend right before its node. */

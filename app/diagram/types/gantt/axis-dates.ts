@@ -37,7 +37,7 @@ export function layoutDates(
   const count = Math.floor(width / (widest + usualGap));
   const ticks =
     explicitTicks(tickInterval, weekday, start, end, Math.ceil(width / closestLines)) ??
-    autoTicks(start, end, Math.max(fewestDates, Math.min(count, mostDates)));
+    severalTicks(start, end, Math.max(fewestDates, Math.min(count, mostDates)));
 
   const gridLines = ticks.map((tick) => placeOf(tick, axis));
   // Writing dates that are longer than the axis would take long, and a second one has no room anyway.
@@ -49,6 +49,14 @@ export function layoutDates(
     dates.push({ text, x: gridLines[index] ?? 0, width: measurer.width(text, axisFontSize, 0) });
   }
   return { gridLines, dates: thinnedOut(dates) };
+}
+
+/** About so many ticks; more, where only one would be left: one date alone doesn't tell how long anything takes. */
+function severalTicks(start: number, end: number, count: number): readonly number[] {
+  const ticks = autoTicks(start, end, count);
+  return ticks.length < fewestDates && count < mostDates
+    ? severalTicks(start, end, count + 1)
+    : ticks;
 }
 
 /** Every second date, or every third and so on, as soon as they find room: uneven gaps would look like a meaning. */

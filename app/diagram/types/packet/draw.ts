@@ -43,6 +43,7 @@ function draw(
   const sizes = {
     field: Math.round(fontSize * 0.875),
     least: Math.round(fontSize * 0.5),
+    leastWord: bitsSize,
     head: settings.showBits ? bitsSize + bitsGap : 0,
   };
   const layout = narrow

@@ -64,6 +64,10 @@ it('takes shorter rows in a narrow place, where cut fields are whole again first
   const wide = ['0-7', '8-31', '32-39', '40-63'];
   expect(ids({ maxWidth: 700 })).toEqual(wide);
   expect(ids({ maxWidth: 318, autoDirection: false })).toEqual(wide);
+  const flags = 'packet\n0-1: "checksum"\n2: "Acknowledgment"\n3-31: "c"';
+  const flagTexts = texts(draw(flags, { maxWidth: 290 }).svg);
+  expect(flagTexts).toContain('checksum');
+  expect(flagTexts).not.toContain('Acknowledgment');
 });
 
 it('ends after 10,000 rows', () => {

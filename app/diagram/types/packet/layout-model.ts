@@ -34,6 +34,8 @@ export interface PacketSizes {
   readonly field: number;
   /** Of the smallest label. */
   readonly least: number;
+  /** Of the smallest word that is shrunk rather than broken. */
+  readonly leastWord: number;
   /** The room for bit numbers above a row. */
   readonly head: number;
 }
@@ -76,10 +78,21 @@ export function layOutNarrow(
   const lastBit = fields.at(-1)?.end ?? 0;
   const bitsPerRow = lastBit < shorter * mostRows ? shorter : model.bitsPerRow;
   const bitWidth = Math.min(settings.bitWidth, Math.max(leastBitWidth, room / bitsPerRow));
-  const wrap = ({ label }: PacketPiece, width: number) =>
-    wrapPlainText(decodeEntities(label).trim(), measurer, sizes.field, Math.max(1, width));
-  const heightOf = (labels: readonly LabelLayout[]) =>
-    labels.reduce((most, { height }) => Math.max(most, height + lineRoom), settings.rowHeight);
+  const wrap = ({ label }: PacketPiece, width: number): FittedText | LabelLayout => {
+    const text = decodeEntities(label).trim();
+    // A word reads better a bit smaller than broken.
+    const word = /\s/.test(text)
+      ? undefined
+      : fitTextWidth(text, width, sizes.field, sizes.leastWord, measurer);
+    return word?.text === text
+      ? word
+      : wrapPlainText(text, measurer, sizes.field, Math.max(1, width));
+  };
+  const heightOf = (labels: readonly (FittedText | LabelLayout)[]) =>
+    labels.reduce(
+      (most, label) => Math.max(most, 'height' in label ? label.height + lineRoom : 0),
+      settings.rowHeight,
+    );
   const rows = bitsPerRow === model.bitsPerRow ? model.rows : cutIntoRows(fields, bitsPerRow);
   return placeRows(rows, bitsPerRow, { ...settings, bitWidth }, sizes, wrap, heightOf);
 }

@@ -1,11 +1,11 @@
 import { configSection, dataText, type DataMap, type DiagramConfig } from '../../engine/config';
 import { measurerOf } from '../../engine/measuring';
-import { seriesInkAttr } from '../../engine/palette';
+import { seriesCount, seriesInkAttr } from '../../engine/palette';
 import { escapeSourceText, svgNum } from '../../engine/svg-text';
 import type { Drawing, RenderOptions } from '../../engine/type-module';
 import { layoutTitle } from '../../kit/drawing/diagram-titles';
 import { frameDrawing, layer, type DrawingFrame } from '../../kit/drawing/drawing-frame';
-import { drawLegend } from '../../kit/drawing/legend';
+import { drawLegend, drawSwatch } from '../../kit/drawing/legend';
 import { labelWrapWidth, shrinkToMaxWidth } from '../../kit/drawing/responsive-fitting';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
 import { drawTextLine } from '../../kit/drawing/text-line';
@@ -23,6 +23,7 @@ import type { PieModel } from './model';
 const largestDiameter = 240;
 const smallestDiameter = 140;
 const titleGap = 16;
+const fading = 0.5;
 
 export function drawPie(model: PieModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const settings = readSettings(configSection(config, 'pie'));
@@ -76,13 +77,23 @@ function drawBody(layout: PieLayout, { dx, dy }: DrawingFrame, hole: number): st
     ) +
     layer('dravik-slice-labels', percentages(false), `${texts} fill="var(--_bg)"`) +
     layer('dravik-slice-labels', percentages(true), texts) +
-    drawLegend(legend, dx + legendPlace.x, dy + legendPlace.y, labelSize)
+    drawLegend(legend, dx + legendPlace.x, dy + legendPlace.y, labelSize, (index, x, y) =>
+      drawSwatch(index, x, y, fadedStyle(index)),
+    )
   );
 }
 
+/** The colours repeat: each time they are paler, or nobody could tell whose slice it is. */
+const fadedStyle = (index: number) =>
+  isFaded(index)
+    ? ` style="fill-opacity:${svgNum(fading ** Math.floor(index / seriesCount))}"`
+    : '';
+
+const isFaded = (index: number) => index >= seriesCount;
+
 const drawSlice = (slice: PieSlice, radius: number, hole: number) =>
   `<path class="dravik-slice" data-id="${escapeSourceText(slice.name)}" d="${slicePath(slice, radius, hole)}"` +
-  ` fill="${seriesColor(slice.index)}"/>`;
+  ` fill="${seriesColor(slice.index)}"${fadedStyle(slice.index)}/>`;
 
 function slicePath({ start, end }: PieSlice, radius: number, hole: number): string {
   if (end - start >= 2 * Math.PI - 1e-9) {
@@ -107,5 +118,7 @@ function point(angle: number, radius: number): string {
   return `${svgNum(x)},${svgNum(y)}`;
 }
 
-const drawPercentage = ({ index, percentage, label, isOutside }: PieSlice, labelSize: number) =>
-  drawTextLine(percentage, label.x, label.y, labelSize, isOutside ? '' : seriesInkAttr(index));
+function drawPercentage({ index, percentage, label, isOutside }: PieSlice, size: number): string {
+  const inkInside = isFaded(index) ? ' fill="var(--_fg)"' : seriesInkAttr(index);
+  return drawTextLine(percentage, label.x, label.y, size, isOutside ? '' : inkInside);
+}

@@ -28,6 +28,14 @@ it('leaves the place of a tiny slice empty, but names it', () => {
   expect(draw('pie\n"a": -0').svg).toContain('fill="none" stroke="var(--_b)"');
 });
 
+it('paints every slice like its place in the legend, and like no other', () => {
+  const sections = Array.from({ length: 20 }, (_, index) => `"${index}": 5`);
+  const { svg } = draw(`pie\n${sections.join('\n')}`);
+  const paints = Array.from(svg.matchAll(/ fill="var\(--dravik-series[^/]*/g), ([paint]) => paint);
+  expect(paints.slice(0, 20)).toEqual(paints.slice(20));
+  expect(new Set(paints).size).toBe(20);
+});
+
 it('draws one section as a full disc, or as a ring', () => {
   const disc = 'M0,-120A120,120 0 0 1 0,120A120,120 0 0 1 0,-120Z';
   expect(draw('pie\n"a": 1').svg).toContain(`d="${disc}"`);

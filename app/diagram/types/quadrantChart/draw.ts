@@ -4,8 +4,10 @@ import type { Drawing, RenderOptions } from '../../engine/type-module';
 import { drawBox } from '../../kit/drawing/box-drawing';
 import { layer } from '../../kit/drawing/drawing-frame';
 import { drawLabel } from '../../kit/drawing/label-drawing';
+import { drawLegend } from '../../kit/drawing/legend';
 import { cssClassSuffix, roundedCornersStyle } from '../../kit/drawing/style-attributes';
 import { wrapSvgDocument } from '../../kit/drawing/svg-document';
+import { drawTextLine } from '../../kit/drawing/text-line';
 import { seriesColor } from '../../kit/drawing/theme-variables';
 import { layoutQuadrantChart } from './layout-model';
 import type { QuadrantModel } from './model';
@@ -21,7 +23,7 @@ export function drawQuadrantChart(
   const { fontSize = 16 } = options;
   const settings = readSettings(config, options);
   const layout = layoutQuadrantChart(model, settings, options);
-  const { width, height, title, quadrants, points, pointLabels } = layout;
+  const { width, height, title, quadrants, points, pointLabels, legendPlace } = layout;
   const { titleSize, quadrantSize, xAxisSize, yAxisSize, pointSize } = settings;
   const sizeAttr = (size: number, around: number) =>
     size === around ? '' : ` font-size="${svgNum(size)}"`;
@@ -54,6 +56,9 @@ export function drawQuadrantChart(
       'dravik-point-labels',
       pointLabels.map((text) => drawText(text, ' class="dravik-label"')).join(''),
       ` font-size="${svgNum(pointSize)}"`,
+    ) +
+    drawLegend(layout.legend, legendPlace.x, legendPlace.y, pointSize, (number, x, y) =>
+      drawTextLine(String(number), x, y, pointSize),
     );
   const svg = wrapSvgDocument('quadrantChart', width, height, fontSize, options, model, body);
   return { svg, width, height, links: [] };

@@ -73,6 +73,24 @@ it('finds labels a free place: below their point, above it or beside it', () => 
   ]);
 });
 
+it('numbers the points whose names find no place, and explains the numbers', () => {
+  const names = Array.from(
+    { length: 12 },
+    (_, index) => `위험 요소 ${'가나다라마바사아자차카타'[index]}`,
+  );
+  const points = names.map((name, index) => {
+    const [column, row] = [index % 4, Math.floor(index / 4)];
+    return `${name}: [${0.6 + column / 10}, ${0.7 + row / 10}]`;
+  });
+  const texts = textsIn(draw(`quadrantChart\n${points.join('\n')}`, { maxWidth: 294 }).svg);
+  const numbers = texts.filter((text) => /^\d+$/.test(text ?? '')).map(Number);
+  const count = Math.max(...numbers);
+  for (const name of names) expect(texts.filter((text) => text === name)).toHaveLength(1);
+  expect(count).toBeGreaterThan(0);
+  // Each stands beside its point and in the legend.
+  expect(numbers).toHaveLength(2 * count);
+});
+
 it('is made lower with its width, unless its labels need the room', () => {
   const wide = '---\nconfig: {quadrantChart: {chartWidth: 1000}}\n---\nquadrantChart\n';
   expect(draw(wide, { maxWidth: 500 })).toMatchObject({ width: 500, height: 250 });

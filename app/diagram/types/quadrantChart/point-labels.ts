@@ -1,5 +1,4 @@
 import type { LabelLayout } from '../../kit/drawing/label-types';
-import type { QuadrantPoint } from './model';
 import type { PlacedPoint } from './points';
 import { overlap, pointArea, type Area, type PlacedQuadrant, type PlacedText } from './quadrants';
 
@@ -14,17 +13,23 @@ const labelGap = 8;
 
 export interface PointLabels {
   readonly texts: readonly PlacedText[];
-  /** Some label found no free place. */
-  readonly areCrowded: boolean;
+  /** The points whose labels found no free place. */
+  readonly crowded: readonly PlacedPoint[];
+  /** Some of these lie on other labels or on points, not only on a line between quadrants. */
+  readonly areCovered: boolean;
 }
 
-/** Places the labels in the order of their points; where some find no free place, those with the least choice come first. */
+/**
+ * Places the labels in the order of their points; where some find no free place, those with the least choice come first.
+ * The labels of the points in `first` come before all others.
+ */
 export function placePointLabels(
   points: readonly PlacedPoint[],
-  makeLabel: (point: QuadrantPoint) => LabelLayout,
+  makeLabel: (point: PlacedPoint) => LabelLayout,
   plot: Area,
   quadrants: readonly PlacedQuadrant[],
   padding: number,
+  first: ReadonlyMap<PlacedPoint, unknown>,
 ): PointLabels {
   const { w = 0, h = 0 } = quadrants[0]?.box ?? {};
   /** The lines between the quadrants: a label may lie on them where nothing else is free. */
@@ -37,31 +42,37 @@ export function placePointLabels(
     ...points.map(pointArea),
   ];
   const labels = points.map((placed): MovableLabel => {
-    const label = makeLabel(placed.point);
+    const label = makeLabel(placed);
     const spots = spotsFor(placed, label, plot, quadrants, padding);
-    return { label, spots, inside: spots.filter((spot) => isWithin(spot, plot)) };
+    return { placed, label, spots, inside: spots.filter((spot) => isWithin(spot, plot)) };
   });
   if (points.length > mostPlacedLabels) {
     const texts = labels.map(({ label, spots, inside }) => ({ label, ...(inside[0] ?? spots[0]) }));
-    return { texts, areCrowded: false };
+    return { texts, crowded: [], areCovered: false };
   }
 
-  let best = placeAll(labels, fixed, gaps);
-  if (best.crowded > 0) {
+  const isLater = ({ placed }: MovableLabel) => (first.has(placed) ? 0 : 1);
+  const inTurn = labels.toSorted((one, other) => isLater(one) - isLater(other));
+  let best = placeAll(inTurn, fixed, gaps);
+  if (best.crowded.length > 0) {
     const choice = ({ inside }: MovableLabel) =>
       inside.filter((spot) => isFree(spot, fixed)).length;
-    const order = labels.toSorted((one, other) => choice(one) - choice(other));
+    const order = labels.toSorted(
+      (one, other) => isLater(one) - isLater(other) || choice(one) - choice(other),
+    );
     const other = placeAll(order, fixed, gaps);
-    if (other.crowded < best.crowded) best = other;
+    if (other.crowded.length < best.crowded.length) best = other;
   }
+  const { places, crowded, areCovered } = best;
   const texts = labels.map((label) => ({
     label: label.label,
-    ...(best.places.get(label) ?? label.spots[0]),
+    ...(places.get(label) ?? label.spots[0]),
   }));
-  return { texts, areCrowded: best.crowded > 0 };
+  return { texts, crowded: crowded.map(({ placed }) => placed), areCovered };
 }
 
 interface MovableLabel {
+  readonly placed: PlacedPoint;
   readonly label: LabelLayout;
   readonly spots: readonly [Area, ...Area[]];
   /** Those of the spots that lie in the plot. */
@@ -71,23 +82,22 @@ interface MovableLabel {
 const isFree = (spot: Area, taken: readonly Area[]) => !taken.some((area) => overlap(spot, area));
 
 /** Gives each label the first free place that is left. */
-function placeAll(
-  labels: readonly MovableLabel[],
-  fixed: readonly Area[],
-  gaps: readonly Area[],
-): { readonly places: ReadonlyMap<MovableLabel, Area>; readonly crowded: number } {
+function placeAll(labels: readonly MovableLabel[], fixed: readonly Area[], gaps: readonly Area[]) {
   const taken = [...fixed];
   const places = new Map<MovableLabel, Area>();
-  let crowded = 0;
+  const crowded: MovableLabel[] = [];
+  let areCovered = false;
   for (const label of labels) {
     const { spots, inside } = label;
     const clear = inside.find((spot) => isFree(spot, gaps) && isFree(spot, taken));
-    if (!clear) crowded++;
-    const place = clear ?? inside.find((spot) => isFree(spot, taken)) ?? inside[0] ?? spots[0];
+    if (!clear) crowded.push(label);
+    const free = clear ?? inside.find((spot) => isFree(spot, taken));
+    areCovered ||= !free;
+    const place = free ?? inside[0] ?? spots[0];
     taken.push({ ...place, w: place.w + labelGap });
     places.set(label, place);
   }
-  return { places, crowded };
+  return { places, crowded, areCovered };
 }
 
 /** Where the label of a point may stand, the best place first. */
@@ -123,6 +133,8 @@ function spotsFor(
     { x: x + w / 2, y: below, w, h },
     { x: x - w / 2, y: above, w, h },
     { x: x + w / 2, y: above, w, h },
+    { x: inPlot, y: below + h / 2, w, h },
+    { x: inPlot, y: above - h / 2, w, h },
   ];
 }
 

@@ -78,6 +78,25 @@ it('tells names and values', () => {
   expect(draw(`${withSettings('showValues: false')}a,b,1`).svg).not.toContain('sankey-value');
 });
 
+it.each([
+  ['"1,250,000"', 1_250_000],
+  ['" -12,000.5 won"', -12_000.5],
+  ['10kg', 10],
+])('reads %s as %d', (written, value) => {
+  const { links } = parseSankey(`sankey\na,b,${written}`, undefined);
+  expect(links.map((link) => link.value)).toEqual([value]);
+});
+
+it('leaves the gaps at most half of the height', () => {
+  const rows = Array.from({ length: 40 }, (_, index) => `a,b${index},${index === 0 ? 120 : 1}`);
+  const heights = Array.from(
+    nodesIn(draw(`sankey\n${rows.join('\n')}`).svg).values(),
+    ({ height = 0 }) => height,
+  );
+  expect(heights[0]).toBeGreaterThan(100);
+  expect((heights[1] ?? 0) / (heights[2] ?? 0)).toBeGreaterThan(50);
+});
+
 it('fits into its place, with smaller letters', () => {
   const source = 'sankey\na,b,1\nb,c,1';
   expect(draw(source).width).toBe(616);

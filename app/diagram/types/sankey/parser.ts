@@ -7,6 +7,9 @@ import { findOrCreateNode, newSankeyModel, type SankeyModel } from './model';
 import { prepareSankeyText } from './preparation';
 import { token, tokenNames } from './tokens';
 
+/** A number as people write it in quotes: "1,250,000". */
+const groupedDigits = /^\s*[-+]?\d{1,3}(?:,\d{3})+(?!\d)/;
+
 const language: TokenLanguage = {
   type: 'sankey',
   names: tokenNames,
@@ -50,7 +53,9 @@ function readRow(reader: TokenReader, model: SankeyModel, text: string): void {
   const source = readName();
   const target = readName();
   const { place } = reader;
-  const value = Number.parseFloat(readField(reader));
+  const value = Number.parseFloat(
+    readField(reader).replace(groupedDigits, (digits) => digits.replaceAll(',', '')),
+  );
   if (!Number.isFinite(value)) throw fail(place, 'Expecting a number');
   model.links.push({
     source: findOrCreateNode(model, source),

@@ -58,10 +58,10 @@ it('colours sections, and leaves out those before them', () => {
 it('breaks long words only where nothing else helps', () => {
   const wide = boxesIn(draw(`timeline\n${'가'.repeat(13)}`).svg);
   expect(wide).toEqual([['가'.repeat(13), 0, 0, 232, 40, '1']]);
-  const texts = (maxWidth: number) =>
-    boxesIn(draw('timeline TD\nWednesday : 하나', { maxWidth }).svg).map(([text]) => text);
-  expect(texts(318)).toEqual(['Wednesday', '하나']);
-  expect(texts(200)).toEqual(['Wednesda', '하나']);
+  const texts = (maxWidth: number, period: string, event: string) =>
+    boxesIn(draw(`timeline TD\n${period} : ${event}`, { maxWidth }).svg).map(([text]) => text);
+  expect(texts(200, 'Wednesday', 'Internationalize')).toEqual(['Wednesday', 'Internationalize']);
+  expect(texts(200, '가'.repeat(13), '나'.repeat(13))).toEqual(['가'.repeat(9), '나'.repeat(10)]);
 });
 
 it('keeps the title of the front matter when none is written', () => {

@@ -8,8 +8,13 @@ interface LabelWidths {
   readonly period: number;
   /** Long words make periods as wide as this before they are broken. */
   readonly widestPeriod: number;
-  /** What periods of that width leave to events. They are as wide as periods when this is absent. */
-  readonly event?: (periodWidth: number) => number;
+  /** Without these, events are as wide as periods. */
+  readonly events?: {
+    /** What periods of that width leave them. */
+    readonly beside: (periodWidth: number) => number;
+    /** Long words make them as wide as this before they are broken. */
+    readonly widest: number;
+  };
 }
 
 export interface TimelineLabels {
@@ -33,8 +38,11 @@ export function layoutLabels(
   widths: LabelWidths,
 ): TimelineLabels {
   const periods = groups.flatMap((group) => group.periods);
-  const layOut = (lay: typeof layoutPlainLabel, periodWidth: number): TimelineLabels => {
-    const eventWidth = widths.event?.(periodWidth) ?? periodWidth;
+  const layOut = (
+    lay: typeof layoutPlainLabel,
+    periodWidth: number,
+    eventWidth: number,
+  ): TimelineLabels => {
     const labelsOf = ({ text, events }: TimelinePeriod): PeriodLabels => ({
       label: lay(text, measurer, fontSize, periodWidth),
       events: events.map((event) => lay(event, measurer, eventSize(fontSize), eventWidth)),
@@ -43,16 +51,20 @@ export function layoutLabels(
     return { periods: labels, periodWidth, eventWidth };
   };
 
-  const wrapped = layOut(layoutPlainLabel, widths.period);
+  const { events: own } = widths;
+  const ownWidth = own?.beside(widths.period) ?? widths.period;
+  const wrapped = layOut(layoutPlainLabel, widths.period, ownWidth);
   const labels = [...wrapped.periods.values()];
   const widestOf = (list: readonly LabelLayout[]) =>
     list.reduce((widest, { width }) => Math.max(widest, width), 0);
   const widestEvent = widestOf(labels.flatMap(({ events }) => events));
-  const widestPeriod = Math.max(
-    widestOf(labels.map(({ label }) => label)),
-    widths.event === undefined ? widestEvent : 0,
-  );
+  const widestPeriod = Math.max(widestOf(labels.map(({ label }) => label)), own ? 0 : widestEvent);
   if (widestPeriod <= widths.period && widestEvent <= wrapped.eventWidth) return wrapped;
   const width = Math.max(widths.period, Math.min(Math.ceil(widestPeriod), widths.widestPeriod));
-  return layOut(layoutPlainLabelHardWrap, width);
+  if (!own) return layOut(layoutPlainLabelHardWrap, width, width);
+  const words = periods.flatMap(({ events }) =>
+    events.map((event) => layoutPlainLabel(event, measurer, eventSize(fontSize), 1)),
+  );
+  const leastEvent = Math.min(Math.ceil(widestOf(words)), own.widest);
+  return layOut(layoutPlainLabelHardWrap, width, Math.max(own.beside(width), leastEvent));
 }

@@ -20,6 +20,8 @@ import type { TimelineModel, TimelinePeriod } from './model';
 
 const periodLabel = { widest: 152, narrowest: 80, share: 0.38 };
 const eventLabel = { widest: 264, narrowest: 110 };
+/** Words up to that width stay whole: a drawing that is a bit too wide, and is shrunk, reads better than they do broken. */
+const unbrokenWord = 152;
 /** What the boxes' margins, the axis and the way to the events take. */
 const besideLabels = 96;
 /** From the axis to the line along which the events hang, and to the events. */
@@ -43,12 +45,15 @@ export function layoutVertically(
     Math.max(periodLabel.narrowest, Math.round(room * periodLabel.share)),
   );
   // Rather than break a long word, periods take what events can spare.
-  const spared = Math.max(period, room - eventLabel.narrowest);
+  const spared = Math.max(period, room - eventLabel.narrowest, unbrokenWord);
   const widths = {
     period,
     widestPeriod: Math.min(widestPeriodLabel, spared),
-    event: (width: number) =>
-      Math.min(eventLabel.widest, Math.max(eventLabel.narrowest, room - width)),
+    events: {
+      beside: (width: number) =>
+        Math.min(eventLabel.widest, Math.max(eventLabel.narrowest, room - width)),
+      widest: unbrokenWord,
+    },
   };
   const labels = layoutLabels(model, measurer, fontSize, widths);
   const periodWidth = boxWidth(labels.periodWidth);

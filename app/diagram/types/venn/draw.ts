@@ -87,14 +87,13 @@ function drawLines(
   const texts = lines.map(({ id, label, style }) => {
     const middle = top + label.height / 2;
     top += label.height;
-    const usualInk = id === undefined ? '' : 'var(--_m)';
-    const ink = contrastInk(ground?.style.shape ?? '', style.text) ?? usualInk;
+    const ink = contrastInk(ground?.style.shape ?? '', style.text);
     const kind =
       id === undefined
         ? ' class="dravik-label"'
         : ` class="dravik-venn-text" data-id="${escapeSourceText(id)}"`;
     const size = label.size === fontSize ? '' : ` font-size="${svgNum(label.size)}"`;
-    const attrs = `${kind}${size}${ink && ` fill="${ink}"`}${style.text}`;
+    const attrs = `${kind}${size}${ink ? ` fill="${ink}"` : ''}${style.text}`;
     return drawLabel(label, block.x, middle, attrs);
   });
   return layer('dravik-venn-region', texts.join(''), ` data-id="${idOf(region)}"`);

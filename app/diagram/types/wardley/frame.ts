@@ -1,5 +1,6 @@
 import { svgNum } from '../../engine/svg-text';
 import { drawLabel } from '../../kit/drawing/label-drawing';
+import { emptyLabel } from '../../kit/drawing/label-types';
 import { path } from '../../kit/drawing/svg-path';
 import { strokes } from '../../kit/shapes/shape-geometry';
 import type { MapCanvas } from './canvas';
@@ -10,6 +11,7 @@ const usualStages = ['Genesis', 'Custom Built', 'Product', 'Commodity'];
 const quarters = [1, 2, 3];
 const leastStageName = 48;
 const stageGap = 8;
+const stageNameGap = 4;
 const axisGap = 6;
 const besideAxis = 16;
 const annotationsGap = 10;
@@ -47,18 +49,30 @@ export function drawFrame(
   const fits = (stage: Stage) => nameOf(stage, labelSize).width < (stage.to - stage.from) * width;
   const nameSize = stages.every(fits) ? labelSize : smallSize;
 
+  const labels = stages.map((stage) => nameOf(stage, nameSize));
+  const areTight = stages.some((stage, index) => {
+    const [label, before] = [labels[index], stages[index - 1]];
+    if (!label || !before) return false;
+    const distance = ((stage.from + stage.to - before.from - before.to) / 2) * width;
+    return (label.width + (labels[index - 1]?.width ?? 0)) / 2 + stageNameGap > distance;
+  });
+  // Then every second name stands below the others.
+  const firstRow = labels.filter((_, index) => index % 2 === 0).map((label) => label.height);
+  const secondRow = areTight ? Math.max(...firstRow) : 0;
+
   let lines = '';
   let names = '';
   let namesBottom = height;
-  for (const { name, from, to } of stages) {
+  for (const [index, { from, to }] of stages.entries()) {
     const x = from * width;
     if (from > 0) {
       spots.addLine({ from: { x, y: 0 }, to: { x, y: height } });
       const paint = ' class="dravik-wardley-stage" stroke="var(--_b)" stroke-dasharray="4 4"';
       lines += strokes(path`M${x},0V${height}`, paint);
     }
-    const label = nameOf({ name, from, to }, nameSize);
-    const middle = { x: ((from + to) / 2) * width, y: height + stageGap + label.height / 2 };
+    const label = labels[index] ?? emptyLabel;
+    const top = height + stageGap + (index % 2) * secondRow;
+    const middle = { x: ((from + to) / 2) * width, y: top + label.height / 2 };
     bounds.add({ ...middle, w: label.width, h: label.height });
     namesBottom = Math.max(namesBottom, middle.y + label.height / 2);
     const attrs = ` class="dravik-wardley-stage-label" font-size="${nameSize}" fill="var(--_m)"`;

@@ -8,6 +8,9 @@ export const nodeRadius = 6;
 export const ringRadius = 12;
 export const squareSize = 10;
 
+/** Between the names of anchors. */
+const anchorGap = 10;
+
 const pipelineMargin = 15;
 const pipelineHeight = 24;
 /** How much of its parent lies in a pipeline. */
@@ -38,6 +41,7 @@ export function placeNodes({ nodes, pipelines }: WardleyMap, canvas: MapCanvas) 
     const label = canvas.layout(node.label, undefined, width, isAnchor);
     placed.set(id, { node, isPipelineParent: false, label, ...canvas.pointAt(node) });
   }
+  for (const anchor of partAnchors([...placed.values()])) placed.set(anchor.node.id, anchor);
   for (const { nodeId, componentIds } of pipelines) {
     const members = componentIds
       .flatMap((id) => placed.get(id) ?? [])
@@ -54,6 +58,56 @@ export function placeNodes({ nodes, pipelines }: WardleyMap, canvas: MapCanvas) 
     placed.set(nodeId, { ...parent, isPipelineParent: true, x, y });
   }
   return { placed, pipelines: boxes };
+}
+
+/** Anchors that stand side by side, where each wants its left end: as a whole they stand nearest to all of these. */
+interface AnchorBlock {
+  readonly anchors: readonly PlacedNode[];
+  readonly left: number;
+  readonly width: number;
+}
+
+/** Moves anchors sideways whose names would lie on each other. */
+function partAnchors(nodes: readonly PlacedNode[]): readonly PlacedNode[] {
+  const anchors = nodes.filter(({ node }) => node.kind === 'anchor');
+  const rows: PlacedNode[][] = [];
+  for (const anchor of anchors.toSorted((one, other) => one.y - other.y)) {
+    const above = rows.at(-1)?.at(-1);
+    if (above && anchor.y - above.y < (anchor.label.height + above.label.height) / 2) {
+      rows.at(-1)?.push(anchor);
+    } else {
+      rows.push([anchor]);
+    }
+  }
+  return rows.flatMap((row) => {
+    const blocks: AnchorBlock[] = [];
+    for (const anchor of row.toSorted((one, other) => one.x - other.x)) {
+      const width = anchor.label.width + anchorGap;
+      let block: AnchorBlock = { anchors: [anchor], left: anchor.x - width / 2, width };
+      for (let before = blocks.at(-1); before && before.left + before.width > block.left;) {
+        block = joined(before, block);
+        blocks.pop();
+        before = blocks.at(-1);
+      }
+      blocks.push(block);
+    }
+    return blocks.flatMap(({ anchors: members, left }) => {
+      let end = left;
+      return members.map((anchor) => {
+        const width = anchor.label.width + anchorGap;
+        end += width;
+        return { ...anchor, x: end - width / 2 };
+      });
+    });
+  });
+}
+
+function joined(one: AnchorBlock, other: AnchorBlock): AnchorBlock {
+  const anchors = [...one.anchors, ...other.anchors];
+  const left =
+    (one.left * one.anchors.length + (other.left - one.width) * other.anchors.length) /
+    anchors.length;
+  return { anchors, left, width: one.width + other.width };
 }
 
 /** How far from its middle a line in that direction leaves a node. */

@@ -86,6 +86,27 @@ it('is made lower with its width, but keeps the names of lying bars', () => {
   expect(textsIn(layerOf(lying.svg, 'dravik-axis-labels'))).toContain('k');
 });
 
+it('finds room for the names of all bars: in one row, in two, or turned', () => {
+  const names = (count: number, name: string) =>
+    Array.from({ length: count }, (_, index) => `${name}${index}`);
+  const look = (written: readonly string[]) => {
+    const axis = written.map((name) => `"${name}"`).join(', ');
+    const { svg } = draw(`xychart\nx-axis [${axis}]\nbar [1]`, { maxWidth: 294 });
+    // A turned name stands in a group of its own.
+    const [labels = ''] =
+      /<g class="dravik-axis-labels".*?(?=<g class="dravik|<\/svg>)/.exec(svg) ?? [];
+    const shown = textsIn(labels).filter((text) => written.includes(text ?? ''));
+    const rows = new Set(
+      Array.from(labels.matchAll(/y="([^"]*)"[^>]*>(?=[가-힢])/g), ([, y]) => y),
+    );
+    return [shown.length, rows.size, labels.includes('rotate(-90)')];
+  };
+  expect(look(names(4, '달'))).toEqual([4, 1, false]);
+  expect(look(names(10, '달'))).toEqual([10, 2, false]);
+  expect(look(names(12, '광역시에'))).toEqual([12, 1, true]);
+  expect(look(names(60, '날'))).toEqual([expect.any(Number), 1, false]);
+});
+
 const statements =
   "'title', 'X_AXIS', 'Y_AXIS', 'LINE', 'BAR', 'acc_title', 'acc_descr', 'acc_descr_multiline_value'";
 

@@ -3,8 +3,9 @@ import { measurerOf } from '../../engine/measuring';
 import type { RenderOptions } from '../../engine/type-module';
 import type { Legend } from '../../kit/drawing/legend';
 import { clampToMaxWidth } from '../../kit/drawing/responsive-fitting';
+import { namesBelowBars, namesBesideBars, placeTicks, type CategoryNames } from './categories';
 import type { XyChartModel } from './model';
-import { slotsOf } from './scales';
+import { slotsOf, type Slots } from './scales';
 import type { PlotArea } from './series';
 import type { XyChartSettings } from './settings';
 import {
@@ -13,16 +14,21 @@ import {
   legendGap,
   lineHeight,
   smallSize,
-  tallest,
   widest,
   type ChartPlan,
   type ChartTexts,
 } from './texts';
-import { placeTicks, valueTicks, type Tick } from './ticks';
+import { valueTicks, type Tick } from './ticks';
 
 const leastWidth = 240;
 /** A chart that is made narrower keeps at least this share of its height. */
 const leastHeightShare = 0.6;
+/** What texts around upright bars leave them of that height. */
+const leastPlotShare = 0.6;
+/** How many times higher than usual a chart of lying bars may become. */
+const mostGrowth = 2;
+/** How many times wider than its place a chart may be. */
+const mostShrunk = 1.3;
 const titleGap = 12;
 const usualTickLength = 4;
 /** Between an axis and its labels, and between those and its title. */
@@ -57,6 +63,7 @@ export interface DrawnAxis {
   readonly tickLength: number;
 }
 
+/** Lays a chart out for its place; a bit too wide for it, and so shrunk, where the names of bars find room only then. */
 export function layoutXyChart(
   model: XyChartModel,
   settings: XyChartSettings,
@@ -67,49 +74,58 @@ export function layoutXyChart(
     throw new DravikError(message, 'semantic', { type: 'xychart' });
   }
   const { fontSize = 16, padding = 8 } = options;
-  const width = clampToMaxWidth(options, settings.width, leastWidth);
-  const lowHeight = Math.round(
-    settings.height * Math.max(leastHeightShare, width / settings.width),
-  );
   const isHorizontal = model.orientation
     ? model.orientation === 'horizontal'
     : settings.isHorizontal;
   const measurer = measurerOf(options);
-  const plan: ChartPlan = {
-    model,
-    settings,
-    isHorizontal,
-    width,
-    height: lowHeight,
-    padding,
-    fontSize,
-    measurer,
-  };
-  const texts = layoutTexts(plan);
   const slots = slotsOf(model);
+  const layOut = (width: number) => {
+    const height = Math.round(settings.height * Math.max(leastHeightShare, width / settings.width));
+    const plan = { model, settings, isHorizontal, width, height, padding, fontSize, measurer };
+    return layOutPlan(plan, slots);
+  };
+  const width = clampToMaxWidth(options, settings.width, leastWidth);
+  const layout = layOut(width);
+  const wider = Math.min(settings.width, Math.round(mostShrunk * width));
+  if (layout.hasAllNames || wider < slots.count * axisSize(fontSize)) return layout;
+  const shrunk = layOut(wider);
+  return shrunk.hasAllNames ? shrunk : layout;
+}
 
-  const top = padding + withGap(texts.title.height, titleGap) + roomAbove(plan, texts);
-  const aroundPlot = top + roomBelow(plan, texts) + padding;
-  // A chart that is made lower doesn't lose the names of lying bars.
-  const names = isHorizontal ? slots.count * (tallest(texts.categories) + rowGap) : 0;
-  const chartHeight = Math.max(lowHeight, Math.min(settings.height, Math.ceil(aroundPlot + names)));
-  const plotHeight = Math.max(1, chartHeight - aroundPlot);
-  const leftTicks = isHorizontal
-    ? placeTicks(plan, slots, texts, plotHeight)
-    : valueTicks(plan, plotHeight).ticks;
-  const left =
+function layOutPlan(
+  plan: ChartPlan,
+  slots: Slots,
+): XyChartLayout & { readonly hasAllNames: boolean } {
+  const { settings, isHorizontal, width, height: lowHeight, padding } = plan;
+  const texts = layoutTexts(plan);
+  const leftOf = (ticks: readonly Tick[]) =>
     padding +
     withGap(texts.left.title.height, leftGap) +
-    withGap(widest(leftTicks.map(({ label }) => label)), leftGap) +
+    withGap(widest(ticks.map(({ label }) => label)), leftGap) +
     tickLengthOf(texts.left);
+  const aboutLength = () =>
+    width - padding - leftOf(valueTicks(plan, lowHeight).ticks) - texts.legendRoom;
+  const names = isHorizontal ? namesBesideBars(plan) : namesBelowBars(plan, slots, aboutLength());
+
+  const top = padding + withGap(texts.title.height, titleGap) + roomAbove(plan, texts);
+  const aroundPlot = top + roomBelow(plan, texts, names) + padding;
+  // A chart grows rather than lose the names of lying bars, or have hardly any room for bars.
+  const leastPlot = isHorizontal ? slots.count * (names.room + rowGap) : leastPlotShare * lowHeight;
+  const mostHeight = (isHorizontal ? mostGrowth : 1) * settings.height;
+  const chartHeight = Math.max(lowHeight, Math.min(mostHeight, Math.ceil(aroundPlot + leastPlot)));
+  const plotHeight = Math.max(1, chartHeight - aroundPlot);
+  const valuesAtLeft = isHorizontal ? undefined : valueTicks(plan, plotHeight);
+  const leftTicks = valuesAtLeft?.ticks ?? placeTicks(plan, slots, names, plotHeight);
+  const left = leftOf(leftTicks);
   const rightRoom = isHorizontal ? roomAtTheRight(plan, texts) : 0;
   const besideLegend = texts.legendRoom + rightRoom;
   const fullWidth = Math.max(1, width - padding - left - besideLegend);
 
-  const values = valueTicks(plan, isHorizontal ? fullWidth : plotHeight);
-  const bottomTicks = isHorizontal ? values.ticks : placeTicks(plan, slots, texts, fullWidth);
+  const values = valuesAtLeft ?? valueTicks(plan, fullWidth);
+  const bottomTicks = isHorizontal ? values.ticks : placeTicks(plan, slots, names, fullWidth);
   const overhang = bottomTicks.reduce(
-    (most, { at, label }) => Math.max(most, (at - 1) * fullWidth + label.width / 2),
+    (most, { at, label, isTurned }) =>
+      Math.max(most, (at - 1) * fullWidth + (isTurned ? label.height : label.width) / 2),
     0,
   );
   const plotWidth = besideLegend > 0 ? fullWidth : Math.max(1, fullWidth - overhang);
@@ -130,6 +146,7 @@ export function layoutXyChart(
     left: { ticks: leftTicks, tickLength: tickLengthOf(texts.left) },
     bottom: { ticks: bottomTicks, tickLength: tickLengthOf(texts.bottom) },
     ...placeLegend(texts, area, width, chartHeight, rightRoom),
+    hasAllNames: isHorizontal || names.areComplete || names.labels.length === 0,
   };
 }
 
@@ -173,11 +190,12 @@ function roomAbove(
 /** The bottom axis with its labels and its title. */
 function roomBelow(
   { model, isHorizontal, fontSize }: ChartPlan,
-  { categories, bottom }: ChartTexts,
+  { bottom }: ChartTexts,
+  names: CategoryNames,
 ): number {
   const hasNumbers = isHorizontal || model.xAxis.type === 'linear';
   const numberHeight = bottom.parts.showLabel ? lineHeight(axisSize(fontSize)) : 0;
-  const labels = hasNumbers ? numberHeight : tallest(categories);
+  const labels = hasNumbers ? numberHeight : names.height;
   return (
     tickLengthOf(bottom) + withGap(labels, bottomGap) + withGap(bottom.title.height, bottomGap)
   );

@@ -11,18 +11,20 @@ import {
   type Range,
   type Slots,
 } from './scales';
-import { axisSize, categoryGap, tallest, widest, type ChartPlan, type ChartTexts } from './texts';
+import { axisSize, type ChartPlan } from './texts';
 
 /** About how far apart the ticks of numbers stand, on an axis at the left and on one at the bottom. */
 const valueSpacing = { left: 56, bottom: 80 };
 const placeSpacing = { left: 32, bottom: 80 };
 
-const nearestTicks = 8;
-
 export interface Tick {
   /** Where it stands, as a share of its axis. */
   readonly at: number;
   readonly label: LabelLayout;
+  /** How much further from the axis its label stands. */
+  readonly drop?: number;
+  /** The label is read from below. */
+  readonly isTurned?: boolean;
 }
 
 /** The ticks of the values on an axis of that length, and what it reaches over. */
@@ -43,26 +45,8 @@ export function valueTicks(
   };
 }
 
-/** The ticks of the x axis. Categories that would stand too close are left out. */
-export function placeTicks(
-  plan: ChartPlan,
-  slots: Slots,
-  { categories }: ChartTexts,
-  length: number,
-): readonly Tick[] {
-  const { model, isHorizontal } = plan;
-  if (model.xAxis.type === 'linear') return numberTicks(plan, model.xAxis, slots, length);
-  const labelRoom = isHorizontal ? tallest(categories) : widest(categories) + categoryGap;
-  const room = categories.length > 0 ? labelRoom : nearestTicks;
-  const stride = Math.max(1, Math.ceil((room * slots.count) / length));
-  return model.xAxis.categories.flatMap((_, index) =>
-    index % stride === 0
-      ? [{ at: (index + 0.5) / slots.count, label: categories[index] ?? emptyLabel }]
-      : [],
-  );
-}
-
-function numberTicks(
+/** The ticks of an x axis that counts. */
+export function numberTicks(
   plan: ChartPlan,
   axis: LinearAxis,
   { inset }: Slots,
