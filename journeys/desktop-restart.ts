@@ -22,3 +22,16 @@ test('a window goes on writing when the shell was started anew', async ({ page }
   await page.goto('about:blank');
   await shell.close();
 });
+
+test('the last words stay when the terminal closes', async ({ page }) => {
+  const shell = await startDesktopShell();
+  const folder = shell.makeFolder('내 볼트');
+  await folder.write('일기.md', '문장.\n');
+  await openVault(page, shell, folder);
+  await openScroll(page, '일기');
+  await page.keyboard.type('첫 ');
+  await shell.hangUp();
+  expect(await folder.read('일기.md')).toBe('첫 문장.\n');
+  await page.goto('about:blank');
+  await shell.close();
+});

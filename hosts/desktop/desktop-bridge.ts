@@ -1,9 +1,10 @@
 import type { ViewRecord } from '~/base/desktop-door';
-import { fieldsOf, recordsOf, textOf, type Fields } from '~/base/fields';
+import { fieldsOf, numberOr, recordsOf, textOf, type Fields } from '~/base/fields';
 
 import type { Bridge, Page } from './bridge';
 import { CharacterPlaces } from './characters/character-places';
 import { leadsOut } from './outside-links';
+import type { WindowPlace } from './window-place';
 
 export interface DesktopBridgeOptions {
   /** Ends the application's window, and the shell with it. */
@@ -12,6 +13,8 @@ export interface DesktopBridgeOptions {
   readonly open: (view: ViewRecord) => Promise<void>;
   /** Lets the system open an address: a page in the user's browser, for example. False when it can't. */
   readonly browse: (address: string) => boolean;
+  /** Puts a window there, the main one without a view. */
+  readonly place: (place: WindowPlace, view?: ViewRecord) => Promise<void>;
   /** Keeps the window of a character or of captions above the others. */
   readonly keepAbove: (view: ViewRecord) => Promise<void>;
   /** Keeps who stands on the desktop. */
@@ -20,7 +23,7 @@ export interface DesktopBridgeOptions {
 
 /** Answers `veskDesktop`. */
 export function makeDesktopBridge(options: DesktopBridgeOptions): Bridge {
-  const { close, open, browse, keepAbove, characters } = options;
+  const { close, open, browse, place, keepAbove, characters } = options;
   /** Those that are ready. */
   const pages = new Set<Page>();
   const windows = () => Array.from(pages, ({ view }) => view).filter((view) => view !== undefined);
@@ -46,6 +49,11 @@ export function makeDesktopBridge(options: DesktopBridgeOptions): Bridge {
       // The system opens programs, too.
       if (!leadsOut(wanted, 'vesk:')) throw new Error('열 수 없는 주소입니다.');
       return browse(new URL(wanted).href);
+    },
+    place({ x, y, width, height, isMaximised }, { view }) {
+      const corner = { x: numberOr(x, 0), y: numberOr(y, 0) };
+      const size = { width: numberOr(width, 0), height: numberOr(height, 0) };
+      return place({ ...corner, ...size, isMaximised: isMaximised === true }, view);
     },
     /** The browser shows its window by itself, as soon as the page has something to show. */
     ready(_input, page) {

@@ -1,8 +1,10 @@
+import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -10,6 +12,7 @@ import { WebSocket } from 'ws';
 import { openDoor, summonShell, type Door } from './door';
 import { WindowTokens } from './window-tokens';
 
+const run = promisify(execFile);
 const onSummons = vi.fn();
 let folder: string;
 let tokens: WindowTokens;
@@ -51,6 +54,7 @@ test('the page comes with the bridges before its own scripts', async () => {
   const known = `{"integrity":{"/assets/main.js":"sha384-${hash}"}}`;
   expect(page.body).toBe(
     `<html><head><script src="${script}"></script><script type="importmap">${known}</script>` +
+      "<style>@page{@top-left{content:''}@bottom-left{content:''}}</style>" +
       '<script>start()</script></head></html>',
   );
   expect((await ask(origin + script)).body).toMatch(/^\{const shellFacts=\{.*\};connect/);
@@ -70,6 +74,19 @@ test('a ticket lets in once, and says what the window is', async () => {
   expect((await ask(`${origin}/?token=${content}.${signature}`)).status).toBe(200);
   expect((await ask(`${origin}/?token=${other}.${signature}`)).status).toBe(403);
 });
+
+// Only the system's own user may act as another.
+test.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
+  'the address lets in no other user of the computer',
+  async () => {
+    const asUser = async (uid: number) => {
+      const script = 'fetch(process.argv[1]).then(({ status }) => console.log(status))';
+      const { stdout } = await run(process.execPath, ['-e', script, door.address], { uid });
+      return stdout.trim();
+    };
+    expect([await asUser(0), await asUser(65_534)]).toEqual(['200', '403']);
+  },
+);
 
 test('a second start reaches the shell of the same user only', async () => {
   const port = Number(new URL(origin).port);

@@ -73,24 +73,22 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
     const isPage = pagePath.test(pathname);
     const given = searchParams.get('token') ?? '';
     const ticket = isPage ? tickets.get(given) : undefined;
-    if (!isFromHere(request, host)) refuse(response, foreign);
-    else if (pathname === summonsPath) {
+    const isShell = isPage || pathname === '/shell.js';
+    // Other users may have seen an address: in the list of processes, or on paper.
+    if (!isFromHere(request, host) || (isShell && isOtherUser(request.socket))) {
+      refuse(response, foreign);
+    } else if (pathname === summonsPath) {
       const isKnown = request.headers.authorization === tokens.summons;
       response.writeHead(isKnown ? 204 : 403, careful).end();
       if (isKnown) options.onSummons?.();
     } else if (ticket) {
-      // Until the browser has used it, a ticket stands in the list of processes, which everybody reads.
-      if (isOtherUser(request.socket)) {
-        refuse(response, foreign);
-        return;
-      }
       tickets.delete(given);
       const location = `${pathname}?token=${tokens.make(ticket)}`;
       response.writeHead(302, { location, ...careful }).end();
     } else if (road && pathname.startsWith('/api/')) {
       if (isOwnPage(request)) road.answer(request, response);
       else refuseStranger(response);
-    } else if (!isPage && pathname !== '/shell.js') {
+    } else if (!isShell) {
       if (!options.sendFile?.(pathname, response)) site.emit('request', request, response);
     } else {
       const window = tokens.read(given);
@@ -107,7 +105,7 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
   server.on('upgrade', (request: IncomingMessage, socket, head) => {
     const { pathname } = addressOf(request);
     const isFromPage = isFromHere(request, host) && request.headers.origin !== undefined;
-    if (isFromPage && pathname === '/shell') {
+    if (isFromPage && pathname === '/shell' && !isOtherUser(request.socket)) {
       sockets.handleUpgrade(request, socket, head, (connection) =>
         pages.welcome(connection, socket, host),
       );
@@ -190,6 +188,9 @@ function refuseStranger(response: ServerResponse): void {
   response.end(JSON.stringify({ message, error: message }));
 }
 
+/** The browser would print the address at the edge of each page, with its token. */
+const bareEdges = "<style>@page{@top-left{content:''}@bottom-left{content:''}}</style>";
+
 /** The built page with the bridges in front of everything else that runs in it. */
 async function sendPage(
   response: ServerResponse,
@@ -204,7 +205,9 @@ async function sendPage(
     return;
   }
   const scripts = `<script src="/shell.js?token=${token}"></script>${await knownScripts(folder)}`;
-  const html = built.replace(/<head[^>]*>/, `$&${scripts}`);
+  const html = built
+    .replace(/<head[^>]*>/, `$&${scripts}${bareEdges}`)
+    .replace(/\/favicon\.svg[^"]*/, '/window-icon.svg');
   const policy = scriptPolicy(html);
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',

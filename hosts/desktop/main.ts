@@ -35,7 +35,7 @@ import { forwardToSite } from './accounts/site-road';
 import { makeSpeechVoices } from './voices/speech-voices';
 import { makeVaultBridge } from './files/vault-bridge';
 import { makeWebBridge } from './web/web-bridge';
-import { bringToFront, installedBrowser, keepAbove, openWindow } from './window';
+import { bringToFront, installedBrowser, keepAbove, openWindow, placeWindow } from './window';
 import { WindowTokens } from './window-tokens';
 import { makeWorkBridge } from './work/work-bridge';
 import { makeWorldNews } from './senses/world-news';
@@ -72,6 +72,7 @@ let wasShown = false;
 /** The browser has ended after it showed the page. One that ends before has left that to another. */
 let isClosed = false;
 let leaving: NodeJS.Timeout | undefined;
+let ending: Promise<void> | undefined;
 
 /** The shell ends with its window. */
 function followWindow(): void {
@@ -109,6 +110,7 @@ const door = await openDoor({
       close: () => void stop(),
       open: openView,
       browse: openBrowser,
+      place: placeWindow,
       keepAbove,
       characters: join(home, 'characters.json'),
     }),
@@ -177,8 +179,8 @@ if (window) {
   });
 } else showInBrowser();
 
-process.once('SIGINT', () => void stop());
-process.once('SIGTERM', () => void stop());
+// A terminal that closes says SIGHUP. It and npm say most things twice, while pages are still saving.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void stop());
 
 /** Where no window of its own can be had, Vesk is a page like others. */
 function showInBrowser(): void {
@@ -217,16 +219,20 @@ function chooseBroker(): BrokerAddresses {
 }
 
 /** Ends when all that the pages asked for is written. */
-async function stop(): Promise<void> {
-  const isWindowless = pages === 0;
+function stop(): Promise<void> {
+  ending ??= end();
+  return ending;
+}
+
+async function end(): Promise<void> {
   // Windows that stay open find the next run of the shell.
-  if (isWindowless) await tokens.forget();
+  if (pages === 0) await tokens.forget();
   // A page that doesn't answer would keep the door open.
   const webEnded = web.close();
   await door.close();
   await webEnded;
-  // Characters close their windows, and the browser ends: one that is killed forgets what pages kept last.
-  if (isWindowless && window?.exitCode === null) {
+  // Pages close their windows, and the browser ends: one that is killed forgets what they kept last.
+  if (window?.exitCode === null) {
     await Promise.race([once(window, 'exit'), delay(browserEnd)]);
   }
   window?.kill();

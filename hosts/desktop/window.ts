@@ -5,6 +5,9 @@ import { promisify } from 'node:util';
 
 import type { ViewRecord } from '~/base/desktop-door';
 
+import { asGroup } from './program-groups';
+import type { WindowPlace } from './window-place';
+
 const { env, platform } = process;
 const run = promisify(execFile);
 
@@ -56,6 +59,14 @@ async function orderWindow(order: string, view?: ViewRecord, ...options: string[
 
 export const bringToFront = (): Promise<void> => orderWindow('-a');
 
+/** Puts a window where browsers let no page put it: on another screen, or all over one. */
+export async function placeWindow(place: WindowPlace, view?: ViewRecord): Promise<void> {
+  const { x, y, width, height, isMaximised } = place;
+  const numbers = [x, y, width, height].map(Math.round);
+  await orderWindow('-r', view, '-e', `0,${numbers.join()}`);
+  if (isMaximised) await orderWindow('-r', view, '-b', 'add,maximized_vert,maximized_horz');
+}
+
 /** Keeps a window that has just opened above the others, and leaves the keys to the main one. */
 export async function keepAbove(view: ViewRecord): Promise<void> {
   await orderWindow('-r', view, '-b', 'add,above,skip_taskbar');
@@ -82,6 +93,7 @@ export function openWindow(address: string, profile: string): ChildProcess | und
       '--disable-background-timer-throttling',
       '--autoplay-policy=no-user-gesture-required',
     ],
-    { stdio: 'ignore' },
+    // A terminal that closes ends what was started there: the browser would go before its pages have saved.
+    { stdio: 'ignore', detached: asGroup.detached },
   );
 }

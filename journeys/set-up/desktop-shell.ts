@@ -2,6 +2,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { build } from './build';
 import { diskFolder, type Folder } from './folders';
@@ -17,6 +18,8 @@ export interface DesktopShell {
   openAddress(address: string): Promise<void>;
   /** Ends the shell amid its work. */
   breakDown(): Promise<void>;
+  /** Ends the shell as a terminal does that is closed. */
+  hangUp(): Promise<void>;
   /** Starts it again where it was. */
   startAgain(): Promise<void>;
   close(): Promise<void>;
@@ -84,6 +87,12 @@ export async function startDesktopShell(
       execFileSync('/bin/sh', ['-c', `${command} "$0"`, address]);
     },
     breakDown: () => end('SIGKILL'),
+    async hangUp() {
+      // The system says it, and the terminal's own shell once more.
+      shell.program.kill('SIGHUP');
+      await delay(100);
+      await end('SIGHUP');
+    },
     async startAgain() {
       shell = start(new URL(address).port);
       await nextWindow();

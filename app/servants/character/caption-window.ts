@@ -14,13 +14,18 @@ import {
 } from '~/guild/voice/caption-timing';
 import { readSpeech, type ServantSpeech, type SpeechCue } from '~/guild/voice/speech-record';
 
+import { onZoom, windowAround } from './window-size';
+
 import './caption-window.css';
 
 /** Shows at the bottom of the screen what servants say, as far as they have said it. */
 export function mountSubtitle(root: HTMLElement): void {
   document.title = '자막';
   const isSeeThrough = desktopShell()?.mascotMouse !== undefined;
-  if (!isSeeThrough) standBelow();
+  if (!isSeeThrough) {
+    standBelow();
+    onZoom(standBelow);
+  }
   const paragraph = document.createElement('p');
   const said = document.createElement('span');
   const unsaid = document.createElement('span');
@@ -54,8 +59,8 @@ export function mountSubtitle(root: HTMLElement): void {
 
 /** A window that can't be see-through lies where the captions would be. */
 function standBelow(): void {
-  const width = Math.min(960, screen.availWidth);
-  const height = 124 + outerHeight - innerHeight;
+  const { width: wanted, height } = windowAround({ width: 960, height: 124 });
+  const width = Math.min(wanted, screen.availWidth);
   resizeTo(width, height);
   moveTo((screen.availWidth - width) / 2, screen.availHeight - height);
 }

@@ -2,6 +2,7 @@ import { desktopShell } from '~/base/desktop-door';
 import { numberOr } from '~/base/fields';
 
 import { cornerOf, figureBox, type Framing, type Point, type Size } from './placement';
+import { windowAround } from './window-size';
 
 /** Where a figure can stand: all over a see-through window, or all over the screen in a window of its own. */
 export interface FigureRoom {
@@ -36,7 +37,16 @@ const settling = 1_000;
 
 /** The figure stands at the bottom of its window, so the window is what moves. */
 function windowOnScreen(onMoved: (by: Point) => void): FigureRoom {
-  const corner = (): Point => ({ x: screenX, y: screenY });
+  /** Beside another screen, the one where the window is begins elsewhere than at 0. */
+  const screenCorner = (): Point => ({
+    x: numberOr(Reflect.get(screen, 'availLeft'), 0),
+    y: numberOr(Reflect.get(screen, 'availTop'), 0),
+  });
+  const onScreen = ({ x, y }: Point): Point => ({
+    x: x - screenCorner().x,
+    y: y - screenCorner().y,
+  });
+  const corner = (): Point => onScreen({ x: screenX, y: screenY });
   /** Where the system has put the window: seldom exactly where it was asked to. */
   let settled: Point | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -53,23 +63,20 @@ function windowOnScreen(onMoved: (by: Point) => void): FigureRoom {
     if (by.x !== 0 || by.y !== 0) onMoved(by);
   };
   setInterval(look, settling);
-  // Beside another screen, this one begins elsewhere than at 0.
-  const availLeft = numberOr(Reflect.get(screen, 'availLeft'), 0);
-  const availTop = numberOr(Reflect.get(screen, 'availTop'), 0);
   const widthOf = (framing: Framing) => Math.max(leastWidth, figureBox(framing).width);
   return {
     isSeeThrough: false,
     size: () => ({ width: screen.availWidth, height: screen.availHeight }),
     widthOf,
-    pointerAt: (event) => ({ x: event.screenX - availLeft, y: event.screenY - availTop }),
+    pointerAt: (event) => onScreen({ x: event.screenX, y: event.screenY }),
     put(anchor, framing) {
       const box = figureBox(framing);
-      const frame = { width: outerWidth - innerWidth, height: outerHeight - innerHeight };
-      const width = widthOf(framing) + frame.width;
-      const height = box.height + above + frame.height;
+      const page = { width: widthOf(framing), height: box.height + above };
+      const { width, height } = windowAround(page);
       if (outerWidth !== width || outerHeight !== height) resizeTo(width, height);
       const { x, y } = cornerOf(anchor, framing);
-      moveTo(availLeft + x - (width - box.width) / 2, availTop + y + box.height - height);
+      const { x: left, y: top } = screenCorner();
+      moveTo(left + x - (width - box.width) / 2, top + y + box.height - height);
       settled = null;
       clearTimeout(timer);
       timer = setTimeout(() => (settled = corner()), settling);

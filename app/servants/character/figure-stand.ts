@@ -12,6 +12,7 @@ import {
   type Framing,
   type Point,
 } from './placement';
+import { onZoom } from './window-size';
 
 export interface FigureStand {
   readonly room: FigureRoom;
@@ -58,6 +59,7 @@ export function standFigure(
   });
   root.classList.toggle('is-see-through', room.isSeeThrough);
   if (room.isSeeThrough) window.addEventListener('resize', place);
+  else onZoom(place);
   place();
 
   return {

@@ -1,15 +1,14 @@
 import { useEffect } from 'react';
 
+import { letterOf } from '~/base/key-letter';
+
 import { closeActiveTab, splitActiveTab } from '../panes/tab-actions';
 import { pressPanelToggle, pressRightToggle } from './side-toggles';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey'>;
 
-/** The Latin letter of a key, also while the keyboard writes Hangul. With Shift it is somebody else's. */
-function letterOf({ key, code, shiftKey }: KeyPress): string {
-  if (shiftKey) return '';
-  return (/^[a-z]$/i.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
-}
+/** With Shift a letter is somebody else's. */
+const plainLetterOf = (press: KeyPress): string => (press.shiftKey ? '' : letterOf(press));
 
 /**
  * Does what the workspace does on Ctrl or Cmd with this key. True when the browser must not do what
@@ -17,8 +16,8 @@ function letterOf({ key, code, shiftKey }: KeyPress): string {
  */
 export function runShortcut(press: KeyPress, toggleSearch: () => void): boolean {
   if (press.code === 'Backquote') pressPanelToggle();
-  else if (letterOf(press) === 'k') toggleSearch();
-  else if (letterOf(press) === 'j') pressRightToggle();
+  else if (plainLetterOf(press) === 'k') toggleSearch();
+  else if (plainLetterOf(press) === 'j') pressRightToggle();
   else return runTabShortcut(press);
   return true;
 }
@@ -26,7 +25,7 @@ export function runShortcut(press: KeyPress, toggleSearch: () => void): boolean 
 /** The part of `runShortcut` that every window with tabs has. */
 export function runTabShortcut(press: KeyPress): boolean {
   if (press.code === 'Backslash') return splitActiveTab(press.shiftKey ? 'down' : 'right');
-  if (letterOf(press) !== 'w') return false;
+  if (plainLetterOf(press) !== 'w') return false;
   closeActiveTab();
   return true;
 }

@@ -30,6 +30,7 @@ function startShell() {
     close: () => undefined,
     open: async (view) => void opened.push(view),
     browse: () => true,
+    place: () => Promise.resolve(),
     keepAbove: () => Promise.resolve(),
     characters: join(home, 'characters.json'),
   });

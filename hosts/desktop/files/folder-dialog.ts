@@ -31,6 +31,6 @@ export async function askForFolder(): Promise<string | null> {
   const answer = await openDialog(dialogs);
   if (answer !== null) return answer.replace(/\r?\n$/, '') || null;
   throw new Error(
-    '이 컴퓨터에는 폴더를 고르는 창이 없습니다. VESK_FOLDER에 폴더 경로를 적고 Vesk를 다시 켜 주세요.',
+    '폴더를 고르는 창을 열 수 없습니다. VESK_FOLDER에 폴더 경로를 적고 Vesk를 다시 켜 주세요.',
   );
 }

@@ -89,6 +89,20 @@ test('a file that goes while it is saved or removed was changed', async () => {
   expect(await readdir(root)).toEqual([]);
 });
 
+test('what a killed save left goes with the next listing, and nothing else', async () => {
+  const names = ['글.md', '.vesk-new', '.1f3c.vesk-new'];
+  const staged = `.${crypto.randomUUID()}.vesk-new`;
+  const long = new Date(Date.now() - 2 * 60 * 60_000);
+  for (const name of [...names, staged]) {
+    await put(`폴더/${name}`);
+    await utimes(join(root, '폴더', name), long, long);
+  }
+  const fresh = `.${crypto.randomUUID()}.vesk-new`;
+  await put(`폴더/${fresh}`);
+  expect(await vault.list()).toEqual(['폴더/글.md']);
+  expect(new Set(await readdir(join(root, '폴더')))).toEqual(new Set([...names, fresh]));
+});
+
 test('a file keeps its mode when it is replaced', async () => {
   await put('비밀.md', '하나');
   await chmod(join(root, '비밀.md'), 0o640);

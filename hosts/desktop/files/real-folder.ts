@@ -26,6 +26,7 @@ import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
 
 import { FolderMark } from './folder-mark';
 import { watchFolder } from './folder-watch';
+import { isStaged, removeLeftSaves } from './left-saves';
 import { createFile, hasCode, moveFile, replaceFile } from '../whole-file';
 
 /** Whoever changes files: a page, which needs no word of its own changes. */
@@ -79,8 +80,14 @@ export class RealFolder {
     // A folder that vanished, or is closed to the user, is no empty vault.
     const root = await this.#findVault();
     await readdir(root);
-    const files = await listVaultFiles(root, readFolder);
+    const staged: string[] = [];
+    const files = await listVaultFiles(root, async (folder) => {
+      const entries = await readFolder(folder);
+      for (const { name } of entries) if (isStaged(name)) staged.push(join(folder, name));
+      return entries;
+    });
     this.#mark.setFiles(files);
+    await removeLeftSaves(staged);
     return files;
   }
 

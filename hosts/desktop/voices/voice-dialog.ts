@@ -45,6 +45,6 @@ const dialogs: SystemDialogs = {
 /** Lets the user choose voices to add. None when they close the dialog. */
 export async function askForVoices(): Promise<readonly string[]> {
   const answer = await openDialog(dialogs);
-  if (answer === null) throw new Error('이 컴퓨터에는 파일을 고르는 창이 없어요.');
+  if (answer === null) throw new Error('파일을 고르는 창을 열 수 없어요.');
   return answer.split(/\r?\n/).filter((file) => file !== '');
 }
