@@ -100,3 +100,29 @@ test('what is typed while a plug-in writes in the same scroll stays there', asyn
   expect(lines.length).toBeGreaterThan(5);
   expect(lines).toEqual([...new Set(lines)]);
 });
+
+test('a plug-in over which Vesk hangs doesn’t keep the vault shut', async ({ page, vesk }) => {
+  const folder = vesk.makeFolder('집');
+  await folder.write('일기.md', '오늘\n');
+  await folder.write('.vesk/modes/맴돌이/manifest.json', '{}');
+  await folder.write('.vesk/modes/맴돌이/main.js', 'export default () => { for (;;); }');
+  await folder.write('.vesk/modes.json', '{"enabled": ["맴돌이"]}');
+  await openVault(page, vesk, folder);
+  await page.goto('about:blank');
+  const hanging = await page.context().newPage();
+  await hanging.goto(vesk.address);
+  await switchModesOn(hanging);
+  await hanging.getByRole('button', { name: '돌리기' }).click();
+  await hanging.waitForTimeout(1_000);
+  const answer = hanging.evaluate(() => true).catch(() => false);
+  await hanging.close();
+  expect(await answer).toBe(false);
+
+  await page.goto(vesk.address);
+  await expect(page.getByText('지난번에 켜다가 Vesk가 멈춘 모드: “맴돌이”')).toBeVisible();
+  await page.getByRole('button', { name: '쉬게 두기' }).click();
+  await openScroll(page, '일기');
+  await page.reload();
+  await expect(editor(page)).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});

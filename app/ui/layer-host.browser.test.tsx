@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
@@ -131,6 +131,24 @@ it('gives the focus back to a text that has become shorter', async () => {
   expect(await sure).toBe(false);
   await expect.poll(() => document.activeElement).toBe(text);
   text.remove();
+});
+
+it('closes a layer that can not be drawn, and only that', async () => {
+  // React tells of each failure there.
+  const told = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  modal({ title: '아래' });
+  const picked = pick({
+    owner: '시계',
+    items: () => {
+      throw new Error('바늘이 없어요');
+    },
+  });
+  expect(await picked).toBeNull();
+  await expect.element(dialog('아래')).toBeVisible();
+  await expect.element(button('시계 의 창을 그리지 못했어요 — 바늘이 없어요')).toBeVisible();
+  expect(layerStore.get()).toHaveLength(1);
+  told.mockRestore();
+  clearAppLog();
 });
 
 it('leaves notices within reach above a dialog, and takes a pressed one away', async () => {

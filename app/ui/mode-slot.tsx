@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 
 import { appLog } from '~/base/app-log';
-import { errorText } from '~/base/error-text';
+import { modeErrorText } from '~/base/mode-errors';
 
 import { notice } from './notices';
 
@@ -27,14 +27,18 @@ export function ModeSlot({ render, owner, className, tag: Tag = 'div' }: ModeSlo
 }
 
 function draw(element: HTMLElement, render: SlotRender, owner: string): () => void {
-  let cleanUp: unknown;
-  try {
-    cleanUp = render(element);
-  } catch (error) {
-    const message = errorText(error);
+  const fail = (error: unknown) => {
+    const message = modeErrorText(error);
     element.textContent = `${owner}: ${message}`;
     appLog('error', '모드', `${owner} 가 칸을 그리지 못했다 — ${message}`);
     notice(`${owner} 가 칸을 그리지 못했어요`, { tone: 'error' });
+  };
+  let cleanUp: unknown;
+  try {
+    cleanUp = render(element);
+    if (cleanUp instanceof Promise) cleanUp.catch(fail);
+  } catch (error) {
+    fail(error);
   }
   return () => {
     try {

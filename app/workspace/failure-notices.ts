@@ -1,6 +1,7 @@
 import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
 import { notice } from '~/ui/notices';
 import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
+import { onCopyKept } from '~/vault/changes';
 import { saveState } from '~/vault/documents/documents';
 import { vaultState } from '~/vault/session';
 
@@ -19,7 +20,11 @@ export function startFailureNotices(): () => void {
     tellVault(phase === 'ready' ? error : null);
   };
   follow();
+  // It stays until it is pressed: whoever looks for their words must know where they are.
+  const tellCopy = (copy: string) =>
+    notice(`두 글을 합칠 수 없어 하나를 따로 남겼어요 — ${copy}`, { tone: 'warn', timeout: 0 });
   const stops = [
+    onCopyKept(tellCopy),
     saveState.subscribe(follow),
     vaultState.subscribe(follow),
     onPhoneLayout(follow),

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   flowNowPlayingStore,
   flowTouchStore,
+  forgetFlow,
   isFlowPlaying,
   nowPlayingStore,
   setNowPlaying,
@@ -59,6 +60,30 @@ test('all windows hear of the music, and none answers', async () => {
   otherWindow.postMessage({ info: null, at: 8 });
   await vi.waitFor(() => expect(nowPlayingStore.get()).toBe(null));
   expect(heard).toHaveBeenCalledOnce();
+});
+
+test('nobody offers music whose window ended, with or without a word', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const shown = () => [nowPlayingStore.get()?.title, flowNowPlayingStore.get()?.title];
+  setNowPlaying(piece);
+  vi.advanceTimersByTime(14_000);
+  setNowPlaying(piece);
+  vi.advanceTimersByTime(14_000);
+  expect(shown()).toEqual([piece.title, piece.title]);
+  vi.advanceTimersByTime(1_000);
+  expect(shown()).toEqual([undefined, undefined]);
+  vi.useRealTimers();
+
+  setNowPlaying(piece);
+  setNowPlaying(null);
+  const heard = new Promise((resolve) => {
+    otherWindow.addEventListener('message', ({ data }) => data.isForgotten && resolve(data));
+  });
+  forgetFlow();
+  expect(shown()).toEqual([undefined, undefined]);
+  setNowPlaying(piece);
+  otherWindow.postMessage(await heard);
+  await vi.waitFor(() => expect(shown()).toEqual([undefined, undefined]));
 });
 
 test('all windows know when Flow was touched, told of at most every ten seconds', async () => {

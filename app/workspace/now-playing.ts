@@ -25,7 +25,7 @@ export type FlowPiece = Pick<PlayingReport, 'title' | 'about'>;
 /** The music of any window; null while there is none. */
 export const nowPlayingStore = createStore<NowPlaying | null>(null);
 
-/** What Flow played last. It stays when Flow stops, so that it can be switched on again. */
+/** What Flow played last. It stays when Flow stops, for as long as it can be switched on again. */
 export const flowNowPlayingStore = createStore<FlowPiece | null>(null);
 
 /** A song that was not heard of for so long has ended; the next report begins it anew. */
@@ -53,7 +53,23 @@ export function setNowPlaying(report: PlayingReport | null): void {
   toWindows?.postMessage({ info: report, at });
 }
 
+/** Tells all windows that nobody can switch on again what Flow played: its vault was left, or its window closes. */
+export function forgetFlow(): void {
+  forget();
+  toWindows?.postMessage({ info: null, isForgotten: true, at: Date.now() });
+}
+
+function forget(): void {
+  keep(null, Date.now());
+  flowNowPlayingStore.set(null);
+}
+
+let silence: ReturnType<typeof setTimeout> | undefined;
+
 function keep(report: PlayingReport | null, at: number): void {
+  clearTimeout(silence);
+  // The window that played may have ended without a word.
+  if (report) silence = setTimeout(() => endSilent(report), longestSilence);
   nowPlayingStore.set((before) => {
     if (!report) return null;
     const goesOn = before?.song === report.song && at - before.last < longestSilence;
@@ -66,6 +82,9 @@ function keep(report: PlayingReport | null, at: number): void {
   );
 }
 
+const endSilent = ({ source }: PlayingReport): void =>
+  source === 'Flow' ? forget() : keep(null, Date.now());
+
 /** Hears what other windows play, and when Flow is touched there. */
 export function startNowPlaying(): () => void {
   if (typeof BroadcastChannel === 'undefined') return () => undefined;
@@ -73,7 +92,8 @@ export function startNowPlaying(): () => void {
   toWindows = channel;
   channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
     const { info, at } = readMessage(data);
-    keep(info, at);
+    if (fieldsOf(data).isForgotten === true) forget();
+    else keep(info, at);
   });
   const touchChannel = new BroadcastChannel('vesk-flow-touch');
   touches = touchChannel;
@@ -81,6 +101,7 @@ export function startNowPlaying(): () => void {
     flowTouchStore.set((last) => Math.max(last, numberOr(data, 0)));
   });
   return () => {
+    clearTimeout(silence);
     channel.close();
     touchChannel.close();
     toWindows = undefined;

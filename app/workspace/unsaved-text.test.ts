@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { closeLayer, layerStore } from '~/ui/layers';
 import { noticeStore } from '~/ui/notices';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { mayLeave } from '~/vault/changes';
 import { editDoc, openDoc, saveDoc, startDocuments } from '~/vault/documents/documents';
 import { beginSession, endSession, openSession, vaultState } from '~/vault/session';
@@ -11,6 +11,7 @@ import { startFailureNotices } from './failure-notices';
 import { startLeaveQuestion } from './leave-vault';
 
 let isFull = false;
+let vault: MemoryVault;
 const stops: (() => void)[] = [];
 
 beforeEach(async () => {
@@ -18,7 +19,8 @@ beforeEach(async () => {
   const before = async (operation: string) => {
     if (isFull && operation === 'write') throw new Error('디스크가 가득 찼어요');
   };
-  beginSession(makeMemoryVault({ files: { 'a.md': 'a' }, before }));
+  vault = makeMemoryVault({ files: { 'a.md': 'a' }, before });
+  beginSession(vault);
   await openDoc('a.md');
   editDoc('a.md', '새 글');
 });
@@ -28,6 +30,7 @@ afterEach(() => {
   isFull = false;
   globalThis.veskDesktop = undefined;
   endSession();
+  noticeStore.set([]);
 });
 
 test('where no status line tells of a failed save, a notice does until the text is safe', async () => {
@@ -52,6 +55,15 @@ test('a vault that is shown as it was at the last visit, but can’t be read, sa
   expect(noticeStore.get()).toMatchObject([{ text: '볼트를 읽지 못했어요 — 폴더가 없어요' }]);
   show(null);
   expect(noticeStore.get()).toEqual([]);
+});
+
+test('who has to look for their words elsewhere is told where', async () => {
+  vault.outside('a.md', new Uint8Array([0xc7]));
+  await saveDoc('a.md');
+  const copy = vault.paths().find((path) => vault.text(path) === '새 글');
+  expect(noticeStore.get().map(({ text }) => text)).toEqual([
+    `두 글을 합칠 수 없어 하나를 따로 남겼어요 — ${copy}`,
+  ]);
 });
 
 test('a vault with unsaved text is only left when the user says so', async () => {

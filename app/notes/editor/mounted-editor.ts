@@ -15,6 +15,7 @@ import { currentLayout } from '~/workspace/tabs/tabs';
 import { scrollExtensions } from './extensions';
 import { jumpToLine, showLine } from './jump-to-line';
 import { placeLeft, rememberPlace } from './left-places';
+import { ScrollView } from './mode-extensions';
 import { isOwnEdit, joinPanes, reloadBody, writtenText } from './shared-typing';
 
 /** So long after the last change nobody is writing, in ms. */
@@ -82,7 +83,7 @@ export function mountEditor(
     onHistory(now);
   };
   const { extensions: past = [], ...place } = placeLeft(doc);
-  const view = new EditorView({
+  const view = new ScrollView({
     parent,
     doc: doc.body,
     ...place,
@@ -107,6 +108,7 @@ export function mountEditor(
     if (isFocusedPane()) tellActive();
   };
   const tellActive = () => activeDocStore.set({ path, body: view.state.doc.toString() });
+  if (place.doc) reloadBody(view, doc.body);
 
   const onJump = ({ detail }: CustomEvent<LineJumpRequest>) => {
     if (detail.path !== path || !answersLineJump(path, group())) return;

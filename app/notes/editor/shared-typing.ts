@@ -89,6 +89,30 @@ function showHeldBack(view: EditorView): void {
   if (heldBack.has(view) && !view.composing) reloadBody(view, writtenText(view).toString());
 }
 
+/** Keeps the cursor in its line when that was moved: the user would go on writing in another one. */
+function followLine(view: EditorView, before: Text, head: number): void {
+  const { doc, selection } = view.state;
+  const { text, from } = before.lineAt(head);
+  if (text.trim() === '' || doc.lineAt(selection.main.head).text === text) return;
+  const placeIn = (lines: readonly string[]) =>
+    lines.indexOf(text) === lines.lastIndexOf(text) ? lines.indexOf(text) : -1;
+  const place = placeIn([...doc.iterLines()]);
+  if (place < 0 || placeIn([...before.iterLines()]) < 0) return;
+  view.dispatch({ selection: { anchor: doc.line(place + 1).from + head - from } });
+}
+
+/**
+ * Words that come in among blanks could stand before any of them. Who has just typed one writes on before what others
+ * added.
+ */
+function behindCursor(change: TextChange, doc: Text, head: number): TextChange {
+  const { from, to, insert } = change;
+  const blanks = from === to && from < head ? doc.sliceString(from, Math.min(head, from + 9)) : '';
+  const isAmong = /^[^\S\n]+$/.test(blanks) && from + blanks.length === head;
+  if (!isAmong || insert.includes('\n') || !insert.startsWith(blanks)) return change;
+  return { from: head, to: head, insert: insert.slice(blanks.length) + blanks };
+}
+
 /**
  * Takes in a text that came from the file. Only what differs is replaced, so the cursor keeps its place. What the
  * user asked for elsewhere can be undone here, too.
@@ -99,7 +123,9 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
   const line = view.composing ? doc.lineAt(selection.main.head) : null;
   const isComposed = ({ from, to }: TextChange) =>
     line !== null && from <= line.to && to >= line.from;
-  const changes = textChanges(doc.toString(), text);
+  const changes = textChanges(doc.toString(), text).map((change) =>
+    behindCursor(change, doc, selection.main.head),
+  );
   const shown = changes.filter((change) => !isComposed(change));
   // What others only added is no step that the user could take back. What they took away is: there may be no
   // other way to get it again.
@@ -124,6 +150,7 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
     });
   }
   if (!replaced.empty) view.dispatch({ changes: replaced, annotations: [reload, alone] });
+  if (!line && selection.main.empty) followLine(view, doc, selection.main.head);
   if (shown.length < changes.length) {
     heldBack.set(view, { shown: view.state.doc.toString(), text });
   }

@@ -3,10 +3,8 @@ import * as state from '@codemirror/state';
 import * as view from '@codemirror/view';
 
 import { appLog, type LogLevel } from '~/base/app-log';
-import { errorText } from '~/base/error-text';
+import { modeErrorText } from '~/base/mode-errors';
 import { makeQueue } from '~/base/queue';
-import { confirm, prompt } from '~/ui/dialogs';
-import { modal, pick, type ModalSpec, type PickSpec } from '~/ui/layers';
 import type { SlotRender } from '~/ui/mode-slot';
 import { notice, type NoticeOptions } from '~/ui/notices';
 import { onAppChange, onExternalChange } from '~/vault/changes';
@@ -26,6 +24,7 @@ import { nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
 import { openModule, switchStage } from '~/workspace/stage-switch';
 import { openScroll } from '~/workspace/tabs/tabs';
 
+import { modeDialogs, shownText } from './mode-dialogs';
 import { modeFiles } from './mode-files';
 import type { ModeRun } from './mode-run';
 
@@ -66,19 +65,55 @@ export function buildModeApi(run: ModeRun) {
     <Heard>(listener: (heard: Heard) => unknown) =>
     (heard: Heard): void => {
       const hear = async () => listener(heard);
-      hear().catch((error: unknown) => appLog('error', '모드', `${name} — ${errorText(error)}`));
+      hear().catch((error: unknown) =>
+        appLog('error', '모드', `${name} — ${modeErrorText(error)}`),
+      );
     };
+
+  const { tellBody, ...files } = modeFiles(session);
+  const activeScroll = (): ActiveScroll => {
+    const { path, body } = activeDocStore.get();
+    return {
+      path,
+      // Who only asks which scroll it is hasn't seen its text.
+      get body() {
+        if (path !== null) tellBody(path, body);
+        return body;
+      },
+    };
+  };
+
+  const named = <Named extends { readonly name: string }>(spec: Named) => ({
+    ...spec,
+    name: shownText(spec.name) ?? name,
+  });
+  /** Whoever runs it tells the user what failed, and the author where. */
+  const placed = (run: () => unknown) => async (): Promise<unknown> => {
+    try {
+      return await run();
+    } catch (error) {
+      throw new Error(modeErrorText(error), { cause: error });
+    }
+  };
 
   return Object.freeze({
     manifest,
     lib,
-    commands: { add: (spec: Spec<ModeCommand>) => add('commands', { owner, ...spec }) },
+    commands: {
+      add: (spec: Spec<ModeCommand>) =>
+        add('commands', {
+          owner,
+          ...named(spec),
+          hint: shownText(spec.hint),
+          run: placed(() => spec.run()),
+        }),
+    },
     views: {
       add: ({ id, name: label, icon, wide, render }: ViewSpec) =>
         add('views', {
           owner,
           id: `mode:${owner}/${id}`,
-          name: label,
+          name: shownText(label) ?? name,
           icon,
           wide: wide === true,
           render,
@@ -86,7 +121,10 @@ export function buildModeApi(run: ModeRun) {
       open: (id: string, where: 'main' | 'right' = 'main') =>
         openModule(`mode:${owner}/${id}`, where),
     },
-    ribbon: { add: (spec: Spec<ModeRibbonButton>) => add('ribbon', { owner, ...spec }) },
+    ribbon: {
+      add: (spec: Spec<ModeRibbonButton>) =>
+        add('ribbon', { owner, ...named(spec), run: placed(() => spec.run()) }),
+    },
     statusBar: { add: (spec: Spec<ModePanel>) => add('status', { owner, ...spec }) },
     settings: {
       add: ({ render }: { readonly render: SlotRender }) =>
@@ -95,7 +133,7 @@ export function buildModeApi(run: ModeRun) {
     editor: { add: (extension: state.Extension) => add('editor', { owner, extension }) },
     vault: {
       files: () => (session.isOpen ? vaultState.get().files : []),
-      ...modeFiles(session),
+      ...files,
       /** Hears the changed paths, or null when anything may have changed. */
       onChange(listener: (paths: readonly string[] | null) => unknown) {
         const stops = [onExternalChange(guard(listener)), onAppChange(guard(listener))];
@@ -103,10 +141,10 @@ export function buildModeApi(run: ModeRun) {
       },
     },
     workspace: {
-      active: () => activeDocStore.get(),
+      active: activeScroll,
       onActive(listener: (scroll: ActiveScroll) => unknown) {
         const tell = guard(listener);
-        return keep(activeDocStore.subscribe(() => tell(activeDocStore.get())));
+        return keep(activeDocStore.subscribe(() => tell(activeScroll())));
       },
       open(path: string) {
         if (!session.isOpen) return;
@@ -118,12 +156,7 @@ export function buildModeApi(run: ModeRun) {
     log: (text: unknown, level: LogLevel = 'info') => appLog(level, name, String(text)),
     ui: {
       notice: (text: unknown, options?: NoticeOptions) => notice(String(text), options),
-      modal: (spec: ModalSpec) => modal({ ...spec, owner }),
-      pick: (spec: PickSpec) => pick({ ...spec, owner }),
-      confirm: (text: string, options?: Parameters<typeof confirm>[1]) =>
-        confirm(text, { ...options, owner }),
-      prompt: (title: string, options?: Parameters<typeof prompt>[1]) =>
-        prompt(title, { ...options, owner }),
+      ...modeDialogs(owner, placed),
     },
     music: { playing: playing(run) },
     servants: servants(run),

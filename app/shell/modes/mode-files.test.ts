@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { readVaultText } from '~/vault/files/files';
-import { beginSession, endSession } from '~/vault/session';
+import { beginSession, endSession, openSession } from '~/vault/session';
 
 import { modeFiles } from './mode-files';
 
@@ -63,6 +63,38 @@ test('data files, and scrolls that the plug-in never read, hold what it wrote la
   await files.write('수.csv', '3\n');
   await files.write('보고.md', '새 보고\n');
   expect([vault.text('수.csv'), vault.text('보고.md')]).toEqual(['3\n', '새 보고\n']);
+});
+
+test('what the editor showed is no whole scroll, and may be old when the plug-in writes', async () => {
+  const front = '---\r\ntags: a\r\n---\r\n';
+  const { vault, files } = open({ '일기.md': `${front}나\r\n가\r\n` });
+  const later = () => new Promise((resolve) => setTimeout(resolve));
+  files.tellBody('일기.md', '나\n가\n');
+  // It thinks about that, and counts words meanwhile.
+  await later();
+  vault.outside('일기.md', `${front}나\r\n가\r\n다라\r\n`);
+  files.tellBody('일기.md', '나\n가\n다라\n');
+  await later();
+  await files.write('일기.md', '가\n나\n');
+  expect(vault.text('일기.md')).toBe(`${front}가\r\n다라\r\n나\r\n`);
+
+  // Who looks and writes means it, though it leads back to an older text.
+  files.tellBody('일기.md', '가\n다라\n나\n');
+  await files.write('일기.md', '---\ndone: 1\n---\n가\n나\n');
+  expect(vault.text('일기.md')).toBe('---\r\ntags: a\r\ndone: 1\r\n---\r\n가\r\n나\r\n');
+  const other = modeFiles(openSession());
+  await other.read('일기.md');
+  await other.write('일기.md', '가\n나\n');
+  expect(vault.text('일기.md')).toBe('가\r\n나\r\n');
+});
+
+test.each([
+  [undefined, 'undefined'],
+  [Promise.resolve('저녁'), 'Promise'],
+])('%s takes no scroll’s place', async (text, kind) => {
+  const { vault, files } = open({ '일기.md': '아침\n' });
+  await expect(files.write('일기.md', text)).rejects.toThrow(`글이 아니라 ${kind} 예요`);
+  expect(vault.text('일기.md')).toBe('아침\n');
 });
 
 test('a text that could not be written can be written again', async () => {

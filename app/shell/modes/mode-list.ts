@@ -82,17 +82,23 @@ async function readEntry(folder: string, session: VaultSession): Promise<ModeEnt
   return { folder, manifest: null, legacy: false, error: 'manifest.json 이 없어요' };
 }
 
-/** What a plug-in adds to the application bears its id: two of one id would take each other's things away. */
-function refuseTwins(list: readonly ModeEntry[]): readonly ModeEntry[] {
-  const folders = new Map<string, string>();
+/**
+ * Lets one of several plug-ins with one id count, and tells the others why they can't run: they would take each
+ * other's things away. It is the one that was switched on first, so a copy beside it doesn't end the one that runs.
+ */
+export function refuseTwins(list: readonly ModeEntry[]): readonly ModeEntry[] {
+  const { enabled } = enabledStore.get();
+  const counting = new Map<string, string>();
+  for (const folder of [...enabled, ...list.map((entry) => entry.folder)]) {
+    const id = list.find((entry) => entry.folder === folder)?.manifest?.id;
+    if (id !== undefined && !counting.has(id)) counting.set(id, folder);
+  }
   return list.map((entry) => {
     if (!entry.manifest) return entry;
     const { id } = entry.manifest;
-    const twin = folders.get(id);
-    if (twin !== undefined)
-      return { ...entry, error: `${twin} 폴더의 모드와 id 가 같아요 — ${id}` };
-    folders.set(id, entry.folder);
-    return entry;
+    const twin = counting.get(id);
+    const error = twin === entry.folder ? null : `${twin} 폴더의 모드와 id 가 같아요 — ${id}`;
+    return error === entry.error ? entry : { ...entry, error };
   });
 }
 

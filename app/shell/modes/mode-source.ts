@@ -12,9 +12,11 @@ export interface ModeSource {
   readonly stamp: string;
 }
 
+export const scriptPath = (folder: string): string => `.vesk/modes/${folder}/main.js`;
+
 export async function readModeSource(folder: string, session: VaultSession): Promise<ModeSource> {
   const [script, styles] = await Promise.all([
-    readVaultText(`.vesk/modes/${folder}/main.js`, session),
+    readVaultText(scriptPath(folder), session),
     readVaultText(`.vesk/modes/${folder}/styles.css`, session).catch(() => null),
   ]);
   return {

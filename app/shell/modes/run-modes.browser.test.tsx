@@ -10,14 +10,16 @@ import { noticeStore } from '~/ui/notices';
 import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { onLeaving } from '~/vault/changes';
+import { readVaultText } from '~/vault/files/files';
 import { startJsonFiles } from '~/vault/files/json-file';
+import { syncWriteFile } from '~/vault/files/sync-writes';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
 import { modeRegistry, type ModeRegistry } from '~/workspace/mode-registry';
 import { appSettings, restoreSettings } from '~/workspace/settings';
 import { setStyleLayer } from '~/workspace/look/style-layers';
 
 import { modesStore, toggleMode } from './mode-list';
-import { reconcileModes, setModesOnDevice, startModes } from './run-modes';
+import { reconcileModes, reloadModes, setModesOnDevice, startModes } from './run-modes';
 
 /** Adds one thing of every kind, and writes a file when it ends. */
 const clock = `export default async (vesk) => {
@@ -208,6 +210,86 @@ test('the user’s yes covers the plug-ins as they are, and what becomes of them
   await isRunning('시계');
 });
 
+test('a change while a plug-in runs is asked about once, but each time when sync brought it', async () => {
+  const quiet = 'export default () => {}';
+  const vault = await open({ ...mode('시계', quiet), ...on('시계') });
+  await press('돌리기');
+  await isRunning('시계');
+  await openVault(vault);
+  await isRunning('시계');
+  const script = `${clockPath}/main.js`;
+
+  vault.outside(script, `${quiet} // 1`);
+  await press('돌리기');
+  await isRunning('시계');
+  // Also while the author makes mistakes.
+  vault.outside(script, 'export default 7');
+  await vi.waitFor(() => expect(modesStore.get().failed.size).toBe(1));
+  vault.outside(script, `${quiet} // 2`);
+  await isRunning('시계');
+
+  for (const text of [`${quiet} // 3`, `${quiet} // 4`]) {
+    const file = await readVaultText(script);
+    await syncWriteFile(script, new TextEncoder().encode(text), file?.hash ?? null);
+    await expect.element(page.getByText(/새로 왔거나 바뀐 모드: “시계”$/)).toBeVisible();
+    expect(running()).toEqual([]);
+    await press('돌리기');
+    await isRunning('시계');
+  }
+  vault.outside(script, `${quiet} // 5`);
+  await reloadModes();
+  expect([layerStore.get(), running()]).toEqual([[], ['시계']]);
+});
+
+test.each([
+  ['export default () => {\n  const a = ;\n}', /^Unexpected token ';' \(시계\/main\.js:2\)$/],
+  ['let a;\nimport b from "./b.js";\nexport default b', /^“\.\/b\.js” 를 .* \(시계\/main\.js:2\)$/],
+  ['export default () => {\n  wrong();\n}', /^wrong is not defined \(시계\/main\.js:2\)$/],
+])('a failure names its line: %j', async (script, reason) => {
+  await open({ ...mode('시계', script), ...on('시계') });
+  await press('돌리기');
+  await vi.waitFor(() => expect(modesStore.get().failed.get('시계')).toMatch(reason));
+});
+
+/** What authors hand over in good faith. */
+const careless = `export default ({ commands, ui, log }) => {
+  const element = document.createElement('label');
+  element.innerHTML = '이름 <input value="등대">';
+  const fail = () => { throw new Error('걸렸어요'); };
+  commands.add({ name: 7, hint: { a: 1 }, run: () => ui.modal({ title: 12, body: element, actions: [{ label: 3, run: fail }] }) });
+  commands.add({ run: () => ui.modal({ title: '글', body: (close) => '한 줄' }) });
+  commands.add({ name: '고르기', run: async () => log(await ui.pick({ items: [{ label: 30, value: 5 }] })) });
+  commands.add({ name: '빠뜨림', run: () => ui.pick() });
+}`;
+
+test('elements and things that are no texts make dialogs, too', async () => {
+  await open({ ...mode('시계', careless), ...on('시계') });
+  await press('돌리기');
+  await isRunning('시계');
+  const { commands } = modeRegistry.get();
+  expect(commands.map(({ name, hint }) => [name, hint])).toEqual([
+    ['7', '[object Object]'],
+    ['시계', undefined],
+    ['고르기', undefined],
+    ['빠뜨림', undefined],
+  ]);
+  const run = (index: number) => commands[index]?.run();
+  await run(0);
+  await userEvent.fill(page.getByLabelText('이름'), '섬');
+  await run(1);
+  await expect.element(page.getByRole('dialog', { name: '글' })).toHaveTextContent('한 줄');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByLabelText('이름')).toHaveValue('섬');
+  await press('3');
+  await expect.element(page.getByText(/^3 — 걸렸어요 \(시계\/main\.js:4\)$/)).toBeVisible();
+  await expect.element(page.getByRole('dialog', { name: '12' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  void run(2);
+  await userEvent.click(page.getByRole('option', { name: '30' }));
+  await vi.waitFor(() => expect(appLogStore.get().at(-1)?.text).toBe('5'));
+  await expect(run(3)).rejects.toThrow(/\(시계\/main\.js:8\)$/);
+});
+
 test('a vault can not give the question other words', async () => {
   setStyleLayer('theme', '밤', ':root { --night: on } .vk-dialog { visibility: hidden }');
   const night = () => getComputedStyle(document.documentElement).getPropertyValue('--night');
@@ -250,6 +332,24 @@ test('what can not run says why', async () => {
   ]);
   expect(noticeStore.get().map(({ text }) => text)).toEqual([
     `모드 e 을 켜지 못했어요 — ${reason}`,
+  ]);
+});
+
+test('of copies the one that is switched on counts, and the one that runs stays', async () => {
+  const quiet = 'export default () => {}';
+  const copies = { ...mode('가', quiet, { id: 'x' }), ...mode('나', quiet, { id: 'x' }) };
+  await open({ ...copies, ...on('나') });
+  await press('돌리기');
+  await isRunning('나');
+  await toggleMode('가');
+  await reconcileModes();
+  expect(running()).toEqual(['나']);
+  await toggleMode('나');
+  await press('돌리기');
+  await isRunning('가');
+  expect(modesStore.get().list.map(({ error }) => error)).toEqual([
+    null,
+    '가 폴더의 모드와 id 가 같아요 — x',
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { desktopShell } from '~/base/desktop-door';
-import { errorText } from '~/base/error-text';
+import { modeErrorText } from '~/base/mode-errors';
 import { endsInTime } from '~/base/patience';
 import { makeQueue } from '~/base/queue';
 import { closeOwnerLayers } from '~/ui/layers';
@@ -12,13 +12,21 @@ import { dropModeEntries } from '~/workspace/mode-registry';
 import { appSettings } from '~/workspace/settings';
 import { setStyleLayer } from '~/workspace/look/style-layers';
 
-import { allowEdited, askAboutScripts, forgetRefusal, mayRunScript } from './mode-consent';
+import {
+  askAboutScripts,
+  followVerdicts,
+  forgetRefusal,
+  mayRunScript,
+  noteAnswer,
+} from './mode-consent';
+import { followFailures } from './mode-failures';
 import {
   enabledModes,
   enabledStore,
   modeFolders,
   modesStore,
   noModes,
+  refuseTwins,
   reloadEnabledModes,
   scanModes,
   warnModesOff,
@@ -26,16 +34,11 @@ import {
 } from './mode-list';
 import { ModeRun } from './mode-run';
 import { readModeSource, type ModeSource } from './mode-source';
+import { noteStart } from './mode-starts';
 
 /** Folder → its plug-in, from the moment in which it begins to start. */
 const runs = new Map<string, ModeRun>();
 const inOrder = makeQueue();
-
-/**
- * The folders of plug-ins that ran until they were edited. They start again without a question: nobody can tell
- * the user's editor from another program.
- */
-const edited = new Set<string>();
 
 /** The open vault, until the user begins to leave it. */
 let followed: VaultSession | null = null;
@@ -60,7 +63,6 @@ export function reconcileModes(): Promise<void> {
   for (const run of [...runs.values()]) {
     if (wanted.get(run.folder) !== run.manifest.id) void stopMode(run);
   }
-  for (const folder of edited) if (!wanted.has(folder)) edited.delete(folder);
   return inOrder('modes', startWanted);
 }
 
@@ -81,9 +83,7 @@ async function startWanted(): Promise<void> {
 
 /** Has the user decide about the plug-ins that are about to start, all at once. */
 async function askAboutWanted(session: VaultSession): Promise<void> {
-  const waiting = wantedModes(session).filter(
-    ({ folder }) => !runs.has(folder) && !edited.has(folder),
-  );
+  const waiting = wantedModes(session).filter(({ folder }) => !runs.has(folder));
   const scripts = await Promise.all(
     waiting.map(async ({ folder, manifest: { name } }) => {
       const { hash } = await readModeSource(folder, session).catch(() => noSource);
@@ -105,10 +105,7 @@ async function allowedRun(
 ): Promise<ModeRun | null> {
   const source = await readModeSource(folder, session).catch(() => noSource);
   const script = { folder, hash: source.hash };
-  if (source.script !== null) {
-    if (edited.has(folder)) allowEdited(session, script);
-    if (!mayRunScript(session, script)) return null;
-  }
+  if (source.script !== null && !(await mayRunScript(session, script))) return null;
   const isWanted = wantedModes(session).some((mode) => mode.folder === folder);
   if (!isWanted || runs.has(folder)) return null;
   const run = new ModeRun(folder, manifest, session, source);
@@ -124,19 +121,18 @@ async function startMode(run: ModeRun): Promise<void> {
     if (source.script === null) throw new Error(missingScript);
     const { runScript } = await import('./mode-script');
     if (run.isOver) return;
-    await runScript(run, source.script);
+    await runScript(run, source.script).finally(noteStart(run.session, folder));
     if (run.isOver) return;
-    edited.delete(folder);
     setStyleLayer('mode', folder, source.styles);
     showStart(folder, null);
     appLog('info', '모드', `켰다 — ${manifest.name} ${manifest.version}`);
   } catch (error) {
     if (run.isOver) return;
     void stopMode(run);
-    const reason = errorText(error);
+    const reason = modeErrorText(error);
     showStart(folder, reason);
     appLog('error', '모드', `${manifest.name} 을 켜지 못했다 — ${reason}`);
-    if (reason === missingScript) return;
+    if (source.script === null) return;
     notice(`모드 ${manifest.name} 을 켜지 못했어요 — ${reason}`, { tone: 'error' });
   }
 }
@@ -171,7 +167,9 @@ const stopAll = (): Promise<unknown> => Promise.all([...runs.values()].map(stopM
 /** Reads everything about the vault's plug-ins anew, and starts them afresh. */
 export async function reloadModes(): Promise<void> {
   const session = openSession();
-  for (const folder of modesStore.get().running) edited.add(folder);
+  // The press is an answer, too: browsers don't tell which files the user has edited.
+  const { running, failed } = modesStore.get();
+  noteAnswer(session, [...running, ...failed.keys()], true);
   await stopAll();
   await Promise.all([relistVault(session), reloadEnabledModes()]);
   await scanModes(session);
@@ -202,7 +200,6 @@ export function startModes(): () => void {
     manifests = found;
     if (session !== followed) {
       followed = session;
-      edited.clear();
       void stopAll();
       modesStore.set(noModes);
     }
@@ -217,7 +214,12 @@ export function startModes(): () => void {
   };
   const stops = [
     vaultState.subscribe(followVault),
-    enabledStore.subscribe(() => void reconcileModes()),
+    enabledStore.subscribe(() => {
+      modesStore.set((modes) => ({ ...modes, list: refuseTwins(modes.list) }));
+      void reconcileModes();
+    }),
+    followVerdicts(() => void reconcileModes()),
+    followFailures(),
     onExternalChange((paths) => void hear(paths)),
     onAppChange((paths) => void hear(paths)),
     // Their clean-ups may still write into the vault.
@@ -245,7 +247,6 @@ async function stopEdited(suspects: readonly ModeRun[]): Promise<void> {
     suspects.map(async (run) => {
       const source = await readModeSource(run.folder, run.session).catch(() => null);
       if (!source || source.stamp === run.source.stamp || run.isOver) return;
-      edited.add(run.folder);
       void stopMode(run);
     }),
   );

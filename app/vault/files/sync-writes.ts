@@ -3,6 +3,7 @@ import { openSession, type VaultSession } from '../session';
 import { changeFileList } from './file-list';
 import { noteFileTimes } from './file-times';
 import { copyAndRemove } from './moves';
+import { noteSyncedCode } from './synced-code';
 import { freeTrashPath } from './trash';
 
 /** Path → whether the file exists now. */
@@ -23,6 +24,7 @@ export async function syncWriteFile(
   session = openSession(),
 ): Promise<void> {
   const { vault } = session;
+  await noteSyncedCode(session, path, bytes);
   if (bytes) await vault.write(path, bytes, expected);
   else if (expected !== null) {
     await copyAndRemove(vault, path, await freeTrashPath(vault, path), expected);

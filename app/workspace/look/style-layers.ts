@@ -1,5 +1,7 @@
 import { byKorean } from '~/base/sorting';
 
+import { keepLocal } from './local-styles';
+
 /** Whose style sheet it is. Later kinds override earlier ones. */
 const kinds = ['mode', 'theme', 'snippet'] as const;
 
@@ -51,4 +53,6 @@ export function setStyleLayer(kind: StyleKind, name: string, css: string | null)
     (a, b) => kinds.indexOf(a.kind) - kinds.indexOf(b.kind) || byKorean(a.name, b.name),
   );
   document.body.append(...inOrder.map((layer) => layer.element));
+  // Put in its place, each of them was read anew.
+  for (const { element } of inOrder) if (element.sheet) keepLocal(element.sheet);
 }
