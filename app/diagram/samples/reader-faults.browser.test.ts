@@ -16,7 +16,7 @@ const readyTypes = typeTable.filter(({ load }) => load).map(({ type }) => type);
 
 /** The widths of a scroll's column. */
 const deskColumn = 648;
-const phoneColumn = 350;
+const phoneColumn = 326;
 
 /** A day in the plans of the samples. */
 const now = new Date(2026, 10, 12, 15).getTime();

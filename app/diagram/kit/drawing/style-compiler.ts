@@ -108,7 +108,7 @@ export function compileNodeStyles(
   fontSize?: number,
 ): CompiledStyle {
   const style = compileStyles(declarations, fontSize);
-  if (hasVisibleFill(style.shape)) return style;
+  if (!style.text.includes('fill:') || hasVisibleFill(style.shape)) return style;
   const text = style.text.replace(
     /([";]fill:)([^;"]*)/,
     '$1oklch(from $2 clamp(var(--dravik-darkest-ink,0),l,var(--dravik-lightest-ink,1)) c h)',

@@ -24,9 +24,9 @@ import { arrowHead } from '../../layout/markers';
 import { roundedLine, shortenedLine } from '../../layout/rounded-line';
 import { placeOnGrid, type GridPlacement } from './grid';
 import { cutToTile, withOwnIcons } from './icons';
-import { edgeLabelSpot, groupTitleSpot, uprightPieces, type Piece } from './label-spots';
+import { edgeLabelSpots, groupTitleSpot, uprightPieces, type Piece } from './label-spots';
 import type { ArchitectureModel } from './model';
-import { insetOf, junctionRadius, routeEdge, type EdgeRoute, type RouteEnd } from './routes';
+import { insetOf, junctionRadius, routeEdges, type EdgeRoute, type RouteEnd } from './routes';
 import {
   layOutArchitecture,
   readSettings,
@@ -70,12 +70,12 @@ export function renderArchitecture(
 function draw(scene: Scene, settings: ArchitectureSettings, narrow: boolean): Drawing {
   const { model, grid, options, measurer, icons } = scene;
   const { padding = 8 } = options;
-  const { fontSize, iconSize, edgeLabelSize } = settings;
+  const { fontSize, edgeLabelSize } = settings;
   const layOut = (titleRoom?: ReadonlyMap<string, number>) => {
     const layout = layOutArchitecture(model, grid, settings, titleRoom);
-    const routes = model.edges
-      .map((edge) => routeEdge(edge, layout, iconSize))
-      .filter(({ points }) => points.length > 1);
+    const routes = routeEdges(model.edges, layout, settings).filter(
+      ({ points }) => points.length > 1,
+    );
     return { layout, routes };
   };
   let { layout, routes } = layOut();
@@ -84,14 +84,15 @@ function draw(scene: Scene, settings: ArchitectureSettings, narrow: boolean): Dr
 
   const bounds = new DrawingBounds();
   bounds.add({ x: layout.width / 2, y: layout.height / 2, w: layout.width, h: layout.height });
+  const labelSpots = edgeLabelSpots(routes, layout.edgeLabels);
   let edges = '';
   let edgeLabels = '';
   for (const route of routes) {
     for (const point of route.points) bounds.add({ ...point, w: 2 * lineRoom, h: 2 * lineRoom });
     edges += drawEdge(route);
-    const label = layout.edgeLabels.get(route.edge);
-    if (!label?.width) continue;
-    const { x, y } = edgeLabelSpot(route, label);
+    const spot = labelSpots.get(route);
+    if (!spot) continue;
+    const { label, x, y } = spot;
     bounds.add({ x, y, w: label.width + 8, h: label.height });
     edgeLabels += drawEdgeLabel(idOf(route), label, x, y, '', icons);
   }

@@ -54,6 +54,11 @@ it.each([
     'group g\ngroup h\nservice a in g\nservice b in g\nservice c in h\na:B -- T:b\nalign row b c',
     ['a 0,0', 'b 0,1', 'c 1,1', 'g 0,0 1×2', 'h 1,1 1×1'],
   ],
+  [
+    'what edges leave sideways in a column',
+    'group g\nservice a\nservice b in g\nservice c in g\nservice d in g\na:R -- L:b\na:R -- L:c',
+    ['a 0,1', 'b 1,0', 'c 1,1', 'd 2,1', 'g 1,0 2×2'],
+  ],
   ['an empty group', `group g\n${services('a')}`, ['a 0,0', 'g 1,0 1×1']],
 ])('places %s', (_, statements, cells) => {
   expect(cellsOf(statements)).toEqual(cells);
@@ -76,6 +81,12 @@ it('leads edges along the axes, with room for arrowheads', () => {
   expect(pathsIn(`${services('a')}a:L -- L:a`)).toEqual([
     ['a-a', 'M0,16L-6,16Q-12,16 -12,22L-12,26Q-12,32 -6,32L0,32'],
   ]);
+});
+
+it('leads edges around other services', () => {
+  // From the first of a row to the last, above the row.
+  const [, around] = pathsIn(`${services('a', 'b', 'c')}align row a b c\na:R -- L:b\na:R -- L:c`);
+  expect(around?.[1]).toMatch(/^M48,24L62,24Q68,24 68,18L68,-6Q.*L176,24$/);
 });
 
 it('draws groups around their members, with a title beside the edges that cross it', () => {

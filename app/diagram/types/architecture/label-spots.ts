@@ -1,5 +1,6 @@
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import type { Point } from '../../layout/route-points';
+import type { ArchitectureEdge } from './model';
 import type { EdgeRoute } from './routes';
 import type { Bounds, PlacedGroup } from './sizes';
 
@@ -31,17 +32,76 @@ const longest = (pieces: readonly Piece[]) =>
 export const uprightPieces = (routes: readonly EdgeRoute[]): readonly Piece[] =>
   routes.flatMap(({ points }) => piecesOf(points)).filter(isUpright);
 
-/** The middle of an edge's label: on a level piece that is long enough for it, if there is one, and off both ends. */
-export function edgeLabelSpot({ points, start, end }: EdgeRoute, label: LabelLayout): Point {
-  const pieces = piecesOf(points);
+export interface EdgeLabelSpot extends Point {
+  readonly label: LabelLayout;
+}
+
+/** The middles of the edges' labels, each on a piece of line that its edge has for itself. */
+export function edgeLabelSpots(
+  routes: readonly EdgeRoute[],
+  labels: ReadonlyMap<ArchitectureEdge, LabelLayout>,
+): ReadonlyMap<EdgeRoute, EdgeLabelSpot> {
+  const joined = new Map<string, EdgeRoute[]>();
+  for (const route of routes) {
+    for (const { id } of [route.edge.left, route.edge.right]) {
+      const known = joined.get(id);
+      if (known) known.push(route);
+      else joined.set(id, [route]);
+    }
+  }
+  const spots = new Map<EdgeRoute, EdgeLabelSpot>();
+  for (const route of routes) {
+    const label = labels.get(route.edge);
+    if (!label?.width) continue;
+    const others = [route.edge.left, route.edge.right]
+      .flatMap(({ id }) => joined.get(id) ?? [])
+      .filter((other) => other !== route)
+      .flatMap(({ points }) => piecesOf(points));
+    const pieces = piecesOf(route.points);
+    const own = pieces.flatMap((piece) => ownParts(piece, others));
+    spots.set(route, { label, ...edgeLabelSpot(route, own.length > 0 ? own : pieces, label) });
+  }
+  return spots;
+}
+
+/** What others leave of a piece that they partly run on. */
+function ownParts(piece: Piece, others: readonly Piece[]): readonly Piece[] {
+  const [along, across] = isUpright(piece) ? (['y', 'x'] as const) : (['x', 'y'] as const);
+  const place = piece[0][across];
+  const reach = ([from, to]: Piece) =>
+    from[along] < to[along] ? [from[along], to[along]] : [to[along], from[along]];
+  let parts = [reach(piece)];
+  for (const other of others) {
+    if (isUpright(other) !== isUpright(piece) || Math.abs(other[0][across] - place) > 1) continue;
+    const [start = 0, end = 0] = reach(other);
+    parts = parts
+      .flatMap(([low = 0, high = 0]) => [
+        [low, Math.min(high, start)],
+        [Math.max(low, end), high],
+      ])
+      .filter(([low = 0, high = 0]) => high - low > 1);
+  }
+  const at = (end: number): Point => ({ ...piece[0], [along]: end });
+  return parts.map(([low = 0, high = 0]): Piece => [at(low), at(high)]);
+}
+
+function edgeLabelSpot(
+  { start, end }: EdgeRoute,
+  pieces: readonly Piece[],
+  label: LabelLayout,
+): Point {
   const width = label.width + labelPadding;
+  // A level piece is best, if one is long enough.
   const level = longest(pieces.filter((piece) => !isUpright(piece)));
   const piece = level && lengthOf(level) >= width ? level : longest(pieces);
   if (!piece) return start;
   const [from, to] = piece;
   let spot: Point = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
-  for (const { box } of [start, end]) {
-    spot = movedOff(box, spot, width, label.height, isUpright(piece));
+  for (const { x, y, dx, box } of [start, end]) {
+    // Beside a service stands only its tile: the name below it may be wider.
+    const left = dx < 0 && spot.y === y ? x : box.left;
+    const right = dx > 0 && spot.y === y ? x : box.right;
+    spot = movedOff({ ...box, left, right }, spot, width, label.height, isUpright(piece));
   }
   return spot;
 }

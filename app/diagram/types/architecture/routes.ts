@@ -1,7 +1,9 @@
 import { arrowInset } from '../../layout/markers';
 import { isSame, type Point } from '../../layout/route-points';
+import { separateLanes } from '../../layout/shared-lanes';
+import { isBlocked, wayAround, type Service } from './clear-routes';
 import type { ArchitectureEdge, ArchitectureEnd, ArchitectureSide } from './model';
-import type { ArchitectureLayout, Bounds } from './sizes';
+import type { ArchitectureLayout, ArchitectureSettings, Bounds, PlacedNode } from './sizes';
 
 /** Where an edge meets a service or the border of a group. */
 export interface RouteEnd extends Point {
@@ -36,23 +38,106 @@ const ways: Readonly<Record<ArchitectureSide, { readonly dx: number; readonly dy
   B: { dx: 0, dy: 1 },
 };
 
-/** Leads an edge along the axes between the sides that its author named. */
-export function routeEdge(
-  edge: ArchitectureEdge,
+/** So far apart run lines that have no end in common, in this share of a gap. */
+const laneBreadth = 7;
+const laneRoom = 0.5;
+
+/** Above so many comparisons edges run straight on. */
+const workBudget = 2_000_000;
+
+/** Leads edges along the axes between the sides that their author named, clear of other services. */
+export function routeEdges(
+  edges: readonly ArchitectureEdge[],
   layout: ArchitectureLayout,
-  iconSize: number,
-): EdgeRoute {
-  let start = endOf(edge.left, layout, iconSize);
-  let end = endOf(edge.right, layout, iconSize);
-  if (isSame(start, end) && start.dx === end.dx && start.dy === end.dy) {
-    const across = start.dx === 0 ? { x: apart, y: 0 } : { x: 0, y: apart };
-    start = { ...start, x: start.x - across.x, y: start.y - across.y };
-    end = { ...end, x: end.x + across.x, y: end.y + across.y };
+  { iconSize, gap }: Pick<ArchitectureSettings, 'iconSize' | 'gap'>,
+): readonly EdgeRoute[] {
+  const services: Service[] = [];
+  const mayYield = layout.nodes.size * edges.length <= workBudget;
+  for (const placed of mayYield ? layout.nodes.values() : []) {
+    const { id, type } = placed.node;
+    if (type === 'service') services.push({ id, box: boundsOf(placed) });
   }
-  const line = [...(start.wire ? [start.wire] : []), ...between(start, end)];
-  if (end.wire) line.push(end.wire);
-  return { edge, start, end, points: withoutIdlePoints(line) };
+  const fans = labelledFans(edges);
+  const routes = edges.map((edge): EdgeRoute => {
+    const { left, right } = edge;
+    const { start, end } = endsOf(edge, layout, iconSize);
+    const isFan = (end: ArchitectureEnd) => fans.size > 0 && fans.has(portOf(end));
+    const turn = isFan(left) ? 0 : isFan(right) ? 1 : 0.5;
+    const usual = between(start, end, turn);
+    const points =
+      (isBlocked(usual, edge, services) && wayAround(start, end, edge, layout, services)) || usual;
+    return { edge, start, end, points: withoutIdlePoints(points) };
+  });
+  keepApart(routes, gap * laneRoom);
+  return routes.map((route) => {
+    const { start, end, points } = route;
+    if (!start.wire && !end.wire) return route;
+    const line = [start.wire ?? [], points, end.wire ?? []].flat();
+    return { ...route, points: withoutIdlePoints(line) };
+  });
 }
+
+/** Gives lines lanes of their own where others run. Only those with two corners have a piece that can be moved. */
+function keepApart(routes: EdgeRoute[], room: number): void {
+  const bent = routes.filter(({ points }) => points.length > 3);
+  if (bent.length < 2) return;
+  const lines = bent.map(({ edge: { left, right }, start, end, points }) => ({
+    points,
+    ends: [laneEnd(left, start), laneEnd(right, end)] as const,
+    breadth: laneBreadth,
+  }));
+  for (const [index, { points }] of separateLanes(lines, room).entries()) {
+    const route = bent[index];
+    if (!route || route.points === points) continue;
+    const start = { ...route.start, ...points[0] };
+    const end = { ...route.end, ...points.at(-1) };
+    routes[routes.indexOf(route)] = { ...route, start, end, points: withoutIdlePoints(points) };
+  }
+}
+
+/** Lines that end at a junction, or lead on to one, meet it where it is. */
+const laneEnd = (end: ArchitectureEnd, { gap, wire }: RouteEnd) => ({
+  port: `${portOf(end)} ${end.into}`,
+  isLoose: gap === 0 && !wire,
+});
+
+const portOf = ({ id, side, group }: ArchitectureEnd) => `${id} ${side} ${group}`;
+
+/** Where several edges meet that have labels: they part right there, and so each has a piece of its own for its label. */
+function labelledFans(edges: readonly ArchitectureEdge[]): ReadonlySet<string> {
+  const labelled = edges.filter(({ title }) => title).flatMap(({ left, right }) => [left, right]);
+  const fans = new Set<string>();
+  for (const end of labelled) {
+    const isThere = ({ id, side, group }: ArchitectureEnd) =>
+      id === end.id && side === end.side && group === end.group;
+    const count = edges.filter(({ left, right }) => isThere(left) || isThere(right)).length;
+    if (count > 1) fans.add(portOf(end));
+  }
+  return fans;
+}
+
+function endsOf({ left, right }: ArchitectureEdge, layout: ArchitectureLayout, iconSize: number) {
+  const start = endOf(left, layout, iconSize);
+  const end = endOf(right, layout, iconSize);
+  if (!isSame(start, end) || start.dx !== end.dx || start.dy !== end.dy) return { start, end };
+  const across = start.dx === 0 ? { x: apart, y: 0 } : { x: 0, y: apart };
+  return {
+    start: { ...start, x: start.x - across.x, y: start.y - across.y },
+    end: { ...end, x: end.x + across.x, y: end.y + across.y },
+  };
+}
+
+const boundsOf = ({
+  x,
+  top,
+  width,
+  height,
+}: Pick<PlacedNode, 'x' | 'top' | 'width' | 'height'>) => ({
+  left: x - width / 2,
+  right: x + width / 2,
+  top,
+  bottom: top + height,
+});
 
 function endOf(
   { id, side, group: isAtBorder }: ArchitectureEnd,
@@ -77,7 +162,7 @@ function endOf(
     const box = { left: x, right: x, top: middle.y, bottom: middle.y };
     return { ...middle, ...way, box, gap: junctionRadius };
   }
-  const box = { left: x - width / 2, right: x + width / 2, top, bottom: top + height };
+  const box = boundsOf({ x, top, width, height });
   const below = top + height + (label?.height ? belowLabel : 0);
   const point =
     way.dx === 0
@@ -86,10 +171,13 @@ function endOf(
   return { ...point, ...way, box, gap: 0 };
 }
 
-/** The way between two ends. Where the first one looks up or down, the drawing is read with its axes exchanged. */
-function between(a: RouteEnd, b: RouteEnd): readonly Point[] {
-  if (a.dx !== 0) return fromUpright(a, b);
-  return fromUpright(turned(a), turned(b)).map(({ x, y }) => ({ x: y, y: x }));
+/**
+ * The way between two ends; `turn` tells where a step stands between them. Where the first one looks up or down, the drawing
+ * is read with its axes exchanged.
+ */
+function between(a: RouteEnd, b: RouteEnd, turn: number): readonly Point[] {
+  if (a.dx !== 0) return fromUpright(a, b, turn);
+  return fromUpright(turned(a), turned(b), turn).map(({ x, y }) => ({ x: y, y: x }));
 }
 
 const turned = ({ x, y, dx, dy, box, gap }: RouteEnd): RouteEnd => ({
@@ -102,7 +190,7 @@ const turned = ({ x, y, dx, dy, box, gap }: RouteEnd): RouteEnd => ({
 });
 
 /** The way from an end on a left or right side. */
-function fromUpright(a: RouteEnd, b: RouteEnd): readonly Point[] {
+function fromUpright(a: RouteEnd, b: RouteEnd, turn: number): readonly Point[] {
   const aStub = { x: a.x + stub * a.dx, y: a.y };
   const bStub = { x: b.x + stub * b.dx, y: b.y + stub * b.dy };
   const isAhead = (b.x - a.x) * a.dx > 0;
@@ -112,7 +200,7 @@ function fromUpright(a: RouteEnd, b: RouteEnd): readonly Point[] {
   }
   const offset = Math.abs(b.y - a.y);
   const step = (x: number) => [a, { x, y: a.y }, { x, y: b.y }, b];
-  if (a.dx !== b.dx && isAhead) return offset < 0.5 ? [a, b] : step(stepPlace(a, b));
+  if (a.dx !== b.dx && isAhead) return offset < 0.5 ? [a, b] : step(stepPlace(a, b, turn));
   if (a.dx === b.dx && offset >= 1) {
     return step(a.dx > 0 ? Math.max(a.x, b.x) + stub : Math.min(a.x, b.x) - stub);
   }
@@ -120,10 +208,13 @@ function fromUpright(a: RouteEnd, b: RouteEnd): readonly Point[] {
   return [a, aStub, { x: aStub.x, y }, { x: bStub.x, y }, bStub, b];
 }
 
-/** Where a step between two facing ends stands: in the middle of the room between their boxes. */
-function stepPlace(a: RouteEnd, b: RouteEnd): number {
-  const [from, to] = a.dx > 0 ? [a.box.right, b.box.left] : [b.box.right, a.box.left];
-  return from <= to ? (from + to) / 2 : (a.x + b.x) / 2;
+/** Where a step between two facing ends stands in the room between their boxes: beside the first (0) or the second (1). */
+function stepPlace(a: RouteEnd, b: RouteEnd, turn: number): number {
+  const [from, to] = a.dx > 0 ? [a.box.right, b.box.left] : [a.box.left, b.box.right];
+  const room = (to - from) * a.dx;
+  if (room < 0) return (a.x + b.x) / 2;
+  const margin = Math.min(stub, room / 2);
+  return from + a.dx * (margin + (room - 2 * margin) * turn);
 }
 
 /** The height of a line that passes between two boxes, or below both. */

@@ -85,10 +85,14 @@ export interface ArchitectureLayout {
   readonly nodes: ReadonlyMap<string, PlacedNode>;
   readonly groups: ReadonlyMap<string, PlacedGroup>;
   readonly edgeLabels: ReadonlyMap<ArchitectureEdge, LabelLayout>;
+  /** Where lines can pass between all columns and rows, and around them. */
+  readonly strips: () => { readonly x: readonly number[]; readonly y: readonly number[] };
   readonly width: number;
   readonly height: number;
 }
 
+/** A line that passes around all services keeps this distance. */
+const outside = 12;
 const labelGap = 4;
 const edgeLabelWidth = 160;
 /** Between a group's title and its border, above and below together. */
@@ -168,6 +172,7 @@ export function layOutArchitecture(
     nodes: new Map(placedNodes.map((placed) => [placed.node.id, placed])),
     groups: new Map(placedGroups.map((placed) => [placed.group.id, placed])),
     edgeLabels,
+    strips: () => ({ x: columns.strips(outside), y: rows.strips(outside) }),
     width,
     height,
   };

@@ -63,6 +63,15 @@ export class Tracks {
     return end;
   }
 
+  /** The middles of the gaps between them, and a place on both sides of all. Only borders of groups may lie there. */
+  strips(outside: number): readonly number[] {
+    const behind = this.starts.map((start, place) => {
+      const end = start + (this.sizes[place] ?? 0) + (this.behind[place] ?? 0);
+      return end + ((this.gaps[place] ?? 0) / 2 || outside);
+    });
+    return [-outside, ...behind];
+  }
+
   start(at: number): number {
     return this.starts[this.placeOf(at)] ?? 0;
   }

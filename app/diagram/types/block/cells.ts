@@ -1,6 +1,10 @@
 import { emptyLabel, isText, type LabelLayout } from '../../kit/drawing/label-types';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
-import { compileStyles, emptyStyle, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import {
+  compileNodeStyles,
+  emptyStyle,
+  type CompiledStyle,
+} from '../../kit/drawing/style-compiler';
 import { classDeclarations, StyleCopies } from '../../kit/keeping/style-classes';
 import { shapeInset, shapeSize } from '../../kit/shapes/shape-catalogue';
 import { isUpright } from '../../kit/shapes/shape-geometry';
@@ -144,7 +148,7 @@ function styleOf(
   const names = block.classes.length > 0 ? block.classes : ['default'];
   const declarations = classDeclarations(classes, names, copies);
   copies.copy(declarations, block.styles);
-  return compileStyles(declarations, fontSize);
+  return compileNodeStyles(declarations, fontSize);
 }
 
 type Look = Pick<GridCell, 'kind' | 'label' | 'ownWidth' | 'ownHeight'> & Partial<GridCell>;

@@ -1,5 +1,6 @@
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { isUpright } from '../../kit/shapes/shape-geometry';
+import { separateLanes } from '../../layout/shared-lanes';
 import type { GridCell } from './cells';
 import {
   gapAt,
@@ -14,6 +15,7 @@ import {
 import { nowhere, piecesOf, placeLabel, roomBeside, spreadLabels } from './labels';
 import { loopCircle } from './loops';
 import type { BlockModel } from './model';
+import { spreadPorts } from './ports';
 import type { EdgeRoute } from './records';
 import type { Ends } from './route-ends';
 import { routeBetween } from './routes';
@@ -54,6 +56,8 @@ export function makeRoutes(
       pair,
       place: pair.length,
       points: [],
+      lanes: [],
+      spread: 0,
       piece: nowhere,
       x: 0,
       y: 0,
@@ -76,6 +80,9 @@ export function arrange(
   const layOut = () => {
     gridLayout(cells, settings);
     for (const route of routes) placeRoute(route, obstacles, settings.gap, labelSize);
+    if (mayWiden) keepApart(routes, labelSize);
+    const lines = mayWiden ? routes : [];
+    for (const route of routes) if (route.points.length > 0) placeLabel(route, obstacles, lines);
     return mayWiden ? widenGaps(routes, obstacles, settings.gap) : 0;
   };
   const lack = layOut();
@@ -102,8 +109,7 @@ function placeRoute(
     route.y = y - r / 2;
     return;
   }
-  const isLabelled = pair.some((other) => other.label.width > 0);
-  const step = isLabelled ? Math.round(labelSize * 1.5) + 2 : parallelStep;
+  const step = stepBeside(pair, labelSize);
   const spread = ((pair.length - 1) / 2) * step;
   const room = roomBeside(route);
   const ends: Ends = {
@@ -114,15 +120,40 @@ function placeRoute(
     container: siblings?.container,
     around: siblings ? [siblings.first, siblings.last] : [from, to],
     laneBeside(cell, side) {
-      const wanted = isUpright(side) ? room.x : room.y;
+      const wanted = (isUpright(side) ? room.x : room.y) + route.spread;
       if (!siblings) return wanted;
       const { gaps, at } = gapBeside(siblings.container, cell, side);
       return Math.min(wanted, (gap + (gaps.get(at) ?? 0)) / 2);
     },
   };
   route.points = routeBetween(ends, obstacles);
-  placeLabel(route, obstacles);
+  route.lanes = siblings ? lanesOf(route, siblings) : [];
 }
+
+/** Edges between different blocks that pass by others on one way get lanes of their own. */
+function keepApart(routes: readonly EdgeRoute[], labelSize: number): void {
+  // Only a line with two corners has a piece that can be moved.
+  const bent = routes.filter(({ points }) => points.length > 3);
+  if (bent.length === 0) return;
+  const lines = bent.map(({ points, edge, pair }) => ({
+    points,
+    // One that comes and one that goes would look like a single one.
+    ends: [
+      { port: `from ${edge.start}`, isLoose: false },
+      { port: `to ${edge.end}`, isLoose: false },
+    ] as const,
+    breadth: stepBeside(pair, labelSize),
+  }));
+  for (const [index, { points, spread }] of separateLanes(lines).entries()) {
+    const route = bent[index];
+    if (route) Object.assign(route, { points, spread });
+  }
+  spreadPorts(routes);
+}
+
+/** How far lines keep from each other, with or without labels. */
+const stepBeside = (routes: readonly EdgeRoute[], labelSize: number) =>
+  routes.some(({ label }) => label.width > 0) ? Math.round(labelSize * 1.5) + 2 : parallelStep;
 
 /** Widens the grid where edges are too short or pass too close. Gives the length that they lack together. */
 function widenGaps(
@@ -144,8 +175,8 @@ function widenGaps(
   for (const route of routes) {
     const { pair, place, siblings } = route;
     if (!siblings) continue;
-    for (const lane of lanesOf(route, siblings)) {
-      widen(lane, lane.room - gap - (lane.gaps.get(lane.at) ?? 0));
+    for (const lane of route.lanes) {
+      widen(lane, lane.room + 2 * route.spread - gap - (lane.gaps.get(lane.at) ?? 0));
     }
     if (place > 0) continue;
     const { isVertical, shortfall } = spreadLabels(pair, obstacles);
@@ -157,10 +188,7 @@ function widenGaps(
 }
 
 /** The gaps of the grid through which an edge passes by other blocks, and the room that it needs there. */
-function lanesOf(
-  route: EdgeRoute,
-  { container }: Siblings,
-): readonly (GridGap & { readonly room: number })[] {
+function lanesOf(route: EdgeRoute, { container }: Siblings): EdgeRoute['lanes'] {
   const room = roomBeside(route);
   return piecesOf(route.points)
     .slice(1, -1)

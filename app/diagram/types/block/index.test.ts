@@ -116,6 +116,14 @@ it('leads an edge straight, around a corner, or past the blocks between its ends
   expect(around['1-a-e']?.match(/Q/g)).toHaveLength(4);
 });
 
+it('gives edges between different blocks lanes of their own', () => {
+  const { svg } = draw('block-beta\ncolumns 4\na b c d\na --> c\nc --> a\nb --> d');
+  const depths = Object.values(edgesIn(svg)).map((path) =>
+    Math.max(...Array.from(path.matchAll(/,([\d.]+)/g), ([, y]) => Number(y))),
+  );
+  expect(new Set(depths).size).toBe(3);
+});
+
 it('widens the grid where a label has no room', () => {
   const gapIn = (edge: string) => {
     const { a, b } = blocksIn(draw(`block\na b\n${edge}`).svg);

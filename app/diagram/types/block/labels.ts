@@ -1,5 +1,6 @@
 import type { Box } from '../../layout/records';
 import { stepsBetween, type Point } from '../../layout/route-points';
+import { segmentEntry } from '../../layout/segment-entry';
 import type { GridCell } from './cells';
 import type { Siblings } from './grid';
 import type { EdgeRoute, Piece } from './records';
@@ -36,7 +37,6 @@ const overlap = (one: Box, other: Box) =>
   Math.abs(one.y - other.y) < (one.h + other.h) / 2;
 
 function hitsBlock(route: EdgeRoute, obstacles: readonly GridCell[]): boolean {
-  if (route.label.width === 0) return false;
   const box = labelBox(route);
   return obstacles.some(
     (block) => block !== route.from && block !== route.to && overlap(box, block.drawn),
@@ -49,18 +49,36 @@ export const roomBeside = ({ label }: EdgeRoute): { readonly x: number; readonly
   y: Math.max(laneRoom, label.height / 2 + labelSpacing),
 });
 
-/** Puts the label on the longest piece of its edge, where it covers no other block. */
-export function placeLabel(route: EdgeRoute, obstacles: readonly GridCell[]): void {
+/** Whether a line between other blocks runs under the label. */
+function hitsLine(route: EdgeRoute, routes: readonly EdgeRoute[]): boolean {
+  const box = labelBox(route);
+  return routes.some(
+    ({ pair, points }) =>
+      pair !== route.pair &&
+      points.some((to, at) => at > 0 && segmentEntry(box, points[at - 1] ?? to, to) <= 1),
+  );
+}
+
+/** Puts the label on the longest piece of its edge, where it covers no other block and best no other edge. */
+export function placeLabel(
+  route: EdgeRoute,
+  obstacles: readonly GridCell[],
+  routes: readonly EdgeRoute[],
+): void {
   const longest = piecesOf(route.points).reduce(
     (best, piece) => (stepsBetween(...piece) > stepsBetween(...best) ? piece : best),
     nowhere,
   );
   route.piece = betweenSiblings(longest, route.siblings);
-  const isFree = labelSpots.some((share) => {
+  if (route.label.width === 0) return standAt(route, 0.5);
+  let free: number | undefined;
+  const clear = labelSpots.find((share) => {
     standAt(route, share);
-    return !hitsBlock(route, obstacles);
+    if (hitsBlock(route, obstacles)) return false;
+    free ??= share;
+    return !hitsLine(route, routes);
   });
-  if (!isFree) standAt(route, 0.5);
+  standAt(route, clear ?? free ?? 0.5);
 }
 
 function standAt(route: EdgeRoute, share: number): void {

@@ -1,7 +1,7 @@
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import type { Point } from '../../layout/route-points';
 import type { GridCell } from './cells';
-import type { Siblings } from './grid';
+import type { GridGap, Siblings } from './grid';
 import type { BlockEdge } from './model';
 
 /** A straight piece of an edge. */
@@ -20,6 +20,10 @@ export interface EdgeRoute {
   readonly place: number;
   /** Empty for an edge from a block to itself. */
   points: readonly Point[];
+  /** The gaps of the grid through which it passes by others, and the room that it needs there. */
+  lanes: readonly (GridGap & { readonly room: number })[];
+  /** How much it needs on both sides beyond that, for edges between other blocks that pass there, too. */
+  spread: number;
   /** Where its label may stand. */
   piece: Piece;
   /** The middle of the label. */

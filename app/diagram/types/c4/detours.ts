@@ -1,7 +1,7 @@
 import type { Point } from '../../layout/route-points';
 import { Axis, portsOf, withEnds } from './axis';
 import { narrowLabel, onLine, wideLabel, type FoundRoute } from './label-piece';
-import { hits, type FormedBox } from './outlines';
+import { besideShape, hits, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 import { isWide, type Segment } from './straight-lines';
 
@@ -21,7 +21,11 @@ export function detour(
   const isLevel = isWide(segment);
   const axis = new Axis(isLevel);
   const others = obstacles.filter((box) => box !== start && box !== end);
-  const passed = new Set([start, end, ...others.filter((box) => hits(box, segment.points))]);
+  const passed = new Set([
+    start,
+    end,
+    ...others.filter((box) => hits(box, segment.points, besideShape)),
+  ]);
   const turn = Math.sign(axis.along(end) - axis.along(start));
   const edge = (box: FormedBox, side: number) => axis.across(box) + (side * axis.breadth(box)) / 2;
   const ends = [start, end].flatMap((box) =>
@@ -55,7 +59,7 @@ export function detour(
     let step = 0;
     for (; step <= mostSteps; step++) {
       const candidate = around(step);
-      if (others.some((box) => hits(box, candidate))) continue;
+      if (others.some((box) => hits(box, candidate, besideShape))) continue;
       points = candidate;
       const [, first, last] = candidate;
       if (first && last && grid.isFree(first, last)) break;

@@ -5,7 +5,7 @@ import { drawBox } from '../../kit/drawing/box-drawing';
 import { drawLabel } from '../../kit/drawing/label-drawing';
 import { drawLeftLabel } from '../../kit/drawing/left-labels';
 import { withRoundedCorners } from '../../kit/drawing/style-attributes';
-import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import { compileNodeStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
 import { groupElement, nodeElement } from '../../kit/shapes/node-element';
 import { drawShape } from '../../kit/shapes/shape-catalogue';
 import type { C4Boundary, C4Shape } from './model';
@@ -19,7 +19,7 @@ export function styleOf({ bgColor, borderColor, fontColor }: C4Shape | C4Boundar
     borderColor && `stroke:${borderColor}`,
     fontColor && `color:${fontColor}`,
   ];
-  return compileStyles(declarations.filter((declaration) => declaration !== undefined));
+  return compileNodeStyles(declarations.filter((declaration) => declaration !== undefined));
 }
 
 const muted = 'var(--_m)';

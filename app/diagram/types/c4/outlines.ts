@@ -60,8 +60,12 @@ export function outlinePoint(box: FormedBox, from: Point, to: Point): Point {
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
 }
 
-/** Whether a line of straight pieces touches a shape. */
-export function hits(box: FormedBox, points: readonly Point[]): boolean {
+/** A line along the side of a shape that comes nearer than this looks like its border. */
+export const besideShape = 5;
+
+/** Whether a line of straight pieces touches a shape, or comes nearer to it than `margin`. */
+export function hits(shape: FormedBox, points: readonly Point[], margin = 0): boolean {
+  const box = margin > 0 ? { ...shape, w: shape.w + 2 * margin, h: shape.h + 2 * margin } : shape;
   for (let index = 1; index < points.length; index++) {
     const from = points[index - 1];
     const to = points[index];

@@ -4,7 +4,7 @@ import { markedLine } from '../../layout/rounded-line';
 import { isAligned, type Point } from '../../layout/route-points';
 import { detour } from './detours';
 import { loopLabel, narrowLabel, onLine, wideLabel, type LabelPiece } from './label-piece';
-import { hits, type FormedBox } from './outlines';
+import { besideShape, hits, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 import { routeBetween } from './routes-between';
 import { routeThroughRows } from './routes-through-rows';
@@ -42,10 +42,14 @@ export function routeRel(
   if (start === end) return selfLoop(start, gaps);
   const segment = straightSegment(start, end, offset);
   const others = contains(start, end) || contains(end, start) ? [] : (obstacles ?? []);
-  const isBlocked = others.some((box) => box !== start && box !== end && hits(box, segment.points));
+  const isAlongAxis = isAligned(segment.from, segment.to);
+  const margin = isAlongAxis ? besideShape : 0;
+  const isBlocked = others.some(
+    (box) => box !== start && box !== end && hits(box, segment.points, margin),
+  );
   if (isBlocked) {
     const route =
-      (isAligned(segment.from, segment.to)
+      (isAlongAxis
         ? detour(start, end, segment, others, grid)
         : routeBetween(start, end, others, grid)) ?? routeThroughRows(start, end, others, grid);
     if (route) {

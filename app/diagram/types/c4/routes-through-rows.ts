@@ -1,7 +1,7 @@
 import type { Point } from '../../layout/route-points';
 import { Axis, portsOf, withEnds } from './axis';
 import { onLine, wideLabel, type FoundRoute } from './label-piece';
-import { hits, type FormedBox } from './outlines';
+import { besideShape, hits, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 
 /** How far lines keep from the boxes that they pass, or up to so many steps more. */
@@ -80,7 +80,8 @@ function bestWay(
   for (const [index, x] of columns.entries()) {
     if (compared === comparedColumns) break;
     const corners = [first, { x, y: first.y }, { x, y: last.y }, last];
-    if (x === columns[index - 1] || obstacles.some((box) => hits(box, corners))) continue;
+    if (x === columns[index - 1] || obstacles.some((box) => hits(box, corners, besideShape)))
+      continue;
     const points = withEnds(start, end, corners, { x: out, y: start.y }, { x: into, y: end.y });
     compared++;
     const cost = costOf(points, grid);

@@ -36,6 +36,7 @@ import {
   buildSettings,
   measureEdges,
   measureNodes,
+  memberWraps,
   textSize,
   type BuildSettings,
   type EdgeDrawing,
@@ -54,7 +55,7 @@ export function renderClassDiagram(
   const labels = rememberLabels(measurerOf(options));
   const graph = toClassGraph(model, section.get('hierarchicalNamespaces') !== false);
   return pickDirection(options, normalizeDirection(model.direction), (direction) =>
-    pickNarrowForm(options, 3, (form) =>
+    pickNarrowForm(options, memberWraps.length, (form) =>
       draw(model, graph, buildSettings(section, options, labels, direction, form)),
     ),
   );
@@ -147,7 +148,7 @@ function drawNode(drawing: NodeDrawing, settings: BuildSettings, links: DiagramL
   if (kind === 'namespace') return '';
   if (classBox && record) {
     const classes = `dravik-class${authorClasses(record.cssClasses.join(' '))}`;
-    const content = drawClassBox(classBox, w, record, style, settings, links, options);
+    const content = drawClassBox(classBox, drawing, record, style, settings, links, options);
     return nodeElement(classes, id, box.x, box.y, content);
   }
   const attrs = ` class="dravik-label" font-size="${textSize(settings)}"`;

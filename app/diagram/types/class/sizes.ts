@@ -4,10 +4,13 @@ import type { RenderOptions } from '../../engine/type-module';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
-import { compileStyles, emptyStyle, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import {
+  compileNodeStyles,
+  emptyStyle,
+  type CompiledStyle,
+} from '../../kit/drawing/style-compiler';
 import { classDeclarations, StyleCopies } from '../../kit/keeping/style-classes';
 import { newLabelledEdge } from '../../kit/shapes/edge-label';
-import { addLoopRoom } from '../../kit/shapes/loop-room';
 import {
   newCompoundNode,
   type CompoundEdge,
@@ -46,7 +49,7 @@ export interface NodeDrawing {
   readonly box: CompoundNode;
   /** The size that is drawn; the box in the layout is wider when relations lead back to the class. */
   w: number;
-  readonly h: number;
+  h: number;
 }
 
 /** A text beside the end of a relation. */
@@ -64,6 +67,9 @@ export interface EdgeDrawing {
   readonly end: Cardinality;
 }
 
+/** By the forms of a drawing: in a narrow place long members wrap, on a phone at first so that one class fits. */
+export const memberWraps = [Infinity, Infinity, 240, 180];
+
 export function buildSettings(
   section: DataMap,
   options: RenderOptions,
@@ -80,6 +86,7 @@ export function buildSettings(
     direction,
     compact: form > 0,
     tight: form > 1,
+    memberWrap: memberWraps[form] ?? Infinity,
     fontSize,
     measurer: measurerOf(options),
     smallSize,
@@ -174,13 +181,13 @@ function styleFinder({ styleClasses }: ClassModel, fontSize: number) {
     if (same) return same;
     const declarations = classDeclarations(styleClasses, cssClasses, copies);
     copies.copy(declarations, styles);
-    const style = compileStyles(declarations, fontSize);
+    const style = compileNodeStyles(declarations, fontSize);
     if (key !== undefined) known.set(key, style);
     return style;
   };
 }
 
-/** Measures the edges, and makes classes wider where many of them meet or lead back. */
+/** Measures the edges, and makes classes wider where many of them meet. */
 export function measureEdges(
   edges: readonly ClassGraphEdge[],
   nodes: readonly NodeDrawing[],
@@ -203,10 +210,6 @@ export function measureEdges(
     };
   });
   if (direction === 'TB' || direction === 'BT') makeRoomForEnds(drawings, nodes);
-  for (const { box } of drawings) {
-    const node = nodes[box.src];
-    if (node && box.src === box.dst) addLoopRoom(node.box, box, false);
-  }
   return drawings;
 }
 

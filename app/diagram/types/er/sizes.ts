@@ -2,7 +2,8 @@ import type { DataMap } from '../../engine/config';
 import type { RenderOptions } from '../../engine/type-module';
 import type { LabelLayout } from '../../kit/drawing/label-types';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
-import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import { spanOfSide } from '../../kit/shapes/side-ends';
+import { compileNodeStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
 import { classDeclarations, StyleCopies } from '../../kit/keeping/style-classes';
 import { newLabelledEdge } from '../../kit/shapes/edge-label';
 import { flowFinder } from '../../layout/nesting';
@@ -83,7 +84,7 @@ export function measureNodes(
   return nodes.map((node, place): NodeDrawing => {
     const declarations = classDeclarations(model.styleClasses, node.cssClasses, copies);
     copies.copy(declarations, node.styles);
-    const style = compileStyles(declarations, settings.fontSize);
+    const style = compileNodeStyles(declarations, settings.fontSize);
     const box = boxes[place] ?? newCompoundNode(0, 0);
     const own = loops[place] ?? new SelfLoops(false);
     if (!node.entity) {
@@ -94,6 +95,7 @@ export function measureNodes(
     const table = layoutTable(node.label, attributes, style, own.leastSize, settings);
     box.w = table.w + own.room.w;
     box.h = table.h + own.room.h;
+    box.span = spanOfSide(isHorizontalDir(flowAround(place)) ? table.h : table.w);
     return { node, style, label: table.header, table, loops: own, box };
   });
 }

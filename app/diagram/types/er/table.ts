@@ -173,7 +173,7 @@ export function drawTable(
 }
 
 /** Every other row is lighter, or on a fill of the author's less like its ink. */
-function drawStripes({ w, h, headerHeight, rows }: Table, { shape }: CompiledStyle): string {
+function drawStripes({ w, h, headerHeight, rows }: Table, { shape, text }: CompiledStyle): string {
   const left = -w / 2;
   let top = headerHeight - h / 2;
   let stripes = '';
@@ -185,10 +185,13 @@ function drawStripes({ w, h, headerHeight, rows }: Table, { shape }: CompiledSty
     }
     top += row.h;
   }
+  if (!declaresFill(shape)) return layer('dravik-er-stripes', stripes, ' fill="var(--_bg)"');
   const ink = contrastInk(shape);
-  const fill = ink === inkOnLight ? inkOnDark : ink === inkOnDark ? inkOnLight : 'var(--_bg)';
-  const opacity = declaresFill(shape) ? ' opacity="0.6"' : '';
-  return layer('dravik-er-stripes', stripes, ` fill="${fill}"${opacity}`);
+  const usual = ink === inkOnLight ? inkOnDark : ink === inkOnDark ? inkOnLight : 'var(--_bg)';
+  // What would read on the author's ink is a ground for it.
+  const fill = contrastInk(text) ?? usual;
+  const opacity = fill === usual ? 0.6 : 0.25;
+  return layer('dravik-er-stripes', stripes, ` fill="${fill}" opacity="${opacity}"`);
 }
 
 const cellClasses = ['type', 'name', 'keys', 'comment'];

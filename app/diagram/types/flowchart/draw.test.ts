@@ -137,6 +137,16 @@ describe('groups', () => {
     expect(count(closed.svg, 'class="dravik-edge"')).toBe(2);
   });
 
+  it('that lead to one node stand in their order', () => {
+    const group = (id: number) => `subgraph g${id}\na${id}-->b${id}\nend\n`;
+    const source = `${[1, 2, 3].map(group).join('')}b1-->c\nb2-->c\nb3-->c`;
+    const { svg } = draw(`graph TD\n${source}`);
+    const places = ['a1', 'a2', 'a3'].map((id) =>
+      Number(/translate\(([^,]*)/.exec(elementOf(svg, id))?.[1]),
+    );
+    expect(places).toEqual(places.toSorted((one, other) => one - other));
+  });
+
   it('that name each other are drawn once', () => {
     const { svg } = draw('graph TB\nsubgraph a\nb\nx\nend\nsubgraph b\na\ny\nend');
     expect(count(svg, 'class="dravik-cluster"')).toBe(2);

@@ -8,7 +8,11 @@ import { newLabelledEdge } from '../../kit/shapes/edge-label';
 import { addLoopRoom } from '../../kit/shapes/loop-room';
 import { shapeHasLabel, shapeSize, shapeSpan } from '../../kit/shapes/shape-catalogue';
 import { canonicalShape } from '../../kit/keeping/shape-names';
-import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import {
+  compileNodeStyles,
+  compileStyles,
+  type CompiledStyle,
+} from '../../kit/drawing/style-compiler';
 import { aboveZero, lengthSetting, numberWithin } from '../../kit/keeping/type-settings';
 import { clearCrossedGroupDirs, flowFinder } from '../../layout/nesting';
 import {
@@ -108,7 +112,7 @@ function measureNode(
 ): NodeDrawing {
   const { labels, fontSize, compact, tight, hasLanes, options } = settings;
   const isSideways = isHorizontalDir(flow);
-  const style = compileStyles(node.declarations, fontSize);
+  const style = compileNodeStyles(node.declarations, fontSize);
   const layOut = (width: number) =>
     labels(node.label, node.isMarkdown, style.fontSize ?? fontSize, width, style.bits);
 

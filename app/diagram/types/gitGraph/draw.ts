@@ -63,7 +63,7 @@ export function drawGitGraph(
       layer(
         'dravik-commits',
         commits.join(''),
-        ` font-size="${commitLabelSize(fontSize)}" fill="var(--_m)"`,
+        ` font-size="${commitLabelSize(fontSize, isCompact)}" fill="var(--_m)"`,
       );
     const body = frame.title + (content && `<g${place}>${content}</g>`);
     const svg = wrapSvgDocument('gitGraph', width, height, fontSize, options, model, body);

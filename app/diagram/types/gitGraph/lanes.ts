@@ -48,7 +48,9 @@ export function readSettings(config: DiagramConfig): GitSettings {
   };
 }
 
-export const commitLabelSize = (fontSize: number): number => Math.round(fontSize * 0.75);
+/** A compact drawing may be scaled down further. */
+export const commitLabelSize = (fontSize: number, isCompact: boolean): number =>
+  Math.round(fontSize * (isCompact ? 0.8125 : 0.75));
 export const branchLabelSize = (fontSize: number): number => Math.round(fontSize * 0.875);
 
 export const tagWidth = (label: LabelLayout): number => tagTextStart + label.width + tagEnd;
@@ -72,7 +74,7 @@ export function layoutGitGraph(
   const { lanes: names } = repository;
   const layOut = (text: string, size: number) =>
     layoutPlainLabel(text, measurer, size, unwrappedWidth);
-  const layOutText = (text: string) => layOut(text, commitLabelSize(fontSize));
+  const layOutText = (text: string) => layOut(text, commitLabelSize(fontSize, isCompact));
   const entries = measureCommits(repository, settings, isUpright, layOutText);
   const places = placeEntries(entries, settings.parallelCommits);
   const commits = entries.map((entry) => ({ ...entry, at: places.get(entry) ?? 0 }));

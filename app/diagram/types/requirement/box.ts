@@ -10,7 +10,7 @@ import { drawLeftLabel } from '../../kit/drawing/left-labels';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
 import { withRoundedCorners } from '../../kit/drawing/style-attributes';
-import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import { compileNodeStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
 import { path } from '../../kit/drawing/svg-path';
 import { strokes } from '../../kit/shapes/shape-geometry';
 import type { RequirementBox } from './model';
@@ -59,7 +59,7 @@ export function layoutBox(
   { name, kind, fields, styles }: RequirementBox,
   { labels, fontSize, smallSize: usualSmallSize, compact, tight }: BoxSettings,
 ): BoxLayout {
-  const style = compileStyles(styles, fontSize);
+  const style = compileNodeStyles(styles, fontSize);
   const { bits } = style;
   const smallSize = style.fontSize ?? usualSmallSize;
   const kindLabel = labels(`«${kind}»`, false, smallSize, unwrappedWidth, bits);

@@ -72,7 +72,7 @@ describe('statements', () => {
   });
 
   it('are a direction wherever one is named', () => {
-    expect(parse('requirement "in the direction LR" {').direction).toBe('LR');
+    expect(parse('requirement in the direction LR {').direction).toBe('LR');
   });
 
   const start =

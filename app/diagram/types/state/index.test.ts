@@ -104,6 +104,10 @@ describe('statements', () => {
     ['A -->', "Expecting 'ID', 'EDGE_STATE', got 'NL'"],
     ['note right of A\n끝이 없다', 'Lexical error on line 2.'],
     ['state Foo Bar {\n}', 'Error: State name must be a single word. Found: "Foo Bar {"'],
+    ['결제 대기 --> 결제 완료', 'line 2:\n결제 대기 --> 결제 완료\n'],
+    ['A --> B C', 'State name must be a single word. Found: "B C"'],
+    ['state P {\nA --> B\n결제 대기\n}', 'Found: "결제 대기"'],
+    ['state 결제 대기', 'Found: "결제 대기"'],
     ['state "가" as P {\nA\n}\nP : 나', 'Remove the additional description for node [P]'],
   ])('%j fails', (source, message) => {
     expect(() => draw(source)).toThrow(message);

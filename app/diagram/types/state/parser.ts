@@ -1,10 +1,10 @@
 import { DravikError } from '../../engine/dravik-error';
-import { sourcePosition } from '../../engine/positions';
+import { makeParseError, sourcePosition } from '../../engine/positions';
 import { readAccStatement } from '../../kit/reading/acc-statements';
 import { TokenReader } from '../../kit/reading/token-reader';
 import { lexStateDiagram } from './lexer';
 import type { StateModel } from './model';
-import { token, tokenNames } from './tokens';
+import { strayToken, token, tokenNames } from './tokens';
 import type { StateStatement, StateTreeStatement, StateType } from './tree';
 
 const directions: ReadonlyMap<number, string> = new Map([
@@ -46,6 +46,10 @@ const statements = [
   'EDGE_STATE',
 ];
 
+/** What may stand on the line of a name alone. */
+const inFrontOfNames = new Set([token.NL, token.SD, token.STRUCT_START, token.STRUCT_STOP]);
+const behindNames = new Set([token.NL, token.$end, token.STRUCT_STOP, token.INVALID, strayToken]);
+
 /** A composite state whose end hasn't come yet. */
 interface OpenState {
   readonly id: string;
@@ -60,7 +64,7 @@ export function parseStateDiagram(text: string, model: StateModel): void {
   const language = { type: 'state', names: tokenNames, invalid: token.INVALID };
   const reader = new TokenReader(tokens, language, text);
   try {
-    model.tree = new StateReader(reader, model).readDocument();
+    model.tree = new StateReader(reader, model, text).readDocument();
   } catch (error) {
     if (reader.kind !== token.INVALID || tokens.error === undefined) throw error;
     const position = sourcePosition(text, reader.place);
@@ -75,6 +79,7 @@ class StateReader {
   constructor(
     private readonly tokens: TokenReader,
     private readonly model: StateModel,
+    private readonly text: string,
   ) {}
 
   readDocument(): readonly StateTreeStatement[] {
@@ -113,9 +118,12 @@ class StateReader {
         tokens.take();
         tokens.expect(token.WIDTH);
         break;
-      case token.COMPOSIT_STATE:
+      case token.COMPOSIT_STATE: {
+        const place = tokens.index;
         this.declareState(tokens.take(), []);
+        if (tokens.kind === token.COMPOSIT_STATE) this.checkApart(place);
         break;
+      }
       case token.STATE_DESCR:
         this.readDescribedState();
         break;
@@ -173,6 +181,7 @@ class StateReader {
 
   private readStateOrTransition(): void {
     const { tokens } = this;
+    const place = tokens.index;
     const state = this.readReference();
     if (tokens.accept(token['-->'])) {
       const to = this.readReference();
@@ -182,8 +191,23 @@ class StateReader {
       const description = descriptionIn(tokens.take());
       this.statements.push({ ...state, descriptions: description ? [description] : [] });
     } else {
+      if (!inFrontOfNames.has(tokens.kindAfter(place - 1 - tokens.index))) {
+        this.checkApart(place - 1);
+      }
+      if (!behindNames.has(tokens.kind)) this.checkApart(tokens.index - 1);
       this.statements.push(state);
     }
+  }
+
+  /** A name alone has its line for itself: two side by side were meant as one, with a blank. */
+  private checkApart(index: number): void {
+    const { starts, texts } = this.tokens.tokens;
+    const [start = 0, next = 0] = [starts[index], starts[index + 1]];
+    const between = this.text.slice(start, next);
+    if (/[\n;]/.test(between)) return;
+    const found = between + (texts[index + 1] ?? '').trim();
+    const message = `State name must be a single word. Found: "${found}"`;
+    throw makeParseError('state', this.text, next, message);
   }
 
   /** A state that is declared by the word "state", and may have a body. */

@@ -3,7 +3,11 @@ import type { RenderOptions } from '../../engine/type-module';
 import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
-import { compileStyles, emptyStyle, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import {
+  compileNodeStyles,
+  emptyStyle,
+  type CompiledStyle,
+} from '../../kit/drawing/style-compiler';
 import { lengthSetting } from '../../kit/keeping/type-settings';
 import type { PlacedShape } from '../../kit/shapes/edge-ends-on-shapes';
 import {
@@ -109,7 +113,7 @@ function measureState(
 ): StateItem {
   const { labels, fontSize, smallSize, compact } = settings;
   const { kind, direction, isParted, parent } = node;
-  const style = compileStyles(node.declarations, fontSize);
+  const style = compileNodeStyles(node.declarations, fontSize);
   const size = style.fontSize ?? fontSize;
   const item = (
     shape: string,

@@ -4,6 +4,8 @@ import { mapOffsetBack, parseContext, sourcePosition, type Edit } from '../../en
 // Trees as programs print them: "├── name" below the name of their folder, "│" leading on to later ones.
 const boxSigns = /[─━│┃└┗├┣]/;
 const branch = /^([\s│┃]*)[└┗├┣][─━\s]*/;
+/** Some programs print files without a branch, only behind the lines of the folders around them. */
+const indentOfFile = /^\s*[│┃][\s│┃]*(?=[^\s─━│┃└┗├┣])/;
 const onlySigns = /^[\s─━│┃]*$/;
 const statement = /^\s*(?:%%|title[ \t]|accTitle\s*:|accDescr\s*[:{])/;
 const openBlock = /^\s*accDescr\s*\{[^}]*$/;
@@ -26,7 +28,8 @@ export function withPlainIndents<Result>(text: string, step: (plain: string) => 
   if (!lines.some((line) => boxSigns.test(line.text))) return step(text);
 
   const unit = indentUnit(lines);
-  const edits = lines.flatMap((line) => editsOf(line, unit, text));
+  const hasBareFiles = lines.some((line) => indentOfFile.test(line.text));
+  const edits = lines.flatMap((line) => editsOf(line, unit, hasBareFiles, text));
   let plain = '';
   let at = 0;
   for (const [start, end, length] of edits) {
@@ -69,7 +72,12 @@ function indentUnit(lines: readonly Line[]): number {
 
 const columnsOf = (blanks: string) => blanks.replaceAll('\t', ' '.repeat(4)).length;
 
-function editsOf({ text, start }: Line, unit: number, source: string): readonly Edit[] {
+function editsOf(
+  { text, start }: Line,
+  unit: number,
+  hasBareFiles: boolean,
+  source: string,
+): readonly Edit[] {
   const [signs, before = ''] = branch.exec(text) ?? [];
   if (signs !== undefined) {
     if (signs.length === text.length) {
@@ -83,6 +91,11 @@ function editsOf({ text, start }: Line, unit: number, source: string): readonly 
     return [[start, start + signs.length, level * spacesPerLevel]];
   }
   if (onlySigns.test(text)) return [[start, start + text.length, 0]];
+  const [indent = ''] = indentOfFile.exec(text) ?? (hasBareFiles ? /^\s+/.exec(text) : null) ?? [];
+  if (indent) {
+    const level = Math.round(columnsOf(indent) / unit);
+    return [[start, start + indent.length, level * spacesPerLevel]];
+  }
   if (/^\s/.test(text) && !boxSigns.test(text)) {
     fail(
       source,

@@ -42,6 +42,10 @@ it.each([
   ['a/\n├── b/\n│   ├── c\n│   │\n│   └── d e ## f\n└── g', '0 a, 20 b, 40 c, 40 d e, 20 g'],
   ['├─ a\n│\u00a0 └─ b\n│\u00a0 \u00a0 └─ c', '0 a, 20 b, 40 c'],
   ['├── a\n│\t└── b', '0 a, 20 b'],
+  [
+    '가\n│   나\n│\n├───다\n│       라\n└───마\n        바',
+    '0 가, 20 나, 20 다, 40 라, 20 마, 40 바',
+  ],
 ])('reads the tree that programs print: %j', (body, rows) => {
   const found = rowsIn(draw(body)).map((row) =>
     row.replace(/^(\d*) ?(?:dir|file)/, (_, x) => x || '0'),

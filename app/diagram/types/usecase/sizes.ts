@@ -5,7 +5,11 @@ import type { RenderOptions } from '../../engine/type-module';
 import { emptyLabel, type LabelLayout } from '../../kit/drawing/label-types';
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
 import { unwrappedWidth } from '../../kit/drawing/responsive-fitting';
-import { compileStyles, type CompiledStyle } from '../../kit/drawing/style-compiler';
+import {
+  compileNodeStyles,
+  compileStyles,
+  type CompiledStyle,
+} from '../../kit/drawing/style-compiler';
 import { newLabelledEdge } from '../../kit/shapes/edge-label';
 import { addLoopRoom } from '../../kit/shapes/loop-room';
 import {
@@ -137,7 +141,7 @@ export const measureNodes = (
 function measureNode(node: UseCaseNode, seq: number, settings: BuildSettings): UseCaseBox {
   const { labels, fontSize, smallSize, room, direction } = settings;
   const { kind, parent } = node;
-  const style = compileStyles(node.styles, fontSize);
+  const style = compileNodeStyles(node.styles, fontSize);
   const { bits } = style;
   const usualSize = kind === 'note' ? smallSize : fontSize;
   const textSize = style.fontSize ?? usualSize;
