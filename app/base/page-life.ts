@@ -19,8 +19,26 @@ export function onPageHide(listener: Listener): () => void {
   };
 }
 
+let isEnding = false;
+
+/** Whether the page is about to end. What it begins now has no end, unless the browser shows the page again. */
+export const isPageEnding = (): boolean => isEnding;
+
+/** Lets `isPageEnding` follow the page. Returns the way to stop. */
+export function followPageEnd(): () => void {
+  isEnding = false;
+  if (typeof window === 'undefined') return () => undefined;
+  const follow = ({ type }: Event) => (isEnding = type === 'pagehide');
+  const stopping = new AbortController();
+  // Before anybody else hears of it.
+  const options = { capture: true, signal: stopping.signal };
+  window.addEventListener('pagehide', follow, options);
+  window.addEventListener('pageshow', follow, options);
+  return () => stopping.abort();
+}
+
 /** Calls the listener whenever the user may have come back to the page: it is seen again, or has the keys. */
-function onPageReturn(listener: Listener): () => void {
+export function onPageReturn(listener: Listener): () => void {
   if (typeof window === 'undefined') return () => undefined;
   document.addEventListener('visibilitychange', listener);
   window.addEventListener('focus', listener);

@@ -11,6 +11,21 @@ test('pieces that lie apart are changes of their own', () => {
   ]);
 });
 
+test('words that lie apart in one line are, too', () => {
+  expect(textChanges('끝\n- [ ] 우유 두', '끝\n- [x] 우유 두 개')).toEqual([
+    { from: 5, to: 6, insert: 'x' },
+    { from: 12, to: 12, insert: ' 개' },
+  ]);
+});
+
+test('a cursor between words that stay keeps its place, whatever changes in the lines around', () => {
+  const changes = textChanges('하나 둘\n셋 넷 다섯\n', '하나 둘 반\n셋 넷 다섯 여섯\n');
+  expect(changes).toEqual([
+    { from: 4, to: 4, insert: ' 반' },
+    { from: 11, to: 11, insert: ' 여섯' },
+  ]);
+});
+
 test('a new line stands before the one that begins like it', () => {
   expect(textChanges('우유\n- [ ] ', '우유\n- [ ] 달걀\n- [ ] ')).toEqual([
     { from: 3, to: 3, insert: '- [ ] 달걀\n' },
@@ -21,7 +36,7 @@ test('a new line stands before the one that begins like it', () => {
 test('any text becomes any other one', () => {
   const next = mulberry32(1);
   const draw = () =>
-    Array.from({ length: Math.floor(next() * 7) }, () => 'ab\n'[Math.floor(next() * 3)]).join('');
+    Array.from({ length: Math.floor(next() * 7) }, () => 'ab\n '[Math.floor(next() * 4)]).join('');
   for (let round = 0; round < 5_000; round++) {
     const [before, after] = [draw(), draw()];
     expect(changedText(before, smallestChange(before, after))).toBe(after);

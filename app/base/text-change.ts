@@ -35,6 +35,38 @@ function changedLines(before: string, after: string): TextChange {
   return { from: start, to: end, insert: head + insert + tail };
 }
 
+/** Stands for a line end among words. */
+const lineEnd = '\0';
+const wordsOf = (text: string): string =>
+  text.replaceAll('\n', lineEnd).replace(/(?<=[^\s\0])(?=[\s\0])/g, '\n');
+
+/** The pieces in which changed lines differ, word by word: a cursor between them keeps its place. */
+function wordChanges(before: string, after: string): TextChange[] {
+  if (before === after) return [];
+  if (before === '' || after === '' || `${before}${after}`.includes(lineEnd)) {
+    return [smallestChange(before, after)];
+  }
+  const changes: TextChange[] = [];
+  let from = 0;
+  let removed = '';
+  let added = '';
+  const close = () => {
+    const piece = smallestChange(removed, added);
+    const isChange = removed !== added;
+    if (isChange) changes.push({ ...piece, from: from + piece.from, to: from + piece.to });
+    from += removed.length;
+    [removed, added] = ['', ''];
+  };
+  for (const { kind, text } of diffLines(wordsOf(before), wordsOf(after))) {
+    if (kind === '=') close();
+    if (kind === '=') from += text.length;
+    if (kind === '-') removed += text;
+    if (kind === '+') added += text.replaceAll(lineEnd, '\n');
+  }
+  close();
+  return changes;
+}
+
 /** Each piece in which two texts differ, line by line and in order, as changes of the first. */
 export function textChanges(before: string, after: string): TextChange[] {
   const { from: start, to: end, insert } = changedLines(before, after);
@@ -51,8 +83,7 @@ export function textChanges(before: string, after: string): TextChange[] {
       removed = (before + removed).slice(0, -1);
       added = (before + added).slice(0, -1);
     }
-    const piece = smallestChange(removed, added);
-    if (removed !== added) {
+    for (const piece of wordChanges(removed, added)) {
       changes.push({ ...piece, from: from + piece.from, to: from + piece.to });
     }
     [from, removed, added] = [next, '', ''];

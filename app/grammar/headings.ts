@@ -26,21 +26,33 @@ function withoutClosingMarks(text: string): string {
 }
 
 /**
- * The line that a link means by "#name", null when there is none. Only letters and digits count, since every
- * program makes its own names of headings. Of several headings with one name, links number the later ones:
- * "#예-1" is the second. "#" and "#top" lead to the beginning.
+ * The line that a link means by "#name", null when there is none. Every program makes its own names of headings: the
+ * one that most of them make counts first, then the one with the same letters and digits. Of several headings with one
+ * name, links number the later ones: "#예-1" is the second. "#" and "#top" lead to the beginning.
  */
 export function findHeading(body: string, name: string): number | null {
   const headings = noteHeadings(body).map(({ line, text }) => ({ line, names: namesOf(text) }));
-  const called = (wanted: string) =>
-    headings.filter(({ names }) => names.includes(lettersOf(wanted)));
   const [, before = '', number] = /^([^]+)-(\d+)$/.exec(name) ?? [];
+  const find = (form: (text: string) => string) => {
+    const called = (wanted: string) =>
+      headings.filter(({ names }) => wanted !== '' && names.some((own) => form(own) === wanted));
+    return called(form(name))[0] ?? called(form(before))[Number(number)];
+  };
   const found =
-    called(name)[0] ??
-    called(before)[Number(number)] ??
-    linesOutsideFences(splitLines(body)).find(({ text }) => anchorsIn(text).includes(name));
+    find(usualName) ??
+    linesOutsideFences(splitLines(body)).find(({ text }) => anchorsIn(text).includes(name)) ??
+    find(lettersOf);
   return found?.line ?? (/^(?:top)?$/i.test(name) ? 0 : null);
 }
+
+const usualName = (text: string): string =>
+  text
+    .normalize()
+    .toLowerCase()
+    .trim()
+    // Of the marks around words, nothing is left.
+    .replace(/(?<![\p{L}\p{N}])_+|_+(?![\p{L}\p{N}])|[^\p{L}\p{M}\p{N}\s_-]/gu, '')
+    .replace(/\s/g, '-');
 
 const lettersOf = (text: string): string =>
   text
@@ -54,7 +66,7 @@ function namesOf(heading: string): string[] {
   const words = heading
     .slice(0, heading.length - own.length)
     .replace(/\]\([^()]*\)|<\/?[a-z][^<>]*>/gi, '');
-  return [words, ownName].map(lettersOf).filter((letters) => letters !== '');
+  return [words, ownName];
 }
 
 /** The names that tags give to their place: `<a id="이름"></a>`. */

@@ -59,11 +59,16 @@ it.each([
   ['쓰는-법', 5],
   ['옛-이름', 6],
   ['새-이름', 6],
+  ['crypto-constants', 8],
+  ['cryptoconstants', 7],
+  ['Crypto.constants', 7],
+  ['a_b', 9],
   ['top', 0],
   ['없는-절', null],
 ])('"#%s" leads to line %j', (name, line) => {
   const headings = ['# 설치 _하기_', "## What's New in [1.2](a.md)?", '### 예', '### 예'];
   const named = ['## 쓰는 법 {#use-it}', '## <a id="옛-이름"></a>새 이름'];
-  const body = ['첫 줄', ...headings, ...named].join('\n');
+  const alike = ['## `crypto.constants`', '## Crypto constants', '### `a_b`'];
+  const body = ['첫 줄', ...headings, ...named, ...alike].join('\n');
   expect(findHeading(body, name)).toBe(line);
 });

@@ -19,11 +19,14 @@ tag: [하나, 넷]
 - [ ] 
 - 약속 %10-29
 ? 물음
+[\`a\`]: #class-a
+[b]: #절 "제목"
+[할 일]: #여덟 곧
 `;
   const record = indexNote(text);
   expect(record).toMatchObject({
     targets: ['링크'],
-    tags: ['하나', '둘', '셋', '넷', '다섯', '여섯'],
+    tags: ['하나', '둘', '셋', '넷', '다섯', '여섯', '여덟'],
     quests: [{ line: 12, title: '할 일 [ㄱ]' }],
     schedules: [{ line: 14, title: '약속' }],
     vesks: [{ line: 15, title: '물음' }],

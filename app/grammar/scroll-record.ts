@@ -46,9 +46,12 @@ function frontTags(props: ReadonlyMap<string, readonly string[]>): string[] {
     .filter((tag) => tag !== '');
 }
 
+/** "[이름]: #절": where links of that name lead. */
+const linkDefinition = /^ {0,3}\[(?:[^\]\\]|\\.)+\]:\s*\S+(?:\s+["'(].*)?\s*$/;
+
 function bodyTags(lines: readonly string[], firstLine: number): string[] {
   return linesOutsideFences(lines, undefined, firstLine).flatMap(({ text }) => {
-    if (!text.includes('#')) return [];
+    if (!text.includes('#') || linkDefinition.test(text)) return [];
     const written = text.replace(/`[^`]*`/g, '');
     return Array.from(written.matchAll(tagPattern), ([, tag = '']) => tag);
   });

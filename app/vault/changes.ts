@@ -38,6 +38,7 @@ const external = makeRegistry<(paths: Paths | null) => void>();
 const app = makeRegistry<(paths: Paths) => void>();
 const renamed = makeRegistry<(renames: Renames) => void>();
 const silent = makeRegistry<(path: string) => void>();
+const copied = makeRegistry<(copy: string) => void>();
 const before =
   makeRegistry<(paths: Paths, renames: Renames | null, session: VaultSession) => Promise<void>>();
 const preOpen = makeRegistry<(view: PreOpenView) => Promise<void>>();
@@ -52,6 +53,8 @@ export const onAppChange = app.register;
 export const onRename = renamed.register;
 /** A data file was written that doesn't count as an edit of the user's. */
 export const onSilentWrite = silent.register;
+/** What was typed, or what it couldn't be joined with, got a file of its own. */
+export const onCopyKept = copied.register;
 /** Awaited before text is written or files move. Can delay a change, but not stop it. */
 export const onBeforeChange = before.register;
 /** Awaited, for at most 20 s each, before a vault shows. */
@@ -83,6 +86,7 @@ function tell<Arguments extends readonly unknown[]>(
 export const tellExternalChange = (paths: Paths | null): void => tell(external, paths);
 export const tellAppChange = (paths: Paths): void => tell(app, paths);
 export const tellRenames = (renames: Renames): void => tell(renamed, renames);
+export const tellCopyKept = (copy: string): void => tell(copied, copy);
 export const tellSilentWrite = (path: string): void => tell(silent, path);
 
 /** Lets everybody who keeps what was look at the files before they change. */

@@ -2,11 +2,10 @@ import { historyField } from '@codemirror/commands';
 import { ChangeSet, type EditorSelection, type StateEffect, type Text } from '@codemirror/state';
 import { EditorView, type EditorViewConfig } from '@codemirror/view';
 
+import { textChanges } from '~/base/text-change';
 import { findScrollFrame } from '~/ui/scroll-parent';
 import type { DocView } from '~/vault/documents/documents';
 import type { VaultSession } from '~/vault/session';
-
-import { smallestChange } from '~/base/text-change';
 
 interface Place {
   readonly text: Text;
@@ -40,14 +39,21 @@ function firstLine(view: EditorView, frame: HTMLElement): StateEffect<unknown> {
   return EditorView.scrollIntoView(from, { y: 'start', yMargin: distance });
 }
 
-/** Lets the user go on in a scroll where they left it. */
+/**
+ * Lets the user go on in a scroll where they left it. With `doc`, its text has changed since: the editor begins with
+ * the one of then and takes in the new one, so that what was done before can still be undone.
+ */
 export function placeLeft({ session, path, body }: DocView): EditorViewConfig {
   const place = places.get(session)?.get(path);
   if (!place) return {};
   const { text, selection, history, scrollTo } = place;
   const before = text.toString();
-  if (before === body) return { selection, scrollTo, extensions: historyField.init(() => history) };
-  // What was done in the text of then can't be undone in another one.
-  const changes = ChangeSet.of(smallestChange(before, body), text.length);
-  return { selection: selection.map(changes), scrollTo: scrollTo.map(changes) };
+  const past = { selection, scrollTo, extensions: historyField.init(() => history) };
+  if (before === body) return past;
+  const changes = textChanges(before, body);
+  const removed = changes.reduce((length, { from, to }) => length + to - from, 0);
+  if (removed * 2 <= text.length) return { ...past, doc: text };
+  // Another scroll may have come to this place. What was done in the one before has no meaning there.
+  const mapped = ChangeSet.of(changes, text.length);
+  return { selection: selection.map(mapped), scrollTo: scrollTo.map(mapped) };
 }

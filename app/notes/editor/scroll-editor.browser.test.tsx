@@ -1,5 +1,5 @@
 import { EditorView } from '@codemirror/view';
-import { undo } from '@codemirror/commands';
+import { redo, undo } from '@codemirror/commands';
 import type { Extension } from '@codemirror/state';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -8,7 +8,7 @@ import { cdp, page, userEvent } from 'vitest/browser';
 import { appLogStore, clearAppLog } from '~/base/app-log';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { tellExternalChange } from '~/vault/changes';
-import { startDocuments } from '~/vault/documents/documents';
+import { changeDoc, startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { writeVaultText } from '~/vault/files/files';
 import { moveFile } from '~/vault/files/moves';
@@ -171,6 +171,14 @@ describe('a scroll', () => {
     await expect.poll(() => textOf(view)).toBe('하나는 길다\n둘\n셋');
     await userEvent.keyboard('!');
     expect(textOf(view)).toBe('하나는 길다\n둘!\n셋');
+
+    await userEvent.keyboard(' ');
+    await expect.poll(() => vault.text('글.md')).toContain('둘! ');
+    vault.outside('글.md', '하나\n둘!  반\n셋');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('하나\n둘!  반\n셋');
+    await userEvent.keyboard('과');
+    expect(textOf(view)).toBe('하나\n둘! 과 반\n셋');
   });
 
   it('goes on where the user left it, also when another program changed it since', async () => {
@@ -197,6 +205,19 @@ describe('a scroll', () => {
     await userEvent.keyboard('?');
     await leave();
     await expect.poll(() => vault.text('글.md')).toContain('줄 200?');
+
+    await changeDoc('글.md', (found) => found?.replace('줄 3\n', '줄 셋\n') ?? null);
+    const [changed] = await show();
+    if (!changed) throw new Error('no editor');
+    // First what was done elsewhere, then what was typed here.
+    for (const undone of ['줄 200?', text]) {
+      undo(changed);
+      expect(textOf(changed)).toContain(undone);
+    }
+    expect(textOf(changed)).toBe(text);
+    redo(changed);
+    await leave();
+    await expect.poll(() => vault.text('글.md')).toBe(text.replace('줄 200', '줄 200?'));
 
     vault.outside('글.md', `새 줄\n${vault.text('글.md')}`);
     tellExternalChange(['글.md']);
@@ -692,6 +713,26 @@ describe('a jump', () => {
     expect(lit()).toContain('할 일');
     vi.advanceTimersByTime(1);
     expect(lit()).toBeUndefined();
+  });
+
+  it('keeps its line in sight while diagrams above it are drawn, until the user moves on', async () => {
+    const diagram = '```mermaid\nflowchart TD\na --> b --> c --> d --> e --> f --> g\n```\n';
+    const { view } = await openAlone(`${diagram.repeat(4)}- [ ] 할 일\n${'줄\n'.repeat(99)}`);
+    const frame = view.dom.parentElement;
+    if (frame) frame.style.cssText = 'flex: none; height: 400px; overflow: auto';
+    openScrollAtLine('글.md', 16, '- [ ] 할 일');
+    const drawings = () => [...document.querySelectorAll<HTMLElement>('.vk-diagram:has(svg)')];
+    const fromMiddle = () => {
+      const lines = [...document.querySelectorAll('.cm-line')];
+      const line = lines.find(({ textContent }) => textContent.includes('할 일'));
+      const [at, top] = [line, frame].map((element) => element?.getBoundingClientRect().top);
+      return Math.abs((at ?? Infinity) - (top ?? 0) - 200);
+    };
+    await expect.poll(() => drawings().length).toBeGreaterThan(0);
+    await expect.poll(fromMiddle).toBeLessThan(50);
+    await userEvent.keyboard('{Shift}');
+    for (const drawing of drawings().slice(0, 1)) drawing.style.height = '900px';
+    await expect.poll(fromMiddle).toBeGreaterThan(50);
   });
 
   it('waits for an editor that is still opening', async () => {

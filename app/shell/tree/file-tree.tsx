@@ -83,7 +83,8 @@ export function FileTree({ active }: { readonly active: string | null }) {
 
   const press = ({ path, kind }: TreeItem, newTab: boolean) => {
     if (kind === 'folder') toggleFolder(path);
-    if (kind === 'file') openScroll(path, undefined, { newTab });
+    if (kind === 'file' && newTab) openScroll(path, undefined, { newTab });
+    else if (kind === 'file') openFromList(path);
   };
   const onClick = (event: MouseEvent) => {
     if (event.target instanceof HTMLInputElement) return;
@@ -109,7 +110,6 @@ export function FileTree({ active }: { readonly active: string | null }) {
     const typed = withControl ? null : typeAhead(at, key);
     if (isLiftKey(event)) lift(item);
     else if (typed !== null) list.current?.focusRow(typed);
-    else if (key === 'Enter' && item.kind === 'file' && !withControl) openFromList(item.path);
     else if (key === 'Enter' || key === ' ') press(item, withControl);
     else if (withControl) return;
     else if (key === 'F2') renameInTree(item.path);

@@ -41,6 +41,8 @@ export interface Vault {
   readonly path?: string | null;
   /** The folder behind the vault where the browser keeps it: workers can read it, too. */
   readonly browserFolder?: FileSystemDirectoryHandle;
+  /** The page itself writes the files: what it begins when it ends is never done. */
+  readonly endsWithPage?: boolean;
   /** Set by a shell that keeps an account's vault. */
   readonly managed?: boolean;
   /** Puts the vault at the head of the recent list. */

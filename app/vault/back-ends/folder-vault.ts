@@ -43,6 +43,7 @@ export async function makeFolderVault(root: Folder, knownKey?: string): Promise<
     name: root.name,
     key,
     browserFolder: root,
+    endsWithPage: true,
     remember: (name = root.name) => rememberFolder(key, name, root),
     isEmpty: async () => (await readFolder(root)).length === 0,
     async list() {

@@ -21,8 +21,10 @@ test.each([
   ['nobody changed the file', [sent], file, null, file],
   ['all of it is there, and more', [sent], `${sent}\n넷`, null, sent],
   ['what it took out still stands there', [sent], `${file}\n넷`, null, file],
-  ['nobody can tell', [sent], '하나\n셋', null, null],
-  ['nor can another run of the shell', [sent], '하나\n셋', { ...written(), run: '다음' }, null],
+  ['nothing of it is there', [sent], '하나\n셋', null, file],
+  ['a program added behind it', [sent], `${sent}의 반\n넷`, null, sent],
+  ['nobody can tell', [sent], '하나\n반\n셋', null, null],
+  ['nor can another run of the shell', [sent], '반\n셋', { ...written(), run: '다음' }, null],
 ])('%s', (_case, texts, found, notes, common) => {
   const unanswered = texts.map((text, index) => ({ number: index + 1, run: '이번', text }));
   expect(commonText({ file, unanswered }, found, notes)).toBe(common);

@@ -36,12 +36,21 @@ export function commonText(
   // All that the last save changed is there, with others' changes on top.
   const joined = mergeText(file, last, found);
   if (joined !== null && isSameButBlanks(joined, found)) return last;
-  // What each save took out or replaced still stands there: none of them arrived.
-  const lines = new Set(bareLines(found));
-  return unsure.every(({ text }) => takenOut(file, text)?.some((line) => lines.has(line)))
-    ? file
-    : null;
+  // A program that adds to a last line without an end begins behind what was typed there.
+  if (found.startsWith(last) && !file.startsWith(last)) return last;
+  return unsure.every(({ text }) => isMissing(text, file, found)) ? file : null;
 }
+
+/** Whether a save left no trace: nothing that it added is there, or what it took out still is. */
+function isMissing(text: string, file: string, found: string): boolean {
+  const before = new Set(wordsOf(file));
+  const added = wordsOf(text).filter((word) => !before.has(word));
+  if (added.length > 0 && !added.some((word) => found.includes(word))) return true;
+  const lines = new Set(bareLines(found));
+  return takenOut(file, text)?.some((line) => lines.has(line)) ?? false;
+}
+
+const wordsOf = (text: string): readonly string[] => text.match(/\S+/g) ?? [];
 
 /** Whether a save without an answer may be in the file. Only the run that it was sent to knows that it isn't. */
 const mayArrive = ({ number, run }: SentText, written: WrittenSaves | null): boolean =>

@@ -3,7 +3,7 @@ import { joinFrontMatter, parseFrontMatter } from '~/grammar/front-matter';
 
 import type { VaultSession } from '../session';
 import type { SentText } from './common-text';
-import { withLineFeeds } from './line-ends';
+import { withLineFeeds } from '~/base/line-ends';
 
 /** Why a scroll can't be written: it is not there, is a rich-text note of the old format, or no UTF-8. */
 export type ReadOnlyReason = 'missing' | 'rich-text' | 'not-utf8';

@@ -2,7 +2,7 @@ import { createStore } from '~/base/store';
 import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
 import { conflictCopyPath } from '~/grammar/vault-paths';
 
-import type { Renames } from '../changes';
+import { tellCopyKept, type Renames } from '../changes';
 import { currentSession, type VaultSession } from '../session';
 import { DocBuffer, noFile, type FileContent, type ReadOnlyReason } from './doc-buffer';
 
@@ -238,4 +238,5 @@ function giveOwnPath(buffer: DocBuffer): void {
   buffer.unanswered = [];
   buffer.path = conflictCopyPath(buffer.path, (copy) => buffers.has(copy));
   buffers.set(buffer.path, buffer);
+  tellCopyKept(buffer.path);
 }

@@ -5,14 +5,14 @@ import { windowId } from '~/base/window-id';
 import { conflictCopyPath } from '~/grammar/vault-paths';
 
 import type { WrittenSaves } from '../back-ends/back-end';
-import { tellRenames } from '../changes';
+import { tellCopyKept, tellRenames } from '../changes';
 import { relistVault } from '../files/file-list';
 import { readVaultText, writeVaultText, type VaultText } from '../files/files';
 import { vaultState, type VaultSession } from '../session';
 import { commonText, type KnownTexts } from './common-text';
 import { noFile, type DocBuffer, type FileContent } from './doc-buffer';
 import { adopt } from './document-buffers';
-import { withLineFeeds, withMark } from './line-ends';
+import { withLineFeeds, withMark } from '~/base/line-ends';
 import { findMovedFile } from './moved-file';
 import { renewRecord } from './unsaved-records';
 
@@ -141,6 +141,7 @@ export async function writeCopy(
     try {
       const hash = await writeVaultText(path, text, null, session);
       appLog('warn', '저장', `${original} — 두 글을 합치지 못해 하나를 따로 남겼다: ${path}`);
+      tellCopyKept(path);
       return { path, hash };
     } catch (error) {
       if (!isFileChanged(error)) throw error;

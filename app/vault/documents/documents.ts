@@ -1,5 +1,5 @@
 import { isFileChanged } from '~/base/error-text';
-import { onPageHide } from '~/base/page-life';
+import { followPageEnd, onPageHide } from '~/base/page-life';
 import { endsInTime } from '~/base/patience';
 import { startWindowLife } from '~/base/window-life';
 import { isListedPath } from '~/grammar/vault-files';
@@ -246,6 +246,7 @@ function readWhenFocused(): () => void {
 /** Lets open scrolls follow their files, and saves them when the page may end. */
 export function startDocuments(): () => void {
   const stops = [
+    followPageEnd(),
     startWindowLife(),
     onRename((renames) => {
       const session = currentSession();

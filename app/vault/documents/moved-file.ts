@@ -7,7 +7,7 @@ import { indexedHash } from '../note-index/note-index';
 import { vaultState, type VaultSession } from '../session';
 import type { SentText } from './common-text';
 import type { FileContent } from './doc-buffer';
-import { withLineEndsOf, withMark } from './line-ends';
+import { withLineEndsOf, withMark } from '~/base/line-ends';
 
 interface LastTexts {
   readonly file: FileContent | null;

@@ -3,7 +3,7 @@ import { changedText, textChanges, type TextChange } from '~/base/text-change';
 
 import type { SentText } from './common-text';
 import type { FileContent } from './doc-buffer';
-import { withLineFeeds } from './line-ends';
+import { withLineFeeds } from '~/base/line-ends';
 
 /** All that has to be known of a scroll to go on with it. */
 export interface UnsavedRecord {

@@ -303,3 +303,17 @@ test('an open scroll follows its file to the only new one with the same text, be
   expect(vault.text('같은 글.md')).toBe('글');
   expect(vault.text('a.md')).toBeUndefined();
 });
+
+test('a new folder that can’t be listed is told, and keeps back nothing else', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  await openVault(vault);
+  const { list } = vault;
+  const error = '보관함 폴더 깊이는 32단계까지 지원합니다.';
+  Object.assign(vault, { list: () => Promise.reject(new Error(error)) });
+  vault.outside('b.md', '');
+  await expect.poll(() => vaultState.get()).toMatchObject({ error, files: ['a.md', 'b.md'] });
+  Object.assign(vault, { list });
+  vault.outside('c.md', '');
+  const files = ['a.md', 'b.md', 'c.md'];
+  await expect.poll(() => vaultState.get()).toMatchObject({ error: null, files });
+});

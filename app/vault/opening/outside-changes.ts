@@ -1,8 +1,16 @@
+import { errorText } from '~/base/error-text';
+
 import { tellExternalChange } from '../changes';
 import { findMissingDocs } from '../documents/documents';
-import { isListed, readFileList, relistVault, showFileList } from '../files/file-list';
+import {
+  changeFileList,
+  isListed,
+  readFileList,
+  relistVault,
+  showFileList,
+} from '../files/file-list';
 import { forgetFileTimes, refreshKnownTimes, statFiles } from '../files/file-times';
-import type { VaultSession } from '../session';
+import { vaultState, type VaultSession } from '../session';
 
 type Paths = readonly string[] | null;
 
@@ -36,7 +44,10 @@ export async function followOutsideChanges(
 async function follow(session: VaultSession, paths: Paths): Promise<void> {
   // Reading the whole list is slow in a large vault, and most changes leave it as it is.
   if (!paths || !(await areListedFiles(session, paths).catch(() => false))) {
-    await showNewList(session).catch(() => undefined);
+    const failure = await showNewList(session).then(() => null, errorText);
+    if (session.isOpen) tellFailure(failure);
+    // One folder that can't be listed, because it lies too deep, say, doesn't keep back what else came and went.
+    if (failure !== null && paths) await showChanged(session, paths).catch(() => undefined);
   }
   if (!session.isOpen) return;
   if (paths) void refreshKnownTimes(paths);
@@ -50,6 +61,28 @@ async function showNewList(session: VaultSession): Promise<void> {
   // Looking for them takes a moment, in which other files may have changed.
   if (await findMissingDocs(session, files)) await relistVault(session);
   else showFileList(session, files);
+}
+
+async function showChanged(session: VaultSession, paths: readonly string[]): Promise<void> {
+  const times = await statFiles(paths, session);
+  if (!times) return;
+  const isThere = (path: string) => times.has(path);
+  changeFileList(session, {
+    add: paths.filter(isThere),
+    remove: paths.filter((path) => !isThere(path)),
+  });
+}
+
+let told: string | null = null;
+
+/** Says why the files can't be listed, for as long as it is so. */
+function tellFailure(failure: string | null): void {
+  const before = told;
+  told = failure;
+  if (failure === before) return;
+  vaultState.set((state) =>
+    failure !== null || state.error === before ? { ...state, error: failure } : state,
+  );
 }
 
 async function areListedFiles(session: VaultSession, paths: readonly string[]): Promise<boolean> {

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { runStorm } from './storm';
+import { addTally, noWords } from './storm-tally';
 import { openBrowser, stopTime } from './storm-weather';
 
 // `STORM_RUNS=2000 npx vitest run storm` goes on longer; `STORM_SEED=17 STORM_RUNS=1` repeats one
@@ -21,10 +22,13 @@ afterEach(() => {
 });
 
 test('no word is lost or ends in another vault, whatever happens at once', async () => {
+  let total = noWords;
   for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
     const log: string[] = [];
-    const faults = await runStorm(seed, 300, log);
-    if (faults.length > 0 && runs === 1) console.error(log.join('\n'));
+    const { faults, tally } = await runStorm(seed, 300, log);
+    total = addTally(total, tally);
+    if (faults.length > 0 && process.env.STORM_SEED) console.error(log.join('\n'));
     expect(faults, `STORM_SEED=${seed}`).toEqual([]);
   }
+  if (process.env.STORM_RUNS) console.warn(total);
 }, 3_600_000);

@@ -10,6 +10,7 @@ import { versionsStore } from '../versions/version-log';
 import { giveUpUnsaved, startDocuments, unsavedDocs } from '../documents/documents';
 import { storedRecords } from '../documents/unsaved-records';
 import { StormScreen } from './storm-screen';
+import { tallyWords, type StormEnd } from './storm-tally';
 import { pass, vaultInWeather, wait, type Weather } from './storm-weather';
 import type { Letter } from './storm-words';
 import { allText, filesIn, journal, letterOf, makeWorld } from './storm-world';
@@ -26,9 +27,9 @@ import {
 /**
  * A person, other programs and the application's own writers work on two vaults at once, in any
  * order, while the storage is slow and fails at times, vaults are left and pages end. Returns what is
- * wrong once all is calm again; `log` gets what happened.
+ * wrong once all is calm again, and what became of the words; `log` gets what happened.
  */
-export async function runStorm(seed: number, steps: number, log: string[]): Promise<string[]> {
+export async function runStorm(seed: number, steps: number, log: string[]): Promise<StormEnd> {
   const world = makeWorld(seed, log);
   const { luck, words, storages, isFair, note, ignore } = world;
   const screen = new StormScreen(world);
@@ -154,8 +155,20 @@ export async function runStorm(seed: number, steps: number, log: string[]): Prom
   faults.push(...lostVersions(open));
   endPage();
   await pass(10_000);
-  return faults;
+  const lost = faults.filter((fault) => fault.includes('is lost')).length;
+  return { faults, tally: tallyWords(scrollsIn(storages), lost) };
 }
+
+/** What lies in the folders of both vaults, but for their data and their bins. */
+const scrollsIn = (storages: Readonly<Record<Letter, MemoryVault>>): ReadonlyMap<string, string> =>
+  new Map(
+    Object.entries(storages).flatMap(([letter, storage]) =>
+      storage
+        .paths()
+        .filter((path) => !path.startsWith('.'))
+        .map((path) => [`${letter}:${path}`, storage.text(path) ?? ''] as const),
+    ),
+  );
 
 /** What the last page could not save waits for the next one that opens the vault. */
 async function leftInBrowser(storage: MemoryVault): Promise<string> {

@@ -136,6 +136,29 @@ test('words of a window that just closed are there once, whoever saves them', as
   expect(vault.text(path)).toBe('A\nB y\nx z');
 });
 
+test('a page that ends in a folder of the browser leaves its last words to the next one', async () => {
+  const write = vi.fn(vault.write);
+  const way = { write, endsWithPage: true };
+  const closing = await open(way);
+  type(closing, 'A\nB x');
+  await pass(500);
+  await close(closing);
+  vault.outside(path, 'A\nB p');
+  expect(shown(await open(way))).toBe('A\nB x p');
+  await pass(3_000);
+  expect([vault.text(path), write.mock.calls.length]).toEqual(['A\nB x p', 1]);
+
+  // The browser may show the page again.
+  const left = await open(way);
+  type(left, 'A\nB x p\ny');
+  browser.run(left.page, () => left.page.window.dispatchEvent(new Event('pagehide')));
+  await pass(9_000);
+  expect(vault.text(path)).toBe('A\nB x p');
+  browser.run(left.page, () => left.page.window.dispatchEvent(new Event('pageshow')));
+  await pass(6_000);
+  expect(vault.text(path)).toBe('A\nB x p\ny');
+});
+
 test('words that were saved and deleted don’t return with an old state of the browser', async () => {
   const first = await open({ write: () => new Promise(() => undefined) });
   type(first, 'A\nB\nx');

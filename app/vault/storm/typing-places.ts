@@ -38,6 +38,12 @@ export class TypingPlaces {
   slowness = 20;
   /** What each window has sent and is not done. */
   readonly #sent = new Map<string, Set<Promise<unknown>>>();
+  /** Saves that took effect and of which the page never heard. */
+  readonly #unheard = new Set<{
+    readonly host: Host;
+    readonly before: string;
+    readonly text: string;
+  }>();
   readonly #watching = new Set<{
     readonly page: StormPage;
     readonly letter: Letter;
@@ -73,6 +79,13 @@ export class TypingPlaces {
     if (this.#host.isUp) return;
     const run = `run ${this.#world.luck.below(1e9)}`;
     this.#host = { run, isUp: true, written: new Map() };
+  }
+
+  /** Where nobody noted whether a save arrived, what it changed may come back after others took it away. */
+  letUnheardDiffer(): void {
+    for (const { host, before, text } of this.#unheard) {
+      if (!this.hasHost || !host.isUp) this.#world.account.letDiffer(before, text);
+    }
   }
 
   /** All scrolls by their places: "a:가.md". */
@@ -123,18 +136,28 @@ export class TypingPlaces {
       ...storage,
       watch: undefined,
       stat: undefined,
+      endsWithPage: !this.hasHost,
       list: () => reach(() => storage.list()),
       hasUnlisted: (folder) => reach(() => storage.hasUnlisted(folder)),
       read: (path) => reach(() => storage.read(path)),
-      write: (path, bytes, expected, save) =>
-        reach(async () => {
+      write: async (path, bytes, expected, save) => {
+        const unheard = await reach(async () => {
           if (this.isFull) throw new Error('디스크가 가득 찼습니다');
-          const { written } = this.#host;
+          const host = this.#host;
+          const before = storage.text(path) ?? '';
           await change(path, () => storage.write(path, bytes, expected));
           if (expected === null) this.#noteCopy(letter, path);
           if (save)
-            written.set(save.window, (written.get(save.window) ?? new Set()).add(save.number));
-        }),
+            host.written.set(
+              save.window,
+              (host.written.get(save.window) ?? new Set()).add(save.number),
+            );
+          const saved = { host, before, text: storage.text(path) ?? '' };
+          this.#unheard.add(saved);
+          return saved;
+        });
+        this.#unheard.delete(unheard);
+      },
       remove: (path, expected) => reach(() => change(path, () => storage.remove(path, expected))),
       ...(this.hasHost && {
         watch: async (changed) => {

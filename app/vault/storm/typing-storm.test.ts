@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
+import { addTally, noWords } from './storm-tally';
 import { stopTime } from './storm-weather';
 import { runTypingStorm } from './typing-storm';
 
@@ -16,10 +17,13 @@ beforeEach(() => {
 afterEach(() => resume());
 
 test('what is typed is in its file once, whatever happens to files and windows', async () => {
+  let total = noWords;
   for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
     const log: string[] = [];
-    const faults = await runTypingStorm(seed, 10 + (seed % 8) * 20, log);
-    if (faults.length > 0 && runs === 1) console.error(log.join('\n'));
+    const { faults, tally } = await runTypingStorm(seed, 10 + (seed % 8) * 20, log);
+    total = addTally(total, tally);
+    if (faults.length > 0 && process.env.STORM_SEED) console.error(log.join('\n'));
     expect(faults, `STORM_SEED=${seed}`).toEqual([]);
   }
+  if (process.env.STORM_RUNS) console.warn(total);
 }, 3_600_000);

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 
 import { StormBrowser, type StormPage } from './storm-browser';
+import { tallyWords, type StormEnd } from './storm-tally';
 import { makeLuck, pass, type Luck } from './storm-weather';
 import { TypingAccount } from './typing-account';
 import type { TypingEditor, TypingPage } from './typing-page';
@@ -15,18 +16,20 @@ interface Window {
   readonly app: TypingPage;
   /** Somebody types here without a pause, until then. */
   steadyUntil: number;
+  /** The line that was written last. */
+  last: { readonly editor: TypingEditor; readonly line: string } | null;
 }
 
 /**
  * People type in two windows, without a pause at times, while other programs change the same files, disks are
- * full, hosts and browsers break down and windows close. Returns what is wrong once all is calm again; `log` gets
- * what happened.
+ * full, hosts and browsers break down and windows close. Returns what is wrong once all is calm again, and what
+ * became of the words; `log` gets what happened.
  */
 export async function runTypingStorm(
   seed: number,
   steps: number,
   log: string[],
-): Promise<readonly string[]> {
+): Promise<StormEnd> {
   const browser = new StormBrowser();
   const uninstall = browser.install();
   try {
@@ -58,7 +61,7 @@ class TypingStorm {
 
   readonly #note = (text: string): void => void this.log.push(`${Date.now() % 1e7} ${text}`);
 
-  async run(steps: number): Promise<readonly string[]> {
+  async run(steps: number): Promise<StormEnd> {
     const { browser } = this;
     const [luck, places] = [this.#luck, this.#places];
     const inWindow = (act: (window: Window) => unknown) => () => {
@@ -69,11 +72,13 @@ class TypingStorm {
       [50, inWindow(this.#type)],
       [3, inWindow((window) => (window.steadyUntil = Date.now() + 1_000 + luck.below(9_000)))],
       [8, this.#workOutside],
+      [6, inWindow(this.#appendOutside)],
+      [3, inWindow(this.#closeAtOnce)],
       [2, this.#openWindow],
       [1, this.#killBrowser],
       [2, inWindow((window) => this.#end(window, true))],
       [1, inWindow((window) => this.#end(window, false))],
-      [1, inWindow(({ page }) => this.#fire(page, 'pagehide'))],
+      [1, inWindow(this.#leaveForAMoment)],
       [1, inWindow(({ page }) => this.#fire(page, 'focus'))],
       [1, inWindow(this.#rename)],
       [1, inWindow(this.#switchVault)],
@@ -96,7 +101,7 @@ class TypingStorm {
     return this.#calmDown();
   }
 
-  async #calmDown(): Promise<readonly string[]> {
+  async #calmDown(): Promise<StormEnd> {
     const places = this.#places;
     this.#note('calm');
     Object.assign(places, { isFull: false, slowness: 0 });
@@ -115,7 +120,11 @@ class TypingStorm {
       restless = this.#windows.flatMap((window) => this.#restless(window));
       if (round > 4 && restless.length === 0) break;
     }
-    return [...this.#account.faults(places.files()), ...restless];
+    places.letUnheardDiffer();
+    const files = places.files();
+    const faults = this.#account.faults(files);
+    const lost = faults.filter((fault) => fault.includes('is lost')).length;
+    return { faults: [...faults, ...restless], tally: tallyWords(files, lost) };
   }
 
   /** What a window has not saved, or shows otherwise than its file has it. */
@@ -148,7 +157,7 @@ class TypingStorm {
       const { TypingPage } = await import('./typing-page');
       return new TypingPage();
     });
-    const window = { page, app, steadyUntil: 0 };
+    const window = { page, app, steadyUntil: 0, last: null };
     this.#account.open.add(page.id);
     this.#windows = [...this.#windows, window];
     this.#do(window, () => app.open(this.#places.vaultFor(page, letter)));
@@ -165,6 +174,13 @@ class TypingStorm {
     this.browser.run(page, () => page.window.dispatchEvent(new Event(event)));
   }
 
+  /** The browser keeps the page, and shows it again. */
+  readonly #leaveForAMoment = async ({ page }: Window): Promise<void> => {
+    this.#fire(page, 'pagehide');
+    await pass(this.#luck.below(4_000));
+    this.#fire(page, 'pageshow');
+  };
+
   readonly #type = (window: Window): void => {
     const { app, page } = window;
     const luck = this.#luck;
@@ -180,6 +196,8 @@ class TypingStorm {
     }
     const own = this.#ownLine(window, editor);
     const text = this.#edited(editor.text, place, { window: page.id, at: own });
+    const line = text.split('\n').find((other) => !editor.text.split('\n').includes(other));
+    if (line !== undefined) window.last = { editor, line };
     this.browser.run(page, () => app.write(editor, text));
   };
 
@@ -201,9 +219,12 @@ class TypingStorm {
     } else {
       const goesOn = old !== undefined && (at !== undefined || luck.chance(0.3));
       if (goesOn) account.touch(old);
-      const word = `${place[0]}${++this.#count}`;
-      const blank = window === undefined ? '' : ' ';
-      const line = `${goesOn ? old.trimEnd() : ''} ${word}${blank}`.trimStart();
+      const growsOn = window !== undefined && goesOn && /[ab]\d+x* *$/.test(old);
+      const blank = window !== undefined && luck.chance(0.5) ? ' ' : '';
+      const line =
+        growsOn && luck.chance(0.2)
+          ? account.grow(old)
+          : `${goesOn ? old.trimEnd() : ''} ${this.#newWord(place)}${blank}`.trimStart();
       const added = !goesOn && luck.chance(0.2) ? ['', line] : [line];
       lines.splice(index, goesOn ? 1 : 0, ...added);
       account.write(line, place, window);
@@ -211,6 +232,41 @@ class TypingStorm {
     this.#note(`${window ?? 'program'} in ${place}: ${JSON.stringify(lines.join('\n'))}`);
     return lines.join('\n');
   }
+
+  #newWord(place: string): string {
+    return `${place[0]}${++this.#count}`;
+  }
+
+  /** A program adds to the line that somebody types just now; behind the last word where it only appends to the file. */
+  readonly #appendOutside = ({ app, last }: Window): void => {
+    const [places, account, luck] = [this.#places, this.#account, this.#luck];
+    const text = last && app.letter && places.text(app.letter, last.editor.path);
+    if (!text || !last || !app.letter) return;
+    const place = `${app.letter}:${last.editor.path}`;
+    const lines = text.split('\n');
+    const [first = ''] = last.line.split(/[x ]/);
+    const typed = lines.findIndex((line) => first !== '' && line.split(/[x ]/)[0] === first);
+    const at = typed < 0 ? lines.length - 1 : typed;
+    const old = lines[at] ?? '';
+    account.touch(old);
+    const isEcho = at === lines.length - 1 && luck.chance(0.7);
+    lines[at] = `${old}${isEcho ? '' : ' '}${this.#newWord(place)}`;
+    account.write(lines[at], place);
+    this.#note(`program appends in ${place}: ${JSON.stringify(lines[at])}`);
+    places.change(app.letter, last.editor.path, lines.join('\n') + (isEcho ? '\n' : ''));
+  };
+
+  /** Somebody closes the tab, or the whole window, less than a second after the last key. */
+  readonly #closeAtOnce = async (window: Window): Promise<void> => {
+    const luck = this.#luck;
+    this.#type(window);
+    await pass(luck.below(1_000));
+    const { app, last } = window;
+    if (luck.chance(0.5)) this.#end(window, true);
+    else if (last) this.#do(window, () => app.close(last.editor));
+    this.#note(`${window.page.id} closes ${last?.editor.path}`);
+    if (luck.chance(0.5)) this.#appendOutside(window);
+  };
 
   readonly #workOutside = (): void => {
     const [luck, places, account] = [this.#luck, this.#places, this.#account];
