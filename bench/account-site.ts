@@ -7,13 +7,13 @@ import { fileURLToPath } from 'node:url';
 export interface AccountSite {
   readonly origin: string;
   readonly pid: number | undefined;
-  /** The folder of its database. */
-  readonly data: string;
+  /** The file or address of its database. */
+  readonly database: string;
   readonly close: () => Promise<void>;
 }
 
-/** The site as a program of its own, with accounts and an empty database on this computer's disk. */
-export async function startAccountSite(): Promise<AccountSite> {
+/** The site as a program of its own, on the server of this address or with an empty file on this computer's disk. */
+export async function startAccountSite(server = ''): Promise<AccountSite> {
   const data = await mkdtemp(join(tmpdir(), 'vesk-bench-'));
   const program = spawn(process.execPath, [fileURLToPath(new URL('site.js', import.meta.url))], {
     env: {
@@ -22,7 +22,7 @@ export async function startAccountSite(): Promise<AccountSite> {
       PORT: '0',
       VESK_SITE: '',
       VESK_DATA: data,
-      VESK_DATABASE: '',
+      VESK_DATABASE: server,
       VESK_PROXY: '1',
     },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -35,7 +35,7 @@ export async function startAccountSite(): Promise<AccountSite> {
   return {
     origin: new URL(address).origin,
     pid: program.pid,
-    data,
+    database: server || join(data, 'site.db'),
     async close() {
       program.kill();
       await ended;

@@ -23,6 +23,7 @@ import { measurePerformance } from './measure-performance';
 import { measureQuests } from './measure-quests';
 import { measureSite } from './measure-site';
 import { measureSongLibrary } from './measure-song-library';
+import { measureStores } from './measure-stores';
 import { measureSync } from './measure-sync';
 import { measureTalk } from './measure-talk';
 import { measureTyping } from './measure-typing';
@@ -85,6 +86,7 @@ for (const count of [500, 2_000]) {
 }
 console.log('\nthe site with its accounts');
 for (const [name, figure] of await measureSite()) print(name, figure);
+for (const [name, figure] of await measureStores()) print(name, figure);
 for (const count of [1_000, 5_000, 10_000]) {
   console.log(`\n${count.toLocaleString('en')} scrolls in two browsers`);
   for (const [name, figure] of await measureSync(browser, count)) print(name, figure);

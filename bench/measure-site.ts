@@ -1,5 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { sql } from 'kysely';
@@ -8,38 +7,28 @@ import { WebSocket } from 'ws';
 import { runPool } from '~/base/pool';
 import { feedProtocol, mostFileBytes } from '~/base/sync-protocol';
 
-import { startSession } from '../hosts/site/accounts/site-sessions';
 import { Visitor } from '../hosts/site/site-visitor';
 import { openDatabase } from '../hosts/site/store/site-database';
 import { startAccountSite } from './account-site';
 import { residentBytes } from './resident-bytes';
+import { edit, editBytes, makeId, mostEdits, seedWriters, type Writer } from './site-writers';
 
 const people = 1_500;
 const devices = 10_000;
 const editsASecond = 500;
-const editBytes = 6_000;
 const largeStore = 500_000;
 const seconds = 10;
 const MiB = 1024 * 1024;
 
-const id = () => randomBytes(32).toString('hex');
 const round = (value: number) => Math.round(value).toLocaleString('en');
-
-/** Somebody who writes in one scroll. */
-interface Writer {
-  readonly visitor: Visitor;
-  readonly history: string;
-  readonly file: string;
-  revision: number;
-}
 
 /** What the site's server bears, as a program of its own with its database on this computer's disk. */
 export async function measureSite(): Promise<Map<string, string>> {
-  const { origin, pid, data, close } = await startAccountSite();
+  const { origin, pid, database, close } = await startAccountSite();
   const figures = new Map<string, string>();
   const note = (name: string, figure: string) => figures.set(name, figure);
   try {
-    const writers = await seedWriters(data, origin);
+    const writers = await seedWriters(database, origin, people);
     const before = await residentBytes(pid);
     const sockets = await connectDevices(writers);
     const bytes = ((await residentBytes(pid)) - before) / devices;
@@ -50,7 +39,7 @@ export async function measureSite(): Promise<Map<string, string>> {
     note('sign-ins a second', await signIns(origin));
     note('edits a second at most', round(await mostEdits(writers)));
     for (const [name, figure] of await largeFile(writers)) note(name, figure);
-    await seedFiles(data);
+    await seedFiles(database);
     note(`${round(largeStore)} files: edits a second at most`, round(await mostEdits(writers)));
     note(`${round(largeStore)} files: ${steadily}`, await steadyEdits(writers));
   } finally {
@@ -76,34 +65,9 @@ async function signIns(origin: string): Promise<string> {
   return round((tries.length * 1000) / (performance.now() - start));
 }
 
-/** People with a vault each. Their sessions are written into the database: passwords take their time. */
-async function seedWriters(data: string, origin: string): Promise<readonly Writer[]> {
-  const db = await openDatabase(join(data, 'site.db'));
-  const sessions = await db.transaction().execute(async (change) => {
-    const secrets: string[] = [];
-    for (let person = 0; person < people; person++) {
-      const user = { id: randomUUID(), email: `${person}@example.org` };
-      await change
-        .insertInto('users')
-        .values({ ...user, verified: 1, gone: 0, created_at: Date.now() })
-        .execute();
-      secrets.push((await startSession(change, user.id)).secret);
-    }
-    return secrets;
-  });
-  await db.destroy();
-  const writers: Writer[] = [];
-  await runPool(sessions, 16, async (secret) => {
-    const visitor = new Visitor(origin);
-    visitor.cookie = `vesk_session=${secret}`;
-    writers.push({ visitor, history: await visitor.connect(), file: id(), revision: 0 });
-  });
-  return writers;
-}
-
 /** Gives all vaults together many files more. */
-async function seedFiles(data: string): Promise<void> {
-  const db = await openDatabase(join(data, 'site.db'));
+async function seedFiles(database: string): Promise<void> {
+  const db = await openDatabase(database);
   const hex = (bytes: number) => sql`lower(hex(randomblob(${sql.lit(bytes)})))`;
   await sql`create temp table seeds as
     with recursive numbers (n) as (select 0 union all select n + 1 from numbers where n < ${largeStore - 1})
@@ -120,35 +84,6 @@ async function seedFiles(data: string): Promise<void> {
     db,
   );
   await db.destroy();
-}
-
-/** Uploads a new version of the writer's scroll and commits it. */
-async function edit(writer: Writer): Promise<void> {
-  const { visitor, history, file } = writer;
-  const object = id();
-  await visitor.ask('PUT', `${history}/o/${object}`, randomBytes(editBytes));
-  const expected = writer.revision++;
-  const row = {
-    file_id: file,
-    revision: expected + 1,
-    object_id: object,
-    bytes: editBytes,
-    deleted: false,
-    metadata: 'A'.repeat(200),
-  };
-  const items = [{ expected, row, content: null }];
-  const { json } = await visitor.ask('POST', `${history}/commit`, { items });
-  if (!Array.isArray(json) || !json[0]?.accepted) throw new Error('A commit was not accepted.');
-}
-
-/** As many as go through when each writer begins as soon as another one is done. */
-async function mostEdits(writers: readonly Writer[]): Promise<number> {
-  const start = performance.now();
-  let count = 0;
-  await runPool(writers.slice(0, 64), 64, async (writer) => {
-    for (; performance.now() - start < (seconds / 2) * 1000; count++) await edit(writer);
-  });
-  return (count * 1000) / (performance.now() - start);
 }
 
 /** How long edits take that come at their own pace, whether or not the earlier ones are done. */
@@ -192,7 +127,7 @@ async function connectDevices(writers: readonly Writer[]): Promise<readonly WebS
 async function largeFile([owner, other]: readonly Writer[]): Promise<Map<string, string>> {
   const figures = new Map<string, string>();
   if (!owner || !other) return figures;
-  const path = `${owner.history}/o/${id()}`;
+  const path = `${owner.history}/o/${makeId()}`;
   const content = randomBytes(mostFileBytes);
   for (const [name, method, body] of [
     ['64 MiB up', 'PUT', content],

@@ -17,8 +17,10 @@ export async function compressFiles(folder) {
     if (!worthIt.test(name) || (await changeTime(`${place}.br`)) >= (await changeTime(place)))
       continue;
     const packed = await compress(await readFile(place));
-    await writeFile(`${place}.part`, packed);
-    await rename(`${place}.part`, `${place}.br`);
+    // Another start may do the same at this moment.
+    const part = `${place}.${process.pid}.part`;
+    await writeFile(part, packed);
+    await rename(part, `${place}.br`);
   }
 }
 

@@ -1,4 +1,4 @@
-import { phoneMedia } from '../app/ui/phone-media.ts';
+import { phoneMedia } from '../app/base/phone-media.ts';
 
 /**
  * Lets style sheets name the screens that the application tells apart, as in `@media (--phone)`.

@@ -3,9 +3,11 @@
 import { join } from 'node:path';
 
 import { compressFiles } from './compressed-files.mjs';
+import { endWithNpm } from './end-with-npm.mjs';
 import { buildApplication, installPackages, root } from './prepare.mjs';
 
 const [program = 'site'] = process.argv.slice(2);
+endWithNpm();
 installPackages({ forTests: program === 'bench' });
 if (!buildApplication()) {
   console.error('The application could not be built: see the lines above.');
@@ -14,4 +16,7 @@ if (!buildApplication()) {
 const page = join(root, 'build', 'page');
 if (program === 'bench') await compressFiles(page);
 await import(new URL(`../build/hosts/${program}.js`, import.meta.url).href);
-if (program === 'site') await compressFiles(page);
+if (program === 'site') {
+  // Without room for them, files go out as they are.
+  await compressFiles(page).catch((error) => console.error(`Compressing has ended: ${error}`));
+}

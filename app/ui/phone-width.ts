@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 
-import { phoneMedia } from './phone-media';
+import { phoneMedia } from '~/base/phone-media';
 
 const query = () => (typeof matchMedia === 'function' ? matchMedia(phoneMedia) : undefined);
 

@@ -15,6 +15,9 @@ const port = choosePort(8375);
 const host = process.env.VESK_HOST || 'localhost';
 const isHere = host === 'localhost' || host === '127.0.0.1';
 
+/** How many ms may pass from a signal to the end. */
+const patience = 20_000;
+
 // What the site keeps is nobody else's on this computer.
 process.umask(0o077);
 let api: SiteApi | undefined;
@@ -41,13 +44,16 @@ const address = `http://${isHere ? 'localhost' : host}:${bound}/workspace`;
 console.log(address);
 openBrowser(address);
 
-process.once('SIGINT', () => void stop());
-process.once('SIGTERM', () => void stop());
+let stopping: Promise<void> | undefined;
+// Whoever asks again, as npm's end does, doesn't cut it short.
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => (stopping ??= stop()));
 
 /** Ends when what was asked for is stored. */
 async function stop(): Promise<void> {
   site.close();
   site.closeAllConnections();
+  // A database that doesn't answer has stored nothing that anybody was told of.
+  setTimeout(() => process.exit(), patience);
   await api?.close();
   process.exit();
 }

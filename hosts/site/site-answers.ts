@@ -7,6 +7,7 @@ import { fieldsOf } from '~/base/fields';
 import { cookieSecret, endSession, prolongSession, sessionCookies } from './accounts/site-sessions';
 import { Refusal, type Answer, type Call, type SiteParts } from './site-call';
 import { answerCall, letIn } from './site-door';
+import { DatabaseAway, noteFailure } from './store/database-away';
 
 /** The longest body of a request, where its route names no other one. */
 const usualBody = 64 * 1024;
@@ -97,8 +98,13 @@ export function hasLeft(error: unknown): boolean {
 /** What to tell the application of a failure. */
 export function refusalOf(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
-  if (!hasLeft(error)) console.error(error);
-  return new Refusal(500, 'SERVER_ERROR', '서버에 문제가 생겼어요. 잠시 뒤에 다시 시도해 주세요.');
+  if (!hasLeft(error)) noteFailure(error);
+  const status = error instanceof DatabaseAway ? 503 : 500;
+  return new Refusal(
+    status,
+    'SERVER_ERROR',
+    '서버에 문제가 생겼어요. 잠시 뒤에 다시 시도해 주세요.',
+  );
 }
 
 /** Proxies cut answers that are silent for a minute, and JSON may begin with blanks. */

@@ -17,6 +17,7 @@ import { answerApi, hasLeft, refusalOf } from './site-answers';
 import type { SiteParts } from './site-call';
 import { answerCall, letIn, notFound } from './site-door';
 import type { SiteSettings } from './site-settings';
+import { noteFailure } from './store/database-away';
 import { startDeletingOldRows } from './store/old-rows';
 import { openDatabase } from './store/site-database';
 
@@ -42,7 +43,7 @@ export async function openApi(settings: SiteSettings): Promise<SiteApi> {
     origin,
     db,
     keys,
-    feed: new VaultFeed(db),
+    feed: new VaultFeed(db, settings.database !== undefined),
     servants: new ServantPost(),
     hasProxy: settings.hasProxy,
     google: settings.google && makeGoogleSite(settings.google),
@@ -62,7 +63,7 @@ export async function openApi(settings: SiteSettings): Promise<SiteApi> {
     answer(request, response) {
       const work = answerApi(site, request, response)
         .catch((error: unknown) => {
-          if (!hasLeft(error)) console.error(error);
+          if (!hasLeft(error)) noteFailure(error);
           response.destroy();
         })
         .finally(() => running.delete(work));

@@ -7,7 +7,7 @@ import { googleAccounts, googleReturn } from './accounts/google-accounts';
 import { mailAccounts } from './accounts/mail-accounts';
 import { cookieSecret, sessionOf } from './accounts/site-sessions';
 import { computerOf, mayTry } from './accounts/try-limits';
-import { changes, commit, newestSeq } from './histories/commit-items';
+import { changes, commit } from './histories/commit-items';
 import { connect, list, rename } from './histories/vault-records';
 import {
   Refusal,
@@ -44,6 +44,16 @@ export const notFound = () => new Refusal(404, 'NOT_FOUND', '찾을 수 없습�
 
 /** Everything that the site answers, and who may ask for it. No handler checks that for itself. */
 export const apiRoutes: readonly Route[] = [
+  {
+    // For whoever runs the site: an answer says that it can work.
+    method: 'GET',
+    path: '/api/health',
+    needs: 'nothing',
+    answer: async ({ site }) => {
+      await site.db.selectFrom('key_proofs').select('id').execute();
+      return { json: { ok: true } };
+    },
+  },
   {
     method: 'GET',
     path: '/api/auth/get-session',
@@ -158,12 +168,7 @@ export const apiRoutes: readonly Route[] = [
     path: '/api/sync/v/:vault/ws',
     needs: 'own vault',
     answer: async ({ site, syncId, session }) => ({
-      async socket(opened) {
-        await site.feed.welcome(opened, syncId, session);
-        // A device that comes back looks at once.
-        const seq = await newestSeq(site.db, syncId);
-        opened.send(JSON.stringify({ rows: [], seq, before: seq }));
-      },
+      socket: (opened) => site.feed.welcome(opened, syncId, session),
     }),
   },
   {
@@ -195,8 +200,8 @@ export const apiRoutes: readonly Route[] = [
     needs: 'account',
     answer: async ({ site, session }) => ({
       async socket(opened) {
-        site.servants.welcome(opened, session.userId);
-        await site.feed.followSession(opened, session);
+        const isAnswering = site.servants.welcome(opened, session.userId);
+        await site.feed.followSession(opened, session, isAnswering);
       },
     }),
   },
@@ -239,15 +244,13 @@ export async function letIn(
   if (route.isLimited) await mayTry(site.db, 'computer', from);
 
   const { cookie: cookies = '' } = headers;
-  const session = await sessionOf(site.db, cookieSecret(cookies));
+  const named = (name: string) => parts[route.path.split('/').indexOf(name)] ?? '';
+  const syncId = named(':vault');
+  const session = await sessionOf(site.db, cookieSecret(cookies), syncId);
   if (route.needs !== 'nothing' && !session) {
     throw new Refusal(401, 'UNAUTHORIZED', '로그인해 주세요.');
   }
-  const named = (name: string) => parts[route.path.split('/').indexOf(name)] ?? '';
-  const syncId = named(':vault');
-  if (route.needs === 'own vault' && session && !(await isOwn(site, syncId, session.userId))) {
-    throw notFound();
-  }
+  if (route.needs === 'own vault' && !session?.ownsVault) throw notFound();
   const objectId = named(':object');
   const call = { site, session, from, cookies, query, fields: {}, request, syncId, objectId };
   return { route, call };
@@ -260,14 +263,6 @@ const isPathOf = (pattern: readonly string[], parts: readonly string[]): boolean
     if (wanted === ':object') return isSealedId(parts[at]);
     return wanted === parts[at];
   });
-
-const isOwn = async ({ db }: SiteParts, syncId: string, userId: string) =>
-  (await db
-    .selectFrom('vaults')
-    .select('sync_id')
-    .where('sync_id', '=', syncId)
-    .where('user_id', '=', userId)
-    .executeTakeFirst()) !== undefined;
 
 /** Has the route answer a call that `letIn` let in. */
 export function answerCall(route: Route, call: Visit['call']): Promise<Answer> {

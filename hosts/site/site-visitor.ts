@@ -16,8 +16,9 @@ import type { GoogleSettings } from './site-settings';
 import { openDatabase } from './store/site-database';
 
 /** An empty part of the database server that the tests run on, if any. */
-export async function emptyDatabase(): Promise<string | undefined> {
-  const server = process.env.VESK_TEST_DATABASE;
+export async function emptyDatabase(
+  server = process.env.VESK_TEST_DATABASE,
+): Promise<string | undefined> {
   if (!server) return undefined;
   const name = `test_${randomUUID().replaceAll('-', '')}`;
   const client = new pg.Client(server);

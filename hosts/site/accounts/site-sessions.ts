@@ -14,6 +14,8 @@ export interface Session {
   /** When the user last proved who they are. */
   readonly signedInAt: number;
   readonly expiresAt: number;
+  /** Whether the history that was asked for is that of the user's own vault. */
+  readonly ownsVault: boolean;
 }
 
 /** What its browser gets. Nobody finds the secret in the database. */
@@ -38,26 +40,31 @@ export function cookieSecret(header = '', wanted = sessionName): string | undefi
   return undefined;
 }
 
-/** The session of that secret, if it is a living one. */
+/** The session of that secret, if it is a living one. `syncId` names a vault's history, or nothing. */
 export async function sessionOf(
   db: SiteDatabase,
   secret: string | undefined,
+  syncId: string,
 ): Promise<Session | undefined> {
   if (!secret) return undefined;
   const row = await db
     .selectFrom('sessions')
     .innerJoin('users', 'users.id', 'sessions.user_id')
-    .select(['hash', 'user_id', 'email', 'signed_in_at', 'expires_at'])
+    .leftJoin('vaults', (join) =>
+      join.onRef('vaults.user_id', '=', 'users.id').on('sync_id', '=', syncId),
+    )
+    .select(['hash', 'users.id', 'email', 'signed_in_at', 'expires_at', 'sync_id'])
     .where('hash', '=', hashSecret(secret))
     .where('expires_at', '>', Date.now())
     .executeTakeFirst();
   return (
     row && {
       hash: row.hash,
-      userId: row.user_id,
+      userId: row.id,
       email: row.email,
       signedInAt: row.signed_in_at,
       expiresAt: row.expires_at,
+      ownsVault: row.sync_id !== null,
     }
   );
 }

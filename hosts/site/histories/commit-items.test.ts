@@ -126,6 +126,20 @@ test('the feed tells every device of a vault, without gaps, however many commit 
   expect(other.heard).toHaveLength(1);
 });
 
+test.runIf(process.env.VESK_TEST_DATABASE)(
+  'devices hear of what another machine took',
+  async () => {
+    const { heard } = visitor.listen(`${history}/ws`);
+    await vi.waitFor(() => expect(heard).toHaveLength(1));
+    const db = await site.openDatabase();
+    await db.updateTable('vaults').set({ seq: 3 }).execute();
+    await db.destroy();
+    const told = { rows: [], seq: 3, before: 3 };
+    await vi.waitFor(() => expect(heard.slice(1)).toEqual([told]), 10_000);
+  },
+  15_000,
+);
+
 test('an object arrives and leaves in parts, whole or not at all, and is never replaced', async () => {
   const large = Buffer.alloc(3 * 256 * 1024 + 5, 'large');
   const even = Buffer.alloc(2 * 256 * 1024, 'even');
@@ -134,7 +148,9 @@ test('an object arrives and leaves in parts, whole or not at all, and is never r
   ]);
   expect((await download('large')).bytes.equals(large)).toBe(true);
   expect((await download('even')).bytes.equals(even)).toBe(true);
-  expect((await upload('large', Buffer.alloc(40))).status).toBe(200);
+  for (const again of [large, Buffer.alloc(40)]) {
+    expect((await upload('large', again)).status).toBe(200);
+  }
   expect((await download('large')).bytes.equals(large)).toBe(true);
 
   expect((await upload('short', Buffer.alloc(28))).status).toBe(400);
@@ -191,6 +207,8 @@ test('a replaced content stays for a week, or a day where it was soon replaced',
 test('the keys of the vaults open only under the key file that they were wrapped with', async () => {
   const db = await site.openDatabase();
   await expect(openKeyFile(join(site.data, 'elsewhere'), db)).rejects.toThrow('is missing');
+  await writeFile(join(site.data, 'cut'), Buffer.alloc(31));
+  await expect(openKeyFile(join(site.data, 'cut'), db)).rejects.toThrow('31 bytes, not 32');
   await writeFile(join(site.data, 'other'), Buffer.alloc(32));
   await expect(openKeyFile(join(site.data, 'other'), db)).rejects.toThrow("doesn't belong");
   const connect = () =>

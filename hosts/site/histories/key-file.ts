@@ -29,6 +29,10 @@ export async function openKeyFile(place: string, db: SiteStore): Promise<KeyFile
   if (!found && (await proofs.executeTakeFirst())) {
     throw new Error(`The key file ${place} is missing. Without it no vault of this site opens.`);
   }
+  if (found && found.length !== keyBytes) {
+    const size = `${found.length} bytes, not ${keyBytes}`;
+    throw new Error(`The key file ${place} has ${size}. Put a copy of the right one there.`);
+  }
   const file = wrapWith(found ?? (await makeKeyFile(place)));
   // Another site may have begun on the same database meanwhile, with a key file of its own.
   await db

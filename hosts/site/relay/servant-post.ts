@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 
 import type { WebSocket } from 'ws';
 
 import { fieldsOf, jsonIn, textOf } from '~/base/fields';
+
+import { comeAgain } from '../histories/vault-feed';
 
 /** What a phone hears. */
 interface PostAnswer {
@@ -22,6 +25,11 @@ type PostRequest =
 const offline: PostAnswer = { ok: false, offline: true };
 const silent: PostAnswer = { ok: false, error: 'PC 의 답이 오지 않았어요.' };
 
+/** How long a phone waits for a desktop that was told to come again, in ms. */
+const comeback = 5_000;
+/** A desktop that reads nothing any more is asked nothing more. */
+const mostUnread = 256 * 1024;
+
 /** A desktop that is there says at once that it has heard. */
 const signOfLife = 5_000;
 const patience = { lines: 10_000, ask: 300_000 };
@@ -30,21 +38,40 @@ const patience = { lines: 10_000, ask: 300_000 };
 export class ServantPost {
   /** By account, the one that came last at the end. */
   readonly #desktops = new Map<string, readonly Desktop[]>();
+  /** Tells of each desktop that comes, by its account. */
+  readonly #arrivals = new EventEmitter().setMaxListeners(0);
+  /** Accounts whose desktop will be back in a moment. */
+  readonly #expected = new Set<string>();
 
-  /** From now on the socket answers what the account's phones ask. */
-  welcome(socket: WebSocket, userId: string): void {
+  /** From now on the socket answers what the account's phones ask. Returns whether it is doing that. */
+  welcome(socket: WebSocket, userId: string): () => boolean {
     const desktop = new Desktop(socket);
     this.#desktops.set(userId, [...this.#desktopsOf(userId), desktop]);
-    socket.on('close', () => {
+    this.#expected.delete(userId);
+    this.#arrivals.emit(userId);
+    socket.on('close', (code) => {
       const others = this.#desktopsOf(userId).filter((other) => other !== desktop);
       if (others.length > 0) this.#desktops.set(userId, others);
       else this.#desktops.delete(userId);
+      if (code !== comeAgain) return;
+      this.#expected.add(userId);
+      setTimeout(() => this.#expected.delete(userId), comeback).unref();
     });
+    return () => desktop.isAnswering;
   }
 
   /** Has the account's newest desktop answer. Never fails, and may take minutes. */
   async ask(userId: string, request: PostRequest): Promise<PostAnswer> {
-    return this.#desktopsOf(userId).at(-1)?.ask(request) ?? offline;
+    const isLeaving = this.#desktopsOf(userId).length > 0 || this.#expected.has(userId);
+    if (!this.#newestOf(userId) && isLeaving) {
+      const signal = AbortSignal.timeout(comeback);
+      await once(this.#arrivals, userId, { signal }).catch(() => undefined);
+    }
+    return this.#newestOf(userId)?.ask(request) ?? offline;
+  }
+
+  #newestOf(userId: string): Desktop | undefined {
+    return this.#desktopsOf(userId).findLast(({ socket }) => socket.readyState === socket.OPEN);
   }
 
   #desktopsOf(userId: string): readonly Desktop[] {
@@ -69,7 +96,12 @@ class Desktop {
     });
   }
 
-  ask(request: PostRequest): Promise<PostAnswer> {
+  get isAnswering(): boolean {
+    return this.#waiting.size > 0;
+  }
+
+  async ask(request: PostRequest): Promise<PostAnswer> {
+    if (this.socket.bufferedAmount > mostUnread) return offline;
     const id = randomUUID();
     return new Promise((resolve) => {
       let timer: NodeJS.Timeout | undefined;

@@ -1,5 +1,6 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 
+import { noteFailure } from './database-away';
 import type { SiteDatabase, SiteStore } from './site-database';
 
 const minute = 60_000;
@@ -123,7 +124,7 @@ async function deleteObjects(
 export function startDeletingOldRows(db: SiteDatabase): () => Promise<void> {
   let work = Promise.resolve();
   const run = () => {
-    work = work.then(() => deleteOldRows(db)).catch(console.error);
+    work = work.then(() => deleteOldRows(db)).catch(noteFailure);
   };
   run();
   const timer = setInterval(run, hour);

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
 
-import { sql } from 'kysely';
+import { sql, type Insertable } from 'kysely';
 
 import { mostSealedBytes, sealOverhead } from '~/base/sync-protocol';
 
 import { Refusal } from '../site-call';
 import type { SiteDatabase, SiteStore } from './site-database';
+import type { SiteTables } from './site-tables';
 
 /** One value of 64 MiB would stop the server for a second; parts let others in between. */
 const partBytes = 256 * 1024;
@@ -17,48 +18,62 @@ export async function storeObject(
   objectId: string,
   content: AsyncIterable<Uint8Array>,
 ): Promise<void> {
-  const there = await findObject(db, syncId, objectId);
-  if (there && (await renew(db, there.upload))) return;
-
   const upload = randomUUID();
-  const begin = (at: SiteDatabase) =>
-    at
-      .insertInto('objects')
-      .values({ upload, sync_id: syncId, object_id: objectId, unused_since: Date.now() })
-      .execute();
+  const row = { upload, sync_id: syncId, object_id: objectId, unused_since: Date.now() };
   const keep = (at: SiteDatabase, number: number, part: Uint8Array) =>
     at.insertInto('parts').values({ upload, number, content: part }).execute();
 
   let bytes = 0;
   let number = 0;
   let last: Uint8Array | undefined;
+  let isThere = false;
   try {
     for await (const part of inParts(content)) {
       bytes += part.length;
       if (bytes > mostSealedBytes) throw new Refusal(413, 'TOO_LARGE', '파일이 너무 큽니다.');
-      if (last) {
-        if (number === 0) await begin(db);
-        await keep(db, number++, last);
+      if (last && number === 0 && !isThere) {
+        isThere = await renew(db, syncId, objectId);
+        if (!isThere) await db.insertInto('objects').values(row).execute();
       }
+      // Read to its end in any case: else the answer wouldn't reach its sender.
+      if (last && !isThere) await keep(db, number++, last);
       last = part;
     }
+    if (isThere) return;
     const end = last;
     if (!end || bytes < sealOverhead) {
       throw new Refusal(400, 'INVALID_OBJECT', '암호화 파일 형식이 올바르지 않습니다.');
     }
     await db.change(async (change) => {
-      if (await findObject(change, syncId, objectId)) {
+      if (number === 0) {
+        const isNew = await insertUnlessThere(change, { ...row, bytes });
+        await (isNew ? keep(change, 0, end) : renew(change, syncId, objectId));
+      } else if (await renew(change, syncId, objectId)) {
         await forget(change, upload);
-        return;
+      } else {
+        await keep(change, number, end);
+        await change.updateTable('objects').set({ bytes }).where('upload', '=', upload).execute();
       }
-      if (number === 0) await begin(change);
-      await keep(change, number, end);
-      await change.updateTable('objects').set({ bytes }).where('upload', '=', upload).execute();
     });
   } catch (error) {
     if (number > 0) await forget(db, upload);
     throw error;
   }
+}
+
+async function insertUnlessThere(
+  change: SiteDatabase,
+  row: Insertable<SiteTables['objects']>,
+): Promise<boolean> {
+  const inserted = await change
+    .insertInto('objects')
+    .values(row)
+    .onConflict((conflict) =>
+      conflict.columns(['sync_id', 'object_id']).where('bytes', 'is not', null).doNothing(),
+    )
+    .returning('upload')
+    .executeTakeFirst();
+  return inserted !== undefined;
 }
 
 /** The object, once its last part is there. */
@@ -71,20 +86,20 @@ const findObject = (db: SiteDatabase, syncId: string, objectId: string) =>
     .where('bytes', 'is not', null)
     .executeTakeFirst();
 
-/** Whoever sends an object again is about to commit it, so its time begins anew. False when it was just deleted. */
-const renew = (db: SiteStore, upload: string): Promise<boolean> =>
-  db.change(async (change) => {
-    const renewed = await change
-      .updateTable('objects')
-      .set({
-        unused_since: sql`case when unused_since is null then null else cast(${Date.now()} as bigint) end`,
-      })
-      .where('upload', '=', upload)
-      .where('bytes', 'is not', null)
-      .returning('upload')
-      .executeTakeFirst();
-    return renewed !== undefined;
-  });
+/** Whoever sends an object again is about to commit it, so its time begins anew. False when it isn't there. */
+async function renew(db: SiteDatabase, syncId: string, objectId: string): Promise<boolean> {
+  const renewed = await db
+    .updateTable('objects')
+    .set({
+      unused_since: sql`case when unused_since is null then null else cast(${Date.now()} as bigint) end`,
+    })
+    .where('sync_id', '=', syncId)
+    .where('object_id', '=', objectId)
+    .where('bytes', 'is not', null)
+    .returning('upload')
+    .executeTakeFirst();
+  return renewed !== undefined;
+}
 
 const forget = (db: SiteDatabase, upload: string) =>
   db.deleteFrom('objects').where('upload', '=', upload).execute();

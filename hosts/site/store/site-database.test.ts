@@ -2,9 +2,12 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import { sql } from 'kysely';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { emptyDatabase } from '../site-visitor';
+import { DatabaseAway } from './database-away';
+import { PostgresStore } from './postgres-store';
 import { openDatabase, type SiteDatabase, type SiteStore } from './site-database';
 
 let folder: string;
@@ -76,3 +79,24 @@ test('a closed database refuses instead of waiting', async () => {
   await closed.destroy();
   await expect(closed.change(counted)).rejects.toThrow();
 });
+
+test.runIf(process.env.VESK_TEST_DATABASE)(
+  'a connection that breaks or stays silent fails those who use it, and nobody after them',
+  async () => {
+    const store = new PostgresStore((await emptyDatabase()) ?? '', 300);
+    const all = (statement: string) =>
+      Promise.allSettled(
+        Array.from({ length: 40 }, () => store.change((at) => sql.raw(statement).execute(at))),
+      );
+    for (const trouble of ['pg_terminate_backend(pg_backend_pid())', 'pg_sleep(60)']) {
+      const outcomes = await all(`select ${trouble}`);
+      for (const outcome of outcomes) {
+        expect(outcome).toMatchObject({ status: 'rejected', reason: expect.any(DatabaseAway) });
+      }
+      expect(await all('select 1')).not.toContainEqual(
+        expect.objectContaining({ status: 'rejected' }),
+      );
+    }
+    await store.destroy();
+  },
+);

@@ -1,10 +1,17 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
 import type { Kysely } from 'kysely';
 
 import { errorText } from '~/base/error-text';
 
+import { DatabaseAway, noteFailure } from './database-away';
 import { PostgresStore } from './postgres-store';
-import { createTables, type SiteTables } from './site-tables';
+import { takeSteps } from './site-steps';
+import type { SiteTables } from './site-tables';
 import { SqliteStore } from './sqlite-store';
+
+/** In ms, while the server doesn't answer. */
+const beforeNextTry = 1_000;
 
 /** Where queries run: the whole database, or one change that is being made in it. */
 export type SiteDatabase = Kysely<SiteTables>;
@@ -20,24 +27,30 @@ export interface SiteStore extends SiteDatabase {
 }
 
 /**
- * Opens the file, made if it is missing, or the server at an address "postgres://…", with all tables. Fails
- * with a sentence for whoever runs the site.
+ * Opens the file, made if it is missing, or the server at an address "postgres://…", with all tables. Waits for a
+ * server that doesn't answer yet. Fails with a sentence for whoever runs the site.
  */
 export async function openDatabase(place: string): Promise<SiteStore> {
   if (!/^postgres(ql)?:/.test(place)) {
     const db = new SqliteStore(place);
-    await createTables(db, 'blob');
+    await db.change((change) => takeSteps(change, 'blob'));
     return db;
   }
-  const db = new PostgresStore(place);
-  try {
-    // Two sites may start on an empty database at once.
-    await db.change((change) => createTables(change, 'bytea'));
-    return db;
-  } catch (error) {
-    await db.destroy();
-    throw new Error(`The database of VESK_DATABASE can't be used: ${errorText(error)}`, {
-      cause: error,
-    });
+  for (;;) {
+    // A new index on a large table takes its time.
+    const builder = new PostgresStore(place, 0);
+    try {
+      await builder.change((change) => takeSteps(change, 'bytea'));
+      return new PostgresStore(place);
+    } catch (error) {
+      if (!(error instanceof DatabaseAway)) {
+        const text = `The database of VESK_DATABASE can't be used: ${errorText(error)}`;
+        throw new Error(text, { cause: error });
+      }
+      noteFailure(error);
+      await wait(beforeNextTry);
+    } finally {
+      await builder.destroy();
+    }
   }
 }

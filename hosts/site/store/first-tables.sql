@@ -1,0 +1,17 @@
+create table users (id text primary key, email text not null unique, password text, google text unique, verified integer not null, gone integer not null, created_at bigint not null);
+create table sessions (hash text primary key, user_id text not null references users on delete cascade, signed_in_at bigint not null, expires_at bigint not null);
+create index sessions_user on sessions (user_id);
+create table tokens (hash text primary key, kind text not null, user_id text not null references users on delete cascade, signed_in_at bigint not null, expires_at bigint not null);
+create index tokens_user on tokens (user_id);
+create table google_states (hash text primary key, browser text not null, callback text not null, error_callback text not null, expires_at bigint not null);
+create table tries (subject text primary key, count integer not null, until bigint not null);
+create table key_proofs (id integer primary key, proof blob not null);
+create table vaults (sync_id text primary key, id text not null unique, user_id text not null references users on delete cascade, name text not null, created_at bigint not null, key_id text not null, wrapped_key blob not null, seq bigint not null);
+create index vaults_user on vaults (user_id);
+create table files (sync_id text not null references vaults on delete cascade, file_id text not null, revision bigint not null, change_seq bigint not null, object_id text, bytes bigint not null, deleted integer not null, metadata text not null, primary key (sync_id, file_id));
+create unique index files_order on files (sync_id, change_seq);
+create table objects (upload text primary key, sync_id text not null references vaults on delete cascade, object_id text not null, bytes bigint, revision bigint, used_since bigint, unused_since bigint);
+create unique index objects_there on objects (sync_id, object_id) where bytes is not null;
+create index objects_vault on objects (sync_id);
+create index objects_unused on objects (unused_since) where unused_since is not null;
+create table parts (upload text not null references objects on delete cascade, number integer not null, content blob not null, primary key (upload, number));
