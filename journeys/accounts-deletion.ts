@@ -21,8 +21,8 @@ test('a deleted account leaves nothing at the site, and everything on the device
   await form.getByRole('button', { name: '계정 삭제' }).click();
   await expect(page.getByText('계정을 지웠어요.')).toBeVisible();
   await expect(page.getByRole('button', { name: '로그인' })).toBeVisible();
-  // The site's own proof of its key, and how often this computer tried to sign in.
-  await expect.poll(() => accounts.countRows()).toEqual({ key_proofs: 1, tries: 1 });
+  // The site's own proof of its key, how its tables came about, and how often this computer tried to sign in.
+  await expect.poll(() => accounts.countRows()).toEqual({ key_proofs: 1, steps: 1, tries: 1 });
 
   await editor(page).click();
   await page.keyboard.press('Control+End');

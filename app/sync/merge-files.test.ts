@@ -14,11 +14,25 @@ describe('mergeMarkdown', () => {
 
   it.each([
     [
-      'one value for one property',
-      '---\na: 1\n---\n',
-      '---\na: 2\n---\n',
-      '---\na: 3\n---\n',
-      '---\na: 2\n---\n',
+      'one value of what Vesk writes itself',
+      '---\n상태: 할 일\nrevised: 1\n---\n',
+      '---\n상태: 진행\nrevised: 2\n---\n',
+      '---\n상태: 보관\nrevised: 3\n---\n',
+      '---\n상태: 진행\nrevised: 2\n---\n',
+    ],
+    [
+      'what each side put into a list or took out',
+      '---\ntags: [a, b]\n---\n',
+      '---\ntags: [a, b, "c d"]\n---\n',
+      '---\ntags: [b, e]\n---\n',
+      '---\ntags: [b, "c d", e]\n---\n',
+    ],
+    [
+      'lists that are written in two ways',
+      '---\r\ntags:\r\n  - a\r\n  - b\r\n---\r\n',
+      '---\r\ntags:\r\n  - a\r\n  - c\r\n---\r\n',
+      '---\ntags: [a, b, d]\n---\n',
+      '---\r\ntags:\r\n  - a\r\n  - c\r\n  - d\r\n---\r\n',
     ],
     [
       'front matter new on both sides',
@@ -47,6 +61,13 @@ describe('mergeMarkdown', () => {
       '---\na: 2\n---',
       '---\na: 1\n---\n글',
       '---\na: 2\n---\n글',
+    ],
+    [
+      'both files where one property has two values',
+      '---\n기한: 3월\n---\n글\n',
+      '---\n기한: 3월 첫 주\n---\n글\n',
+      '---\n기한: 3월 말\n---\n글\n',
+      null,
     ],
   ])('keeps %s', (_case, ancestor, local, remote, merged) => {
     expect(mergeMarkdown(ancestor, local, remote)).toBe(merged);

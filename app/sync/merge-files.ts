@@ -1,10 +1,10 @@
 import { isRecord } from '~/base/fields';
 import { mergeText } from '~/base/line-merge';
-import { isPropertyLine, joinFrontMatter, parseFrontMatter } from '~/grammar/front-matter';
+import { isPropertyLine, joinFrontMatter, parseFrontMatter, unquote } from '~/grammar/front-matter';
 
 /**
  * Joins two edits of one scroll: the front matter property by property, the body line by line. Null
- * when too much differs to be compared.
+ * when one file can't have both.
  */
 export function mergeMarkdown(ancestor: string, local: string, remote: string): string | null {
   const before = parseFrontMatter(ancestor);
@@ -13,6 +13,7 @@ export function mergeMarkdown(ancestor: string, local: string, remote: string): 
   const body = mergeText(before.body, mine.body, theirs.body);
   if (body === null) return null;
   const inner = mergeProperties(before.inner, mine.inner, theirs.inner);
+  if (inner === null) return null;
   if (inner === '') return body;
   const { front, inner: replaced } = mine.front === '' ? theirs : mine;
   const start = front.indexOf('\n') + 1;
@@ -20,17 +21,77 @@ export function mergeMarkdown(ancestor: string, local: string, remote: string): 
   return joinFrontMatter(merged, body);
 }
 
-/** Of a property that both sides changed to something else, only one value can stay: the local one. */
-function mergeProperties(ancestor: string, local: string, remote: string): string {
+/** What Vesk writes into front matter itself. Of two such values one will do. */
+const ownProperties = new Set(['상태', 'revised']);
+
+/** Null when both sides gave one property different values: then only the user knows. */
+function mergeProperties(ancestor: string, local: string, remote: string): string | null {
   const before = propertyTexts(ancestor);
   const mine = propertyTexts(local);
   const theirs = propertyTexts(remote);
-  return Array.from(new Set([...mine.keys(), ...theirs.keys()]), (key) => {
-    const own = mine.get(key) ?? '';
-    const merged = mergeText(before.get(key) ?? '', own, theirs.get(key) ?? '');
-    const values = merged?.split('\n').filter(isPropertyLine).length ?? Infinity;
-    return merged !== null && values <= 1 ? merged : own;
-  }).join('');
+  let merged = '';
+  for (const key of new Set([...mine.keys(), ...theirs.keys()])) {
+    const [old, own, other] = [before, mine, theirs].map((texts) => texts.get(key) ?? '');
+    const text = mergeProperty(key, old, own, other);
+    if (text === null) return null;
+    merged += text;
+  }
+  return merged;
+}
+
+function mergeProperty(key: string, old = '', own = '', other = ''): string | null {
+  if (own === other || old === other) return own;
+  if (old === own) return other;
+  // A change outlives a deletion.
+  if (own === '' || other === '') return own + other;
+  const lists = [old, own, other].map(listOf);
+  const [before, mine, theirs] = lists;
+  if (mine && theirs) return joinLists(before?.items ?? new Map(), mine, theirs);
+  // Words that stand above all properties, or a value of several lines.
+  const isLong = key === '' || (own.trimEnd().includes('\n') && other.trimEnd().includes('\n'));
+  if (isLong) return mergeText(old, own, other);
+  return ownProperties.has(key) ? own : null;
+}
+
+interface PropertyList {
+  /** Each item as it is written, by what it says. */
+  readonly items: ReadonlyMap<string, string>;
+  readonly write: (items: readonly string[]) => string;
+}
+
+/** A property as a list, null when it has a single value or is too involved. */
+function listOf(text: string): PropertyList | null {
+  const lineEnd = text.endsWith('\r\n') ? '\r\n' : '\n';
+  const byMeaning = (items: readonly string[]) => {
+    const written = items.map((item) => item.trim()).filter((item) => item !== '');
+    // A comma within quotes is no end of an item.
+    const isWhole = written.every((item) => !/^["']/.test(item) || unquote(item) !== item);
+    return isWhole ? new Map(written.map((item) => [unquote(item), item])) : null;
+  };
+  const [, start, inline] = /^([^:]+:[ \t]*)\[([^\n]*)\]\s*$/.exec(text) ?? [];
+  if (start !== undefined && inline !== undefined) {
+    const items = byMeaning(inline.split(','));
+    return items && { items, write: (all) => `${start}[${all.join(', ')}]${lineEnd}` };
+  }
+  const [head = '', ...lines] = text.match(/[^\n]*\n/g) ?? [];
+  const isBlock = /:\s*$/.test(head) && lines.every((line) => /^\s*-\s/.test(line));
+  if (!isBlock) return null;
+  const items = byMeaning(lines.map((line) => line.replace(/^\s*-/, '')));
+  const dash = /^\s*-\s+/.exec(lines[0] ?? '')?.[0] ?? '  - ';
+  return (
+    items && { items, write: (all) => head + all.map((item) => dash + item + lineEnd).join('') }
+  );
+}
+
+/** An item stays unless one side took it out; what either side added comes after that. */
+function joinLists(
+  before: ReadonlyMap<string, string>,
+  mine: PropertyList,
+  theirs: PropertyList,
+): string {
+  const kept = [...mine.items].filter(([name]) => theirs.items.has(name) || !before.has(name));
+  const added = [...theirs.items].filter(([name]) => !mine.items.has(name) && !before.has(name));
+  return mine.write([...kept, ...added].map(([, item]) => item));
 }
 
 /** Each property's lines as they were written, by its key; what stands above the first under ''. */

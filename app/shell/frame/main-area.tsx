@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 
+import { SyncQuestion } from '~/sync/panel/sync-question';
 import { vaultState, type VaultState } from '~/vault/session';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { shellStore } from '~/workspace/shell-state';
@@ -32,6 +33,7 @@ export function MainArea() {
           )}
         </div>
       )}
+      <SyncQuestion />
       {panelOpen && <BottomPanel />}
     </main>
   );

@@ -6,12 +6,13 @@ interface JournalDay {
   readonly date: Date;
 }
 
-/** The journals of a vault, newest first. */
-export function journalDays(files: readonly string[]): readonly JournalDay[] {
+/** The journals of the days before this one's, newest first. */
+export function journalsBefore(today: string, files: readonly string[]): readonly JournalDay[] {
+  const end = journalDate(today)?.getTime() ?? 0;
   const days: JournalDay[] = [];
   for (const path of files) {
     const date = journalDate(path);
-    if (date) days.push({ path, date });
+    if (date && date.getTime() < end) days.push({ path, date });
   }
   return days.sort((a, b) => b.date.getTime() - a.date.getTime());
 }

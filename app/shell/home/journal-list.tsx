@@ -8,7 +8,7 @@ import { vaultState } from '~/vault/session';
 import { openTodayJournal } from '~/workspace/journal';
 
 import { openFromList } from '../panes/pane-focus';
-import { journalDays, questCounts } from './journal-days';
+import { journalsBefore, questCounts } from './journal-days';
 
 import './journal-list.css';
 
@@ -45,12 +45,12 @@ export function JournalList({ active }: { readonly active: string | null }) {
   const files = vaultState.use((vault) => vault.files);
   noteIndexState.use();
   const today = journalPath(useToday());
-  const days = useMemo(() => journalDays(files), [files]);
-  const past = days.filter(({ path }) => path !== today).slice(0, mostDays - 1);
+  const past = useMemo(() => journalsBefore(today, files), [today, files]);
+  const isEmpty = past.length === 0 && !files.includes(today);
   return (
     <div className="vk-side-list vk-journals">
       <TodayJournalRow active={active} />
-      {past.map(({ path, date }) => {
+      {past.slice(0, mostDays - 1).map(({ path, date }) => {
         const { done, all } = questCounts(path);
         return (
           <button
@@ -71,7 +71,7 @@ export function JournalList({ active }: { readonly active: string | null }) {
           </button>
         );
       })}
-      {days.length === 0 && (
+      {isEmpty && (
         <p className="vk-empty">아직 일지가 없어요. 오늘 일지에 첫 줄을 쓰면 여기 쌓여요.</p>
       )}
     </div>

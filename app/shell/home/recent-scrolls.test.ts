@@ -4,7 +4,18 @@ import { recentScrolls, recentScrollsToCome } from './recent-scrolls';
 
 const today = 'Archive/Journal/2026/11/2026-11-04.md';
 const yesterday = 'Archive/Journal/2026/11/2026-11-03.md';
-const files = [today, yesterday, '.vesk/a.md', '가.md', '나.md', '다.md', '라.md', '그림.png'];
+const poem = 'Archive/Servant/아리/Poem/밤비.md';
+const files = [
+  today,
+  yesterday,
+  '.vesk/a.md',
+  '가.md',
+  '나.md',
+  '다.md',
+  '라.md',
+  '그림.png',
+  poem,
+];
 const times = new Map(files.map((path, index) => [path, index]));
 
 test('what was opened comes first, then what was changed last', () => {

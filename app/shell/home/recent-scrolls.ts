@@ -1,5 +1,6 @@
-import { journalDate } from '~/grammar/places';
+import { journalDate, servantsFolder } from '~/grammar/places';
 import { isIndexable } from '~/grammar/scroll-names';
+import { isWithin } from '~/grammar/vault-paths';
 import type { FileTimes } from '~/vault/files/file-times';
 
 interface WrittenScrolls {
@@ -11,7 +12,7 @@ interface WrittenScrolls {
   readonly today: string;
 }
 
-/** The scrolls to go on with: what was opened last, then what was changed last. */
+/** The scrolls to go on with: what was opened last, then what the user changed last. */
 export function recentScrolls(written: WrittenScrolls, count: number): readonly string[] {
   const { files, opened, times, today } = written;
   const wanted = new Set(opened);
@@ -25,6 +26,7 @@ export function recentScrolls(written: WrittenScrolls, count: number): readonly 
     const time = times.get(path);
     if (time === undefined || time <= (newest[missing - 1]?.time ?? -Infinity)) continue;
     if (existing.has(path) || !isIndexable(path) || journalDate(path)) continue;
+    if (isWithin(path, servantsFolder)) continue;
     newest.splice(newest.findLastIndex((other) => other.time >= time) + 1, 0, { path, time });
     newest.length = Math.min(newest.length, missing);
   }

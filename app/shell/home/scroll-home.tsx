@@ -6,6 +6,7 @@ import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
 import { questBoxes } from '~/notes/quest-box';
 import { ReadingVault } from '~/notes/reading-vault';
+import { arrivalStore, syncStateStore, type SyncState } from '~/sync/wiring/sync-state';
 import { Icon } from '~/ui/icon';
 import { relativeTime, useNow } from '~/ui/relative-time';
 import { runAction } from '~/ui/run-action';
@@ -16,7 +17,7 @@ import { openTodayJournal } from '~/workspace/journal';
 import { newScroll } from '~/workspace/new-scroll';
 import { openScroll, useFocusedTabs } from '~/workspace/tabs/tabs';
 
-import { journalDays, questCounts } from './journal-days';
+import { journalsBefore, questCounts } from './journal-days';
 import { recentScrolls, recentScrollsToCome } from './recent-scrolls';
 
 import './scroll-home.css';
@@ -54,6 +55,13 @@ function TodayCard({ path }: { readonly path: string }) {
   noteIndexState.use();
   const quests = indexEntries().get(path)?.quests ?? [];
   const { done, all } = questCounts(path);
+  const isArriving = arrivalStore.use();
+  const isComing = syncStateStore.use(isUnderWay);
+  const invitation = !isArriving
+    ? '아직 비어 있어요 — 눌러서 오늘을 시작하기'
+    : isComing
+      ? '계정에서 글을 받는 중이에요 — 눌러서 먼저 써도 돼요'
+      : '계정의 글이 아직 오지 않았어요 — 눌러서 먼저 써도 돼요';
   return (
     <button className="vk-today" onClick={openTodayJournal}>
       <span className="vk-today-head">
@@ -73,14 +81,17 @@ function TodayCard({ path }: { readonly path: string }) {
       {all > questRows && <small>외 {all - questRows}개</small>}
       {all === 0 && (
         <span className="vk-empty">
-          {exists
-            ? '오늘의 할 일이 아직 없어요 — 눌러서 이어 쓰기'
-            : '아직 비어 있어요 — 눌러서 오늘을 시작하기'}
+          {exists ? '오늘의 할 일이 아직 없어요 — 눌러서 이어 쓰기' : invitation}
         </span>
       )}
     </button>
   );
 }
+
+/** Whether files are on their way from the account, as far as this device can tell. */
+const isUnderWay = (state: SyncState): boolean =>
+  state.phase === 'connecting' ||
+  (state.phase === 'on' && !state.offline && state.status.phase !== 'error');
 
 interface RecentSectionProps {
   readonly today: string;
@@ -124,10 +135,7 @@ function RecentSection({ today, now }: RecentSectionProps) {
 function JournalSection({ today }: { readonly today: string }) {
   noteIndexState.use();
   const files = vaultState.use((vault) => vault.files);
-  const days = useMemo(
-    () => journalDays(files).filter(({ path }) => path !== today),
-    [files, today],
-  );
+  const days = useMemo(() => journalsBefore(today, files), [today, files]);
   if (days.length === 0) return null;
   return (
     <section aria-label="지난 일지">

@@ -164,8 +164,7 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
         batch = [];
         contentLength = 0;
       };
-      for (const item of items) {
-        const next = await sealItem(item);
+      for (const next of await Promise.all(items.map(sealItem))) {
         const length = next.content?.length ?? 0;
         if (batch.length === mostCommitItems || contentLength + length > mostCommitContent) {
           await send();

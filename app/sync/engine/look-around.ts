@@ -8,16 +8,23 @@ import { nameAsSite, type NamedFiles } from './site-names';
 import type { SyncLedger } from './sync-ledger';
 import type { SyncBackend, SyncProblem, SyncVaultAdapter } from './sync-types';
 
-/** Compares device, site and ledger: which files have to move, and which ones can't. */
-export async function lookAround(
+/** Takes up what changed at the site. */
+export async function hearNews(
   ledger: SyncLedger,
-  adapter: SyncVaultAdapter,
   backend: SyncBackend,
   life: AbortSignal,
-): Promise<{ readonly work: FileWork[]; readonly problems: SyncProblem[] }> {
+): Promise<void> {
   const changes = (signal: AbortSignal) => backend.changes(ledger.cursor, signal);
   const news = await withDeadline('서버의 변경 목록 받기', 90_000, changes, life);
   ledger.hear(news.heads, news.cursor);
+}
+
+/** Compares the device with what is known of the site: which files have to move, and which ones can't. */
+export async function lookAround(
+  ledger: SyncLedger,
+  adapter: SyncVaultAdapter,
+  life: AbortSignal,
+): Promise<{ readonly work: FileWork[]; readonly problems: SyncProblem[] }> {
   const scan = () => scanVault(ledger, adapter);
   const { hashes, placeOf } = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
   ledger.finishWrites(hashes);

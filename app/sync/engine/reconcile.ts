@@ -1,8 +1,11 @@
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
+import { lineHunks } from '~/base/line-hunks';
+import { journalDate } from '~/grammar/places';
 
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
+  Join,
   PushItem,
   SyncBackend,
   SyncHead,
@@ -55,7 +58,18 @@ export async function reconcileFile(
     const mine = await adapter.read(place);
     // Edited since: what is kept beside the file must be what is replaced.
     if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
-    const merged = theirs && (await tryMerge(work, mine, theirs, backend, signal));
+    const join = await joinOf(work, backend, signal);
+    if (!theirs) {
+      signal.throwIfAborted();
+      const kept = await adapter.setAside(place, work.agreed?.hash ?? null, join);
+      if (kept === null) return { again: true };
+      adapter.log(
+        'warn',
+        `다른 기기에서 옮기거나 지운 것을 이 기기에서 고쳤다 — 여기 남겼다: ${kept}`,
+      );
+      return { agreed, again: true };
+    }
+    const merged = await join(mine, theirs);
     signal.throwIfAborted();
     if (merged) {
       const hash = await sha256Hex(merged);
@@ -72,9 +86,35 @@ export async function reconcileFile(
     // The copy is still to be pushed.
     return { agreed, again: true };
   }
+  if (decision === 'conflict' && theirs && (await joinMoved(work, theirs, sides, signal))) {
+    // The deletion is still to be pushed.
+    return { agreed, again: true };
+  }
   signal.throwIfAborted();
   await adapter.write(place, theirs, local);
   return { agreed };
+}
+
+/** Brings what another device wrote in a file that was moved here to its new place. False where that can't be. */
+async function joinMoved(
+  work: FileWork,
+  theirs: Uint8Array,
+  { adapter, backend, noteWrites }: Sides,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { path, place, head } = work;
+  const moved = adapter.movedTo?.(place) ?? null;
+  const mine = moved === null ? null : await adapter.read(moved);
+  if (moved === null || !mine || !head) return false;
+  const join = await joinOf(work, backend, signal);
+  const merged = await join(mine, theirs);
+  if (!merged) return false;
+  const agreed = { revision: head.revision, hash: head.hash };
+  await noteWrites([{ path: moved, hash: await sha256Hex(merged), agreed, of: path }]);
+  signal.throwIfAborted();
+  await adapter.write(moved, merged, await sha256Hex(mine));
+  adapter.log('info', `옮긴 것에 다른 기기에서 고친 것을 합쳤다 — ${moved}`);
+  return true;
 }
 
 async function pushFile(
@@ -97,24 +137,42 @@ const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
 const isMergeableData = (path: string): boolean =>
   /^\.vesk\/(?:modes|settings|data)\/.*\.json$/i.test(path);
 
-/** Both edits in one, or null where only one of them can have the file. */
-async function tryMerge(
+const noJoin: Join = async () => null;
+
+/** How two edits of the file become one. */
+async function joinOf(
   { path, agreed }: FileWork,
-  mine: Uint8Array,
-  theirs: Uint8Array,
   backend: SyncBackend,
   signal: AbortSignal,
-): Promise<Uint8Array | null> {
-  if (!agreed?.hash || !(isMarkdown(path) || isMergeableData(path))) return null;
-  const before = await backend.ancestor(path, agreed.hash, signal);
-  if (!before) return null;
-  const [old, own, other] = [decodeUtf8(before), decodeUtf8(mine), decodeUtf8(theirs)];
-  // What isn't UTF-8 would come out of a merge destroyed.
-  if (old.damaged || own.damaged || other.damaged) return null;
+): Promise<Join> {
+  if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;
+  const before = agreed?.hash ? await backend.ancestor(path, agreed.hash, signal) : null;
+  // A journal begins anew each day, on every device.
+  if (!before && journalDate(path) === null) return noJoin;
   const { mergeJson, mergeMarkdown } = await import('../merge-files');
   const merge = isMarkdown(path) ? mergeMarkdown : mergeJson;
-  const merged = merge(old.text, own.text, other.text);
-  if (merged === null) return null;
-  const bom = own.bom === old.bom ? other.bom : own.bom;
-  return encodeUtf8(bom ? `\uFEFF${merged}` : merged);
+  return async (mine, theirs) => {
+    const [own, other] = [decodeUtf8(mine), decodeUtf8(theirs)];
+    const old = before ? decodeUtf8(before) : { ...other, text: sharedLines(own.text, other.text) };
+    // What isn't UTF-8 would come out of a merge destroyed.
+    if (old.text === null || old.damaged || own.damaged || other.damaged) return null;
+    const merged = merge(old.text, own.text, other.text);
+    if (merged === null) return null;
+    const bom = own.bom === old.bom ? other.bom : own.bom;
+    return encodeUtf8(bom ? `\uFEFF${merged}` : merged);
+  };
+}
+
+const linesOf = (text: string): string[] => text.match(/[^\n]+\n?|\n/g) ?? [];
+
+/**
+ * The lines that both texts have: what they went on from, as far as anybody can tell. From an empty text, a device
+ * that forgot what it agreed on would double them. Null when too much differs to be compared.
+ */
+function sharedLines(mine: string, theirs: string): string | null {
+  const lines = linesOf(mine);
+  const changes = lineHunks(lines, linesOf(theirs));
+  if (!changes) return null;
+  const isShared = (at: number) => !changes.some(({ start, end }) => at >= start && at < end);
+  return lines.filter((_, at) => isShared(at)).join('');
 }

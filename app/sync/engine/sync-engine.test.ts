@@ -78,6 +78,12 @@ test.each<{
     result: { '.vesk/data/a.json': '{\n  "a": 2,\n  "b": 1\n}\n' },
   },
   {
+    what: 'two values of one property stay both',
+    path: '글.md',
+    versions: ['---\n기한: 1\n---\n', '---\n기한: 2\n---\n', '---\n기한: 3\n---\n'],
+    result: { '글.md': '---\n기한: 2\n---\n', '글 (충돌).md': '---\n기한: 3\n---\n' },
+  },
+  {
     what: 'pictures stay both',
     path: '그림.png',
     versions: ['PNG', 'PNG a', 'PNG b'],
@@ -451,16 +457,66 @@ test('passes wait for a pause in edits, and longer after each failure', async ()
   expect(await passesOf([0], 190_000)).toEqual([1, 3, 7, 15, 31, 63, 123, 183]);
 });
 
+test('a day that was begun on two devices is one journal, also once one of them forgot it', async () => {
+  const day = 'Archive/Journal/2027/01/2027-01-02.md';
+  const a = await startDevice('a', { [day]: '# 아침\n- [ ] 운동\n우유' });
+  const b = await startDevice('b', { [day]: '# 아침\n- [ ] 운동\n빵\n' });
+  const text = '# 아침\n- [ ] 운동\n우유\n빵';
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ [day]: text }));
+  await b.engine.stop();
+  b.records.clear();
+  b.vault.outside(day, `${text}\n차`);
+  b.openTab().start();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ [day]: `${text}\n차` }));
+});
+
+test('a scroll that one device renamed and the other wrote in is one scroll', async () => {
+  const movedTo = (path: string) => (path === '글.md' ? '새 글.md' : null);
+  const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });
+  const b = await startDevice('b');
+  a.isOffline = true;
+  a.vault.outside('새 글.md', '하나!\n둘\n');
+  a.edit('글.md', null);
+  b.edit('글.md', '하나\n둘\n셋\n');
+  await pass(5_000);
+  a.isOffline = false;
+  a.engine.notifyRemote();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '새 글.md': '하나!\n둘\n셋\n' }));
+});
+
 test('a plan tells what a first pass would do, and does nothing', async () => {
   await startDevice('a', { '둘.md': 'a', '같은.md': '글', '하나.md': '1' });
-  const b = new TestDevice(site, 'b', { '둘.md': 'b', '같은.md': '글', '새.md': '1' });
+  const tooLarge = new Error('파일이 너무 큽니다');
+  const cursors: number[] = [];
+  const b = new TestDevice(
+    site,
+    'b',
+    { '둘.md': 'b', '같은.md': '글', '새.md': '1', '큰.pdf': '' },
+    {
+      adapter: (own) => ({
+        hashes: async (paths) => new Map([...(await own.hashes(paths)), ['큰.pdf', tooLarge]]),
+      }),
+      backend: (own) => ({
+        changes: (cursor) => {
+          cursors.push(cursor);
+          return own.changes(cursor);
+        },
+      }),
+    },
+  );
   const before = b.files();
   expect(await b.engine.plan()).toEqual({
     push: ['새.md'],
     pull: ['하나.md'],
     conflict: ['둘.md'],
     remove: [],
-    problems: [],
+    problems: [{ path: '큰.pdf', text: '파일이 너무 큽니다' }],
   });
   expect([b.files(), site.files().size]).toEqual([before, 3]);
+  // The list of changes, which may be long, is fetched once.
+  b.engine.start();
+  await pass(100);
+  expect([cursors.slice(0, 2), b.files()['하나.md']]).toEqual([[0, 3], '1']);
 });

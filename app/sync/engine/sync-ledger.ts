@@ -9,6 +9,8 @@ export interface NotedWrite {
   readonly path: string;
   readonly hash: string;
   readonly agreed: AgreedVersion;
+  /** The file that the version is of, if another one takes it in. */
+  readonly of?: string;
 }
 
 /** A head that this device made itself, until the site's changes name it. */
@@ -112,8 +114,8 @@ export class SyncLedger {
 
   /** Takes up which writes were done. A page that ended before it noted that would take them for edits. */
   finishWrites(hashes: ReadonlyMap<string, unknown>): void {
-    for (const { path, hash, agreed } of this.writes) {
-      if (hashes.get(path) === hash) this.agree(path, agreed);
+    for (const { path, hash, agreed, of = path } of this.writes) {
+      if (hashes.get(path) === hash) this.agree(of, agreed);
     }
     this.#isChanged ||= this.writes.length > 0;
     this.writes = [];
@@ -123,6 +125,15 @@ export class SyncLedger {
   async save(): Promise<void> {
     if (!this.#isChanged) return;
     this.writes = [];
+    await this.#saveAll();
+  }
+
+  /** Saves what the site told, before anything comes of it. */
+  async saveNews(): Promise<void> {
+    if (this.#isChanged) await this.#saveAll();
+  }
+
+  async #saveAll(): Promise<void> {
     await this.#saveRecent();
     if (this.#recentlyAgreed.size + this.#recentlyHeard.size <= mostRecent) return;
     const { records, scope, cursor } = this;

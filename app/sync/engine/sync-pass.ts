@@ -3,7 +3,7 @@ import { isUnanswered } from '~/base/no-answer';
 import { runPool } from '~/base/pool';
 import { byCodeUnit } from '~/base/sorting';
 
-import { lookAround } from './look-around';
+import { hearNews, lookAround } from './look-around';
 import { isOutage, withDeadline } from './outages';
 import { reconcileFile, type FileOutcome, type FileWork } from './reconcile';
 import { mostMisses, type Setbacks } from './setbacks';
@@ -42,6 +42,10 @@ export interface PassResult {
 }
 
 const filesAtOnce = 8;
+/** Small ones wait for the disk more than for the line. */
+const smallFilesAtOnce = 24;
+/** In bytes. */
+const smallFile = 32 * 1024;
 const filesPerCommit = 200;
 /** In bytes per ms. On a slower one, large files don't get through. */
 const slowestLine = 32;
@@ -60,8 +64,11 @@ export async function planPass({
 }: Pick<PassTools, 'adapter' | 'backend' | 'scope' | 'signal'>): Promise<SyncPlan> {
   // Not the engine's: what a plan takes for agreed may be otherwise when it is approved.
   const ledger = await openLedger(adapter, scope);
-  const { work, problems } = await lookAround(ledger, adapter, backend, signal);
-  const pathsOf = (kind: keyof SyncPlan) =>
+  await hearNews(ledger, backend, signal);
+  // A long list takes its time on a slow line: the first pass goes on from here.
+  await ledger.saveNews();
+  const { work, problems } = await lookAround(ledger, adapter, signal);
+  const pathsOf = (kind: MoveKind) =>
     work
       .filter((file) => planned(file) === kind)
       .map(({ path }) => path)
@@ -71,18 +78,33 @@ export async function planPass({
     pull: pathsOf('pull'),
     conflict: pathsOf('conflict'),
     remove: pathsOf('remove'),
-    problems: problems.map(({ path }) => path).sort(byCodeUnit),
+    problems: problems.sort((a, b) => byCodeUnit(a.path, b.path)),
   };
 }
 
-function planned({ decision, local, head }: FileWork): keyof SyncPlan {
-  const deletes = decision === 'push' ? local === null : decision === 'pull' && head?.deleted;
-  return deletes ? 'remove' : decision;
-}
+type MoveKind = Exclude<keyof SyncPlan, 'problems'>;
+
+/** Whether the file was deleted on the side that has the newer version. */
+const isRemoval = ({ decision, local, head }: FileWork): boolean =>
+  decision === 'push' ? local === null : head?.deleted === true;
+
+const planned = (file: FileWork): MoveKind =>
+  file.decision !== 'conflict' && isRemoval(file) ? 'remove' : file.decision;
 
 /** What the site has comes into the file, unless both can be merged. */
 const writeOf = ({ path, decision, head }: FileWork): readonly NotedWrite[] =>
   decision === 'push' || !head?.hash ? [] : [{ path, hash: head.hash, agreed: head }];
+
+const isSmallPull = ({ decision, head }: FileWork): boolean =>
+  decision === 'pull' && head !== undefined && head.bytes <= smallFile;
+
+const parted = <Item>(
+  items: readonly Item[],
+  isFirst: (item: Item) => boolean,
+): readonly [readonly Item[], readonly Item[]] => [
+  items.filter(isFirst),
+  items.filter((item) => !isFirst(item)),
+];
 
 const openLedger = (
   adapter: SyncVaultAdapter,
@@ -131,16 +153,16 @@ class Pass {
   async #moveFiles(ledger: SyncLedger): Promise<void> {
     const { adapter, backend, memory, signal, onProgress } = this.tools;
     await this.#commitAgain(ledger);
-    const { work, problems } = await lookAround(ledger, adapter, backend, signal);
+    await hearNews(ledger, backend, signal);
+    const { work, problems } = await lookAround(ledger, adapter, signal);
     this.#problems = problems;
     const files = work.filter((file) => {
       const text = memory.setbacks.reasonFor(file);
       if (text !== undefined) problems.push({ path: file.path, text });
       return text === undefined;
     });
-    // What was moved arrives at its new place before the old one is cleared.
     const turn = (file: FileWork) =>
-      planned(file) === 'remove' ? Number.MAX_VALUE : (adapter.priority?.(file.path) ?? 0);
+      isRemoval(file) ? Number.MAX_VALUE : (adapter.priority?.(file.path) ?? 0);
     files.sort((a, b) => turn(a) - turn(b) || byCodeUnit(a.path, b.path));
 
     let left = files.length;
@@ -162,7 +184,12 @@ class Pass {
       if (start > 0) await this.#settle(ledger);
       const next = files.slice(start, start + filesPerCommit);
       await ledger.noteWrites(next.flatMap(writeOf));
-      await runPool(next, filesAtOnce, move);
+      // What was moved arrives at its new place before the old one is cleared.
+      const [removed, arriving] = parted(next, isRemoval);
+      const [small, others] = parted(arriving, isSmallPull);
+      await runPool(small, smallFilesAtOnce, move);
+      await runPool(others, filesAtOnce, move);
+      await runPool(removed, filesAtOnce, move);
     }
   }
 

@@ -51,6 +51,9 @@ export interface SyncBackend {
   subscribe(changed: () => void): () => void;
 }
 
+/** Puts this device's and the site's edits into one, or gives null where only one of them can have the file. */
+export type Join = (mine: Uint8Array, theirs: Uint8Array) => Promise<Uint8Array | null>;
+
 /** A vault as sync reaches it. It stays with the vault it was made for, and fails once that was left. */
 export interface SyncVaultAdapter {
   list(): Promise<readonly string[]>;
@@ -67,6 +70,13 @@ export interface SyncVaultAdapter {
   priority?(path: string): number;
   /** Keeps these bytes beside the file and returns where. */
   conflictCopy(path: string, bytes: Uint8Array): Promise<string>;
+  /** Where the user moved the file that stood at this path. */
+  movedTo?(path: string): string | null;
+  /**
+   * Lets a file that was deleted elsewhere go on with all that is being written in it: in the one that it became there,
+   * where both can be joined, else beside its old place. Returns where, null when there is no file any more.
+   */
+  setAside(path: string, agreed: string | null, join: Join): Promise<string | null>;
   /** The device's own records, by their keys. */
   load(key: string): Promise<unknown>;
   save(key: string, value: unknown): Promise<void>;
@@ -104,5 +114,5 @@ export interface SyncPlan {
   /** Deleted on one side, to be deleted on the other. */
   readonly remove: readonly string[];
   /** Files that would be left as they are. */
-  readonly problems: readonly string[];
+  readonly problems: readonly SyncProblem[];
 }

@@ -9,7 +9,7 @@ import { avatarLetter } from './avatar-letter';
 
 import './account-button.css';
 
-const AccountDialog = expectedScreen(
+export const AccountDialog = expectedScreen(
   () => import('./account-dialog').then((file) => file.AccountDialog),
   null,
 );

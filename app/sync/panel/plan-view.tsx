@@ -3,8 +3,9 @@ import { useState } from 'react';
 import { fileNameOf, folderOf } from '~/grammar/vault-paths';
 import { Icon } from '~/ui/icon';
 
-import type { SyncPlan } from '../engine/sync-types';
+import type { SyncPlan, SyncProblem } from '../engine/sync-types';
 import { approveSyncPlan } from '../wiring/connect-sync';
+import { problemText } from './problem-text';
 
 import './plan-view.css';
 
@@ -23,7 +24,7 @@ const planRows: readonly PlanRow[] = [
     label: '충돌',
     hint: '양쪽이 다르고 공통 조상을 모름 — 이 기기 판은 사본으로 남긴다',
   },
-  { key: 'problems', label: '문제', hint: '서버 이력과 맞지 않음 — 건드리지 않는다' },
+  { key: 'problems', label: '문제', hint: '맞출 수 없어 건드리지 않는다' },
 ];
 
 const mostListed = 300;
@@ -39,7 +40,7 @@ export function SyncPlanView({ plan }: { readonly plan: SyncPlan }) {
       </p>
       <div className="vk-plan">
         {planRows.map((row) => (
-          <PlannedPaths key={row.key} row={row} paths={plan[row.key]} />
+          <PlannedFiles key={row.key} row={row} files={plan[row.key]} />
         ))}
       </div>
       <button type="button" className="vk-button is-primary" onClick={() => void approveSyncPlan()}>
@@ -49,34 +50,40 @@ export function SyncPlanView({ plan }: { readonly plan: SyncPlan }) {
   );
 }
 
-interface PlannedPathsProps {
+interface PlannedFilesProps {
   readonly row: PlanRow;
-  readonly paths: readonly string[];
+  readonly files: readonly (string | SyncProblem)[];
 }
 
-function PlannedPaths({ row: { key, label, hint }, paths }: PlannedPathsProps) {
-  const [isOpen, setIsOpen] = useState(key === 'conflict' && paths.length > 0);
-  const unlisted = paths.length - mostListed;
+function PlannedFiles({ row: { key, label, hint }, files }: PlannedFilesProps) {
+  const [isOpen, setIsOpen] = useState(key === 'conflict' && files.length > 0);
+  const unlisted = files.length - mostListed;
   return (
     <details
-      className={paths.length === 0 ? 'is-none' : undefined}
+      className={files.length === 0 ? 'is-none' : undefined}
       open={isOpen}
       onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}
     >
       <summary title={hint}>
         <Icon id="chevronRight" size={13} />
         {label}
-        <span className="vk-n">{paths.length.toLocaleString()}</span>
+        <span className="vk-n">{files.length.toLocaleString()}</span>
       </summary>
       <p>{hint}</p>
-      {isOpen && paths.length > 0 && (
+      {isOpen && files.length > 0 && (
         <ul>
-          {paths.slice(0, mostListed).map((path) => (
-            <li key={path} title={path}>
-              <span>{fileNameOf(path)}</span>
-              <small>{folderOf(path)}</small>
-            </li>
-          ))}
+          {files.slice(0, mostListed).map((file) =>
+            typeof file === 'string' ? (
+              <li key={file} title={file}>
+                <span>{fileNameOf(file)}</span>
+                <small>{folderOf(file)}</small>
+              </li>
+            ) : (
+              <li key={file.path} className="is-told">
+                {problemText(file)}
+              </li>
+            ),
+          )}
           {unlisted > 0 && <li>… 외 {unlisted}개</li>}
         </ul>
       )}

@@ -25,10 +25,16 @@ export function SyncFacts() {
   );
 }
 
+const offReasons = {
+  'no-vault': '볼트 없음',
+  'signed-out': '로그인 안 함',
+  'own-folder': '이 기기에만 있는 폴더',
+};
+
 function syncText(state: SyncState, now: number): string {
   switch (state.phase) {
     case 'off':
-      return state.reason === 'signed-out' ? '꺼짐 — 로그인 안 함' : '꺼짐 — 볼트 없음';
+      return `꺼짐 — ${offReasons[state.reason]}`;
     case 'connecting':
       return '잇는 중…';
     case 'preview':

@@ -1,6 +1,5 @@
 import { desktopShell } from '~/base/desktop-door';
 import { relativeTime, useNow } from '~/ui/relative-time';
-import { vaultState } from '~/vault/session';
 
 import { SignInForm } from '../account/sign-in-form';
 import type { SyncStatus } from '../engine/sync-types';
@@ -8,16 +7,25 @@ import { requestSyncNow, retrySync } from '../wiring/connect-sync';
 import { syncStateStore } from '../wiring/sync-state';
 import { AccountVaults } from './account-vaults';
 import { SyncPlanView } from './plan-view';
+import { problemText } from './problem-text';
 
 import './sync-panel.css';
 
 /** How the open vault and its copy at the account are getting on, and what can be done about it. */
 export function SyncPanel() {
   const state = syncStateStore.use();
-  const isOwnFolder = vaultState.use(({ phase, id }) => phase === 'ready' && id === null);
   switch (state.phase) {
     case 'off':
       if (state.reason === 'signed-out') return <SignInForm />;
+      if (state.reason === 'own-folder') {
+        return (
+          <>
+            <p className="vk-account-line">지금 연 폴더는 이 기기에만 남아요.</p>
+            {/* These are what can be in step. */}
+            <AccountVaults />
+          </>
+        );
+      }
       return (
         <>
           <p className="vk-empty">볼트를 열면 동기화할 수 있어요.</p>
@@ -40,12 +48,11 @@ export function SyncPanel() {
         <>
           <p className="vk-error" role="alert">
             {state.error}
+            {state.isPassing && ' 연결되면 이어서 맞춥니다.'}
           </p>
           <button type="button" className="vk-button" onClick={() => void retrySync()}>
             다시 시도
           </button>
-          {/* A folder of no account stays on this device: these are what can be in step. */}
-          {isOwnFolder && <AccountVaults />}
         </>
       );
     case 'on':
@@ -75,8 +82,8 @@ function RunningSync({ status, isOffline }: RunningSyncProps) {
       </p>
       {problems.length > 0 && (
         <ul className="vk-sync-problems" aria-label="맞추지 못한 파일">
-          {problems.map(({ path, text }) => (
-            <li key={path}>{text.includes(path) ? text : `${path} — ${text}`}</li>
+          {problems.map((problem) => (
+            <li key={problem.path}>{problemText(problem)}</li>
           ))}
         </ul>
       )}

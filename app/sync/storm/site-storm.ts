@@ -98,6 +98,7 @@ class SiteStorm {
       [60, inWindow(this.#people.type)],
       [12, onDevice(this.#people.workOutside)],
       [3, onDevice(this.#people.replace)],
+      [3, inWindow(this.#people.beginDay)],
       [3, inWindow(this.#people.trash)],
       [3, inWindow(this.#people.rename)],
       [1, inWindow(this.#people.moveFolder)],
@@ -163,10 +164,7 @@ class SiteStorm {
       // Each time: a window may have been on its way to the other vault.
       await this.#openMissing();
       await this.#pass(30_000);
-      for (const { page, app } of this.#windows) {
-        this.browser.run(page, () => app.retryFailed());
-        this.#fire(page, 'focus');
-      }
+      for (const { page } of this.#windows) this.#fire(page, 'focus');
       await this.#pass(1_000);
       faults = letters.flatMap((letter) => this.#faultsOf(letter));
       if (round > 3 && faults.length === 0) break;
@@ -195,7 +193,7 @@ class SiteStorm {
     const [one = '', other = ''] = this.#devices.map((device) => contentOf(device, letter));
     const faults: string[] = [];
     if (one !== other) faults.push(`${letter} differs:\n${one}\n${other}`);
-    return [...faults, ...this.#people.faultsIn(letter, one)];
+    return [...faults, ...this.#people.faultsIn(letter, one), ...this.#people.lostEditors(letter)];
   }
 
   readonly #openWindow = async (device: Device): Promise<void> => {

@@ -22,6 +22,7 @@ interface Surroundings {
 }
 
 const wordForm = /[ab]\d+/g;
+const days = [1, 2, 3].map((day) => `Archive/Journal/2027/01/2027-01-0${day}.md`);
 /** What was typed before that survives whatever happens, in ms. */
 const promised = 3_000;
 
@@ -49,6 +50,7 @@ export class StormPeople {
   windows: readonly Window[] = [];
   /** Words that must still be there, and when they were typed in which window. */
   readonly #words = new Map<string, { readonly page?: StormPage; readonly at: number }>();
+  readonly #trashed = new Set<string>();
   #count = 100;
   #person: Device | undefined;
   /** Until then a file is on its way into the trash, and would take along what is written in it. */
@@ -75,6 +77,20 @@ export class StormPeople {
       if (count > 1 && this.isAlone) faults.push(`${word} is there ${count} times`);
     }
     return faults;
+  }
+
+  /** Who was thrown out of a scroll that another device renamed. */
+  lostEditors(letter: Letter): readonly string[] {
+    return this.windows.flatMap(({ device, app, page }) => {
+      const { paths } = device.vaults[letter];
+      const names = new Set(paths().map(oneName));
+      const isGone = (path: string) =>
+        !names.has(oneName(path)) && !this.#trashed.has(oneName(path));
+      const editors = app.letter === letter ? app.editors : [];
+      return editors
+        .filter(({ path }) => isGone(path))
+        .map(({ path }) => `${page.id} still shows ${path}`);
+    });
   }
 
   /** The page broke down: what was typed there last may be gone. */
@@ -179,6 +195,20 @@ export class StormPeople {
     vault.outside(path, Uint8Array.of(0xb1, 0xdb, 0x20, ...encodeUtf8(word)));
   };
 
+  /** The first words of a day, which another device may have begun, too. */
+  readonly beginDay = (window: Window): void => {
+    const { app, device, page } = window;
+    const { letter } = app;
+    const path = this.#world.luck.pick(days) ?? '';
+    if (!this.#mayWork(device, letter) || device.vaults[letter].text(path) !== undefined) return;
+    const word = `${letter}${++this.#count}`;
+    this.#world.note(`${page.id} ${device.name}:${letter}/${path} begins with ${word}`);
+    this.do(window, async () => {
+      await app.begin(path, `# 아침\n${word}\n`);
+      this.#words.set(word, { page, at: performance.now() });
+    });
+  };
+
   #letGo(text: string): void {
     for (const word of text.match(wordForm) ?? []) this.#words.delete(word);
   }
@@ -190,6 +220,7 @@ export class StormPeople {
     const path = this.#world.luck.pick([...filesOf(device, letter).keys()]);
     if (path === undefined) return;
     this.#letGo(device.vaults[letter].text(path) ?? '');
+    this.#trashed.add(oneName(path));
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} is deleted`);
     this.#deletingUntil = performance.now() + 2_000;
     this.do(window, () => app.trash(path));

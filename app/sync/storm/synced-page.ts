@@ -1,9 +1,11 @@
+import { createDoc } from '~/vault/documents/documents';
 import { trashFile } from '~/vault/files/trash';
 import { moveVaultFolder } from '~/vault/files/moves';
 import { TypingPage } from '~/vault/storm/typing-page';
+import { startOtherWindows } from '~/workspace/other-windows';
 
 import { accountStore, type AccountUser } from '../account/account-store';
-import { approveSyncPlan, retrySync } from '../wiring/connect-sync';
+import { approveSyncPlan } from '../wiring/connect-sync';
 import { syncStateStore, type SyncState } from '../wiring/sync-state';
 import { startSyncTriggers } from '../wiring/sync-triggers';
 
@@ -11,6 +13,7 @@ import { startSyncTriggers } from '../wiring/sync-triggers';
 export class SyncedPage extends TypingPage {
   constructor(user: AccountUser) {
     super();
+    startOtherWindows();
     startSyncTriggers();
     syncStateStore.subscribe(() => {
       // Whoever sees a plan here approves of it.
@@ -27,9 +30,10 @@ export class SyncedPage extends TypingPage {
     return syncStateStore.get();
   }
 
-  /** A connection that failed waits for the user. */
-  retryFailed(): void {
-    if (this.sync.phase === 'failed') void retrySync();
+  /** Whoever comes first begins the day's journal. */
+  async begin(path: string, text: string): Promise<void> {
+    await createDoc(path, text);
+    await this.show(path);
   }
 
   trash = (path: string): Promise<void> => trashFile(path);

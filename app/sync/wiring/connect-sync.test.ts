@@ -18,7 +18,7 @@ import { accountStore } from '../account/account-store';
 import { openLocks } from '../engine/storm/memory-device';
 import { approveSyncPlan, retrySync, stopSync } from './connect-sync';
 import { adoptOldBaseline } from './older-baseline';
-import { syncStateStore, syncTone } from './sync-state';
+import { arrivalStore, syncStateStore, syncTone } from './sync-state';
 import { startSyncTriggers } from './sync-triggers';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
@@ -152,7 +152,35 @@ test('a folder of the user’s own waits for their word, once', async () => {
   expect(appLogStore.get().map(({ text }) => text)).toContain('이었다 — 집');
   vault.outside('.vesk/vault.json', '{}');
   await openVault(vault);
+  await expect.poll(phase).toBe('off');
+  expect(syncStateStore.get()).toEqual({ phase: 'off', reason: 'own-folder' });
+});
+
+const day = 'Archive/Journal/2027/01/2027-01-02.md';
+
+test('who writes today’s first words on a new device gets the account’s files, and keeps the words', async () => {
+  await open('wiring-new', { [day]: '우유\n', '하나.md': '1' });
+  await inStep();
+  expect(arrivalStore.get()).toBe(false);
+  let isHeld = true;
+  beforeAnswer = () => vi.waitFor(() => expect(isHeld).toBe(false), { timeout: 5_000 });
+  const device = await open('wiring-new');
+  await expect.poll(() => arrivalStore.get()).toBe(true);
+  await writeVaultText(day, '빵\n', null);
+  isHeld = false;
+  await inStep();
+  expect(arrivalStore.get()).toBe(false);
+  await expect.poll(() => device.text(day)).toBe('우유\n빵\n');
+  expect(scrolls(device)).toEqual([day, '하나.md']);
+});
+
+test('a vault that was opened without a network goes on by itself when it is back', async () => {
+  beforeAnswer = () => Promise.reject(new TypeError('Failed to fetch'));
+  await open('wiring-offline', { '하나.md': '1' });
   await expect.poll(phase).toBe('failed');
+  beforeAnswer = async () => {};
+  window.dispatchEvent(new Event('online'));
+  await inStep();
 });
 
 test('a session that another device ended is over here, too, with the next edit', async () => {

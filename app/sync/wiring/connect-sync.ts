@@ -1,15 +1,17 @@
 import { appLog } from '~/base/app-log';
-import { localGet, localPut } from '~/base/device-database';
+import { localGet, localPut, localScan } from '~/base/device-database';
 import { errorText } from '~/base/error-text';
+import { journalDate } from '~/grammar/places';
 import { isAccountVault, renameOpenVault } from '~/vault/opening/vault-identity';
 import { currentSession, vaultState, type VaultSession } from '~/vault/session';
 
 import { accountStore } from '../account/account-store';
 import { connectVault, renameVault } from '../cloud/cloud-vaults';
+import { isOutage } from '../engine/outages';
 import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
 import type { SyncPlan } from '../engine/sync-types';
 import { adoptOldBaseline } from './older-baseline';
-import { syncStateStore, type SyncState } from './sync-state';
+import { arrivalStore, syncStateStore, type SyncState } from './sync-state';
 import { createSyncVaultAdapter } from './vault-adapter';
 
 interface Connection {
@@ -21,6 +23,9 @@ interface Connection {
   /** The account's id of the vault. */
   readonly id: string;
 }
+
+/** In ms. */
+const retryDelay = 60_000;
 
 let current: Connection | null = null;
 /** Grows with each stop and attempt: whoever waited finds out by it that somebody else took over. */
@@ -41,6 +46,7 @@ export async function connectSync(): Promise<void> {
   const { phase, id } = vaultState.get();
   if (!session || phase !== 'ready') return turnOff('no-vault');
   if (!user) return turnOff('signed-out');
+  if (id === null) return turnOff('own-folder');
   const isSame = current?.session === session && current.userId === user.id && current.id === id;
   if (isSame) return;
 
@@ -50,13 +56,18 @@ export async function connectSync(): Promise<void> {
   const isCurrent = () => own === generation && session.isOpen;
   syncStateStore.set({ phase: 'connecting' });
   try {
+    const isNew = isAccountVault() && !(await wasSynced(session, user.id));
+    if (isCurrent()) arrivalStore.set(isNew);
     await stopped;
-    if (isCurrent()) await connect(session, user.id, isCurrent);
+    if (isCurrent()) await connect(session, user.id, id, isCurrent);
   } catch (error) {
     if (!isCurrent()) return;
     current = null;
     const text = errorText(error);
-    syncStateStore.set({ phase: 'failed', error: text });
+    const isPassing = isOutage(error);
+    syncStateStore.set({ phase: 'failed', error: text, isPassing });
+    // Whoever goes on writing never comes back to the window, by which it would be tried again.
+    if (isPassing) setTimeout(() => isCurrent() && void retrySync(), retryDelay);
     log('error', `잇지 못했다 — ${text}`);
   }
 }
@@ -89,22 +100,19 @@ export function retrySync(): Promise<void> {
   return connectSync();
 }
 
-function turnOff(reason: 'no-vault' | 'signed-out'): Promise<void> {
+function turnOff(reason: Extract<SyncState, { phase: 'off' }>['reason']): Promise<void> {
   syncStateStore.set({ phase: 'off', reason });
+  arrivalStore.set(false);
   return stopSync();
 }
 
 async function connect(
   session: VaultSession,
   userId: string,
+  id: string,
   isCurrent: () => boolean,
 ): Promise<void> {
-  const { id, name } = vaultState.get();
-  if (id === null) {
-    throw new Error(
-      '이 볼트에는 계정 볼트 id(.vesk/vault.json)가 없습니다 — 계정에 잇는 일은 다음에 붙입니다.',
-    );
-  }
+  const { name } = vaultState.get();
   const { account, backend } = await connectVault(userId, id, name);
   if (!isCurrent()) return;
   if (account.name !== name) await alignNames(id, account.name, name);
@@ -117,6 +125,7 @@ async function connect(
     scope,
     onStatus: (status) => {
       if (current?.engine !== engine) return;
+      if (status.lastSync !== null) arrivalStore.set(false);
       syncStateStore.set({ phase: 'on', status, offline: !navigator.onLine });
     },
   });
@@ -142,8 +151,15 @@ async function connect(
   log('info', `계정 볼트라 바로 시작했다 — 올림 ${push.length} · 받음 ${pull.length}`);
 }
 
+/** Whether there is nothing to decide. The journal of a day may be begun on every device: its lines are joined. */
 const isHarmless = ({ conflict, remove, problems }: SyncPlan): boolean =>
-  conflict.length + remove.length + problems.length === 0;
+  remove.length + problems.length === 0 && conflict.every((path) => journalDate(path) !== null);
+
+/** Whether this folder was ever in step with the account. Says so without a network. */
+async function wasSynced({ key }: VaultSession, userId: string): Promise<boolean> {
+  const approvals = await localScan(approvalKey(`cloud:${userId}:`));
+  return approvals.some(([record]) => record.endsWith(`:${key}`));
+}
 
 /** An account's vault is called as the site says; any other one tells the site its own name. */
 async function alignNames(id: string, siteName: string, ownName: string): Promise<void> {

@@ -3,11 +3,17 @@ import { createStore } from '~/base/store';
 import type { SyncPlan, SyncStatus } from '../engine/sync-types';
 
 export type SyncState =
-  | { readonly phase: 'off'; readonly reason: 'no-vault' | 'signed-out' }
+  /** A folder of the user's own belongs to no account. */
+  | { readonly phase: 'off'; readonly reason: 'no-vault' | 'signed-out' | 'own-folder' }
   | { readonly phase: 'connecting' }
   /** The first sync of this vault waits for the user's word. */
   | { readonly phase: 'preview'; readonly plan: SyncPlan }
-  | { readonly phase: 'failed'; readonly error: string }
+  | {
+      readonly phase: 'failed';
+      readonly error: string;
+      /** Once the network or the user is back, it is tried again. */
+      readonly isPassing: boolean;
+    }
   | {
       readonly phase: 'on';
       readonly status: SyncStatus;
@@ -17,6 +23,9 @@ export type SyncState =
 
 /** How the open vault and its copy at the site stand to each other. */
 export const syncStateStore = createStore<SyncState>({ phase: 'off', reason: 'no-vault' });
+
+/** Whether the open vault is an account's whose files have yet to come to this device for the first time. */
+export const arrivalStore = createStore(false);
 
 /** The state as the colour of a dot. */
 export function syncTone(state: SyncState): 'bad' | 'ask' | 'busy' | 'calm' {

@@ -3,18 +3,25 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8 } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
+import { noticeStore } from '~/ui/notices';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
 import { onAppChange } from '~/vault/changes';
+import { docsInMemory, editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { trashFile } from '~/vault/files/trash';
 import { writeVaultText } from '~/vault/files/files';
 import { relistVault } from '~/vault/files/file-list';
-import { beginSession, endSession } from '~/vault/session';
+import { beginSession, endSession, vaultState } from '~/vault/session';
 import { pass, stopTime } from '~/vault/storm/storm-weather';
+import { focusedGroup } from '~/workspace/tabs/tab-layout';
+import { startTabDocuments } from '~/workspace/tabs/tab-documents';
+import { currentLayout, openTab } from '~/workspace/tabs/tabs';
 
 import { memoryAdapter, openLocks } from '../engine/storm/memory-device';
 import { MemorySite } from '../engine/storm/memory-site';
 import { TestDevice } from '../engine/storm/test-device';
 import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
+// Loaded on first use, which takes real time.
+import '../merge-files';
 import { isSyncEcho, isToldBySync, markHashesStale } from './sync-echo';
 import { syncPriority } from './sync-priority';
 import { createSyncVaultAdapter } from './vault-adapter';
@@ -55,13 +62,8 @@ function startEngine(
   return engine;
 }
 
-test('the open vault and another device have the same files', async () => {
-  const vault = await openVault({ '하나.md': '1', '둘.md': '2', '큰.pdf': 'PDF' });
-  const site = new MemorySite();
-  const engine = startEngine(site);
-  const other = new TestDevice(site, 'other', { '셋.md': '3' });
-  other.engine.start();
-  // What the application writes is noticed; what sync writes is an echo.
+/** Lets the engine hear of edits. Returns the paths that it heard of. */
+function tellEdits(engine: SyncEngine): readonly string[] {
   const heard: string[] = [];
   cleanUp.push(
     onAppChange((paths) => {
@@ -71,6 +73,17 @@ test('the open vault and another device have the same files', async () => {
       engine.notifyLocal();
     }),
   );
+  return heard;
+}
+
+test('the open vault and another device have the same files', async () => {
+  const vault = await openVault({ '하나.md': '1', '둘.md': '2', '큰.pdf': 'PDF' });
+  const site = new MemorySite();
+  const engine = startEngine(site);
+  const other = new TestDevice(site, 'other', { '셋.md': '3' });
+  other.engine.start();
+  // What the application writes is noticed; what sync writes is an echo.
+  const heard = tellEdits(engine);
   await pass(5_000);
   expect(other.files()).toEqual({ '하나.md': '1', '둘.md': '2', '셋.md': '3' });
   expect(engine.status.problems).toEqual([{ path: '큰.pdf', text: '파일이 너무 큽니다' }]);
@@ -94,6 +107,58 @@ test('the open vault and another device have the same files', async () => {
   vault.outside('큰.pdf', null);
   await pass(5_000);
   expect(other.files()).toEqual({});
+});
+
+test('an open scroll goes along when another device renames it, and with its last words into a copy', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n', '둘.md': '빵\n' });
+  const site = new MemorySite();
+  const engine = startEngine(site);
+  const other = new TestDevice(site, 'other');
+  other.engine.start();
+  tellEdits(engine);
+  cleanUp.push(startDocuments(), startTabDocuments());
+  await pass(3_000);
+  openTab('하나.md');
+  await openDoc('하나.md');
+  const shown = () => focusedGroup(currentLayout()).active ?? '';
+
+  // Who renames a scroll writes on in it at once.
+  other.vault.outside('셋.md', '우유\n달걀 열 알\n');
+  other.edit('하나.md', null);
+  await pass(3_000);
+  expect([shown(), docsInMemory()]).toEqual(['셋.md', ['셋.md']]);
+  editDoc('셋.md', '우유\n달걀 열 알\n차\n');
+  await pass(5_000);
+  expect(other.files()).toEqual({ '둘.md': '빵\n', '셋.md': '우유\n달걀 열 알\n차\n' });
+
+  // These words haven't left when it is renamed again, with an edit: they go along, too.
+  editDoc('셋.md', '우유\n달걀 열 알\n차\n꿀\n');
+  await pass(1_500);
+  other.vault.outside('넷.md', '잼\n우유\n달걀 열 알\n차\n');
+  other.vault.outside('셋.md', null);
+  await other.engine.syncNow();
+  await pass(5_000);
+  expect([shown(), noticeStore.get()]).toEqual(['넷.md', []]);
+  const text = '잼\n우유\n달걀 열 알\n차\n꿀\n';
+  expect(other.files()).toEqual({ '둘.md': '빵\n', '넷.md': text });
+
+  // With a scroll that was deleted there, they can't.
+  editDoc('넷.md', '우유\n달걀 열 알\n차 두 통\n');
+  await pass(1_500);
+  other.vault.outside('넷.md', null);
+  await other.engine.syncNow();
+  editDoc('넷.md', '우유\n달걀 열 알\n차 두 통, 꿀\n');
+  await pass(5_000);
+  const copy = vault.paths().find((path) => path.startsWith('넷 (충돌')) ?? '';
+  expect(shown()).toBe(copy);
+  expect(noticeStore.get().map(({ text }) => text.includes(copy))).toEqual([true]);
+  editDoc(copy, '우유\n달걀 열 알\n차 두 통, 꿀 하나\n');
+  await pass(5_000);
+  expect(other.files()).toEqual({
+    '둘.md': '빵\n',
+    '넷 (충돌).md': '우유\n달걀 열 알\n차 두 통, 꿀 하나\n',
+  });
+  expect(engine.status.problems).toEqual([]);
 });
 
 test('a vault that another tab has just filled isn’t taken for an emptied one', async () => {
@@ -138,6 +203,15 @@ test('an edit costs a look at one file, until all are due', async () => {
   vi.setSystemTime(Date.now() - 3_600_000);
   await pass(130_000);
   expect(await look()).toEqual([49, 'list ']);
+});
+
+test('a file that is still being written when sync ends is in the list all the same', async () => {
+  await openVault({});
+  const adapter = createSyncVaultAdapter();
+  const writing = adapter.write('글.md', encodeUtf8('글'), null);
+  await adapter.flush?.();
+  await writing;
+  expect(vaultState.get().files).toEqual(['글.md']);
 });
 
 test('an adapter never reaches the vault that was opened after its own', async () => {

@@ -2,14 +2,19 @@ import { appLog } from '~/base/app-log';
 import { sha256Hex } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
 import { folderOf, joinPath, splitExtension } from '~/grammar/vault-paths';
+import { notice } from '~/ui/notices';
+import { moveDocs } from '~/vault/documents/documents';
 import { statFiles } from '~/vault/files/file-times';
 import { readVaultBytes } from '~/vault/files/files';
 import { flushFileSetChanges, syncWriteFile } from '~/vault/files/sync-writes';
 import { openSession, type VaultSession } from '~/vault/session';
+import { followMovedElsewhere } from '~/workspace/other-windows';
 
 import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
+import { Arrivals } from './moved-elsewhere';
+import { movedTo } from './moved-here';
 import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
@@ -23,17 +28,48 @@ const urgentFile = /^\.vesk\/(?:(?:modes|themes|snippets)\/|(?:modes|appearance)
 /** The open vault as sync reaches it. It fails once that vault was left, and never reaches another one. */
 export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapter {
   const cache = new CachedHashes(session);
+  const arrivals = new Arrivals(session);
   /** Written and not announced yet. */
   const written = new Set<string>();
   let heap = firstHeap;
+  /** How many passes have ended. */
+  let passes = 0;
+  /** What the user hasn't been told of yet. */
+  let copies: readonly string[] = [];
 
-  const flush = () => {
+  const announce = () => {
     // Before, for those who hear of it now; after, for what they tell in turn.
     expectEcho(written);
     tellOwnWrites(() => flushFileSetChanges(session));
     expectEcho(written);
     written.clear();
     heap = laterHeap;
+    if (copies.length > 0) tellCopies(copies);
+    copies = [];
+  };
+  const write = async (path: string, bytes: Uint8Array | null, expected: string | null) => {
+    const pass = passes;
+    expectEcho([path]);
+    try {
+      await syncWriteFile(path, bytes, expected, true, session);
+    } finally {
+      markHashesStale([path]);
+    }
+    // Writing may have taken longer than an echo lasts.
+    expectEcho([path]);
+    written.add(path);
+    // Sync may have been stopped meanwhile: then no pass announces what was under way.
+    if (written.size >= heap || urgentFile.test(path) || pass !== passes) announce();
+  };
+  const goAlong = (path: string, place: string) => {
+    arrivals.forget(place);
+    followMovedElsewhere(session, new Map([[path, place]]));
+  };
+  const keepCopy = async (path: string, bytes: Uint8Array) => {
+    const copy = await keepConflictCopy(path, bytes, session);
+    markHashesStale([copy]);
+    copies = [...copies, copy];
+    return copy;
   };
 
   return {
@@ -46,28 +82,48 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
       return bytes;
     },
     async write(path, bytes, expected) {
-      expectEcho([path]);
-      try {
-        await syncWriteFile(path, bytes, expected, true, session);
-      } finally {
-        markHashesStale([path]);
-      }
-      // Writing may have taken longer than an echo lasts.
-      expectEcho([path]);
-      written.add(path);
-      if (written.size >= heap || urgentFile.test(path)) flush();
+      const isDeleted = !bytes && expected !== null;
+      const place = isDeleted ? await arrivals.placeOf(path, expected) : null;
+      await write(path, bytes, expected);
+      if (place !== null) goAlong(path, place);
+      if (bytes) await arrivals.note(path, bytes, expected === null);
     },
-    flush,
+    flush() {
+      passes++;
+      announce();
+    },
     priority: (path) => syncPriority(path),
-    async conflictCopy(path, bytes) {
-      const copy = await keepConflictCopy(path, bytes, session);
-      markHashesStale([copy]);
-      return copy;
-    },
+    conflictCopy: keepCopy,
+    movedTo: (path) => movedTo(session, path),
+    setAside: (path, agreed, join) =>
+      // What is typed meanwhile waits, and goes on in the copy.
+      moveDocs(
+        [path],
+        async () => {
+          const bytes = await readVaultBytes(path, session);
+          if (!bytes) return null;
+          const moved = agreed === null ? null : await arrivals.placeOf(path, agreed);
+          const there = moved === null ? null : await readVaultBytes(moved, session);
+          const joined = there && (await join(bytes, there));
+          if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
+          const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
+          await write(path, null, await sha256Hex(bytes));
+          goAlong(path, place);
+          return place;
+        },
+        session,
+      ),
     load: localGet,
     save: localPut,
     log: (level, text) => appLog(level, '동기화', text),
   };
+}
+
+/** Stays until it is pressed: whoever looks for their words must know where they are. */
+function tellCopies([first = '', ...others]: readonly string[]): void {
+  const more = others.length > 0 ? ` 외 ${others.length}개` : '';
+  const text = `다른 기기와 합칠 수 없어, 이 기기에서 쓴 것을 따로 남겼어요 — ${first}${more}`;
+  notice(text, { tone: 'warn', timeout: 0 });
 }
 
 /** Deleted again and again, a file or a folder around it gets these numbers in the trash. */

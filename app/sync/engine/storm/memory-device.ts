@@ -30,6 +30,19 @@ export function memoryAdapter(
     const bytes = await vault.read(path);
     return bytes && sha256Hex(bytes);
   };
+  const write = async (path: string, bytes: Uint8Array | null, expected: string | null) => {
+    if (bytes) return vault.write(path, bytes, expected);
+    const old = await vault.read(path);
+    const place = await freeTrashPath(vault, path);
+    await vault.remove(path, expected);
+    if (old) await vault.write(place, old, null);
+  };
+  const conflictCopy = async (path: string, bytes: Uint8Array) => {
+    const taken = new Set(vault.paths());
+    const copy = conflictCopyPath(path, (candidate) => taken.has(candidate));
+    await vault.write(copy, bytes, null);
+    return copy;
+  };
   return {
     list: () => vault.list(),
     hashes: async (paths) => {
@@ -43,17 +56,13 @@ export function memoryAdapter(
       return (await Promise.all(copies.map(hashAt))).includes(hash);
     },
     read: (path) => vault.read(path),
-    write: async (path, bytes, expected) => {
-      if (bytes) return vault.write(path, bytes, expected);
-      const old = await vault.read(path);
-      const place = await freeTrashPath(vault, path);
-      await vault.remove(path, expected);
-      if (old) await vault.write(place, old, null);
-    },
-    conflictCopy: async (path, bytes) => {
-      const taken = new Set(vault.paths());
-      const copy = conflictCopyPath(path, (candidate) => taken.has(candidate));
-      await vault.write(copy, bytes, null);
+    write,
+    conflictCopy,
+    setAside: async (path) => {
+      const bytes = await vault.read(path);
+      if (!bytes) return null;
+      const copy = await conflictCopy(path, bytes);
+      await write(path, null, await sha256Hex(bytes));
       return copy;
     },
     load: async (key) => structuredClone(records.get(key)),

@@ -123,6 +123,7 @@ export class StormDevice {
       read: (path) => reach(() => own.read(path)),
       write: (path, bytes, expected) => reach(() => own.write(path, bytes, expected)),
       conflictCopy: (path, bytes) => reach(() => own.conflictCopy(path, bytes)),
+      setAside: (...args) => reach(() => own.setAside(...args)),
       load: (key) => reach(() => own.load(key), false),
       save: (key, value) =>
         reach(async () => {
