@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 
 import { signIn, signUp, startVault, test } from './set-up/account-site';
 import { startDesktopShell } from './set-up/desktop-shell';
@@ -8,6 +8,7 @@ import { openVault } from './set-up/workspace';
 
 const email = 'haru@deungdae.kr';
 const away = '지금은 못 받아요 — PC 에서 Vesk 데스크톱 창을 열고 로그인해 주세요.';
+const unreachable = '우체통에 닿지 못했어요 — 인터넷을 확인해 주세요.';
 
 /** The room that the stage shows, not the one beside it. */
 const room = (page: Page) => page.getByRole('tabpanel', { name: '서번트' });
@@ -58,12 +59,30 @@ test('on the phone one talks with the servants of the desktop, as long as it is 
   await expect(room(desktop)).toContainText('집에 가는 길이야');
   await expect(room(desktop)).toContainText('폰에서');
 
-  // What is said at the desktop is there when the phone looks again.
+  // An answer that was lost on the way is fetched. What never left the phone stays.
+  await phone.context().setOffline(true);
+  await say(phone, '들려?');
+  await expect(room(phone)).toContainText(unreachable);
+  await phone.context().setOffline(false);
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await phone.route('**/api/servant/ask', loseAnswer, { times: 1 });
   model.answer('방금 한 말]\n우산 챙길게', '[기분:happy] 잘했어.');
-  await say(desktop, '우산 챙길게');
-  await expect(room(desktop)).toContainText('잘했어.');
-  await phone.reload();
+  await say(phone, '우산 챙길게');
+  await expect(room(phone).getByText(unreachable)).toHaveCount(2);
   await expect(room(phone)).toContainText('잘했어.');
+  await expect(room(phone).getByText(unreachable)).toHaveCount(1);
+
+  // What is said at the desktop is there as soon as the phone has a network again.
+  model.answer('방금 한 말]\n다녀왔어', '[기분:happy] 어서 와.');
+  await phone.context().setOffline(true);
+  await say(desktop, '다녀왔어');
+  await expect(room(desktop)).toContainText('어서 와.');
+  await phone.context().setOffline(false);
+  await expect(room(phone)).toContainText('어서 와.');
+  await expect(room(phone)).toContainText('들려?');
 
   model.answer('방금 한 말]\n끝없이', {
     text: '하염없이 길게 이어지는 이야기를 하나',

@@ -60,3 +60,24 @@ test('a desktop window that this version does not know is closed', async ({ brow
   await expect(page.locator('#root')).toBeEmpty();
   await page.close();
 });
+
+test('the site can be installed as an app of its own', async ({ page }) => {
+  await page.goto('/workspace');
+  const place = await page.locator('link[rel="manifest"]').getAttribute('href');
+  const manifest = await (await page.request.get(place ?? '')).json();
+  expect(manifest).toMatchObject({ name: 'Vesk', start_url: '/workspace', display: 'standalone' });
+  const drawnSizes = await page.evaluate(
+    (icons: readonly { readonly src: string }[]) =>
+      Promise.all(
+        icons.map(async ({ src }) => {
+          const icon = new Image();
+          icon.src = src;
+          await icon.decode();
+          return `${icon.naturalWidth}x${icon.naturalHeight}`;
+        }),
+      ),
+    manifest.icons,
+  );
+  expect(drawnSizes).toEqual(['192x192', '512x512', '512x512']);
+  expect(manifest.icons).toMatchObject(drawnSizes.map((sizes) => ({ sizes })));
+});

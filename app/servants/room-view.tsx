@@ -1,4 +1,5 @@
 import { useIsPhone } from '~/ui/phone-width';
+import { useBackInMain } from '~/workspace/phone-panes';
 
 import { ServantChatRoom } from './chat/chat-room';
 import { ChannelRoom } from './groups/channel-room';
@@ -25,15 +26,17 @@ export function ServantRoomView() {
     `${mode} ${room}`,
     mode === 'chat' && !isPhone ? '.vk-say > textarea' : 'header > .vk-button:last-child',
   );
+  const channelId = localRoomId(room);
+  const talk = () => servant && openServantRoom(servant.id);
+  useBackInMain(talk, isPhone && mode === 'settings' && channelId === null);
   if (!servant) return <NobodyHere room={room} />;
   const { id } = servant;
-  const channelId = localRoomId(room);
   return (
     <div ref={place} className="vk-rooms">
       {channelId !== null ? (
         <ChannelRoom key={channelId} id={channelId} onGone={closeRoom} />
       ) : mode === 'settings' ? (
-        <ServantSheet key={id} servant={servant} onTalk={() => openServantRoom(id)} />
+        <ServantSheet key={id} servant={servant} onTalk={talk} />
       ) : (
         <ServantChatRoom key={id} servant={servant} onSettings={() => openServantSettings(id)} />
       )}

@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 
+import { createStore } from '~/base/store';
+
 import { isComposing } from './composition';
 
 declare global {
@@ -16,11 +18,17 @@ interface BackHandler {
 
 const handlers: BackHandler[] = [];
 
+/** How many screens are open that going back would close. What is being dragged is none. */
+export const closableScreens = createStore(0);
+
 /** Goes back one step: the newest handler answers. False when there is none. */
 export function veskBack(): boolean {
   const newest = handlers.at(-1);
-  newest?.answer();
-  return newest !== undefined;
+  if (!newest) return false;
+  // Fields keep what was typed when they are left, not when they are gone.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  newest.answer();
+  return true;
 }
 
 /** Hands the back button of the phone shell to the page. */
@@ -38,7 +46,15 @@ export function startBackButton(): () => void {
  */
 export function useBackHandler(handler: Listener, enabled = true, place?: string): void {
   const answer = useEffectEvent(handler);
-  useEffect(() => (enabled ? addBackHandler(() => answer(), place) : undefined), [enabled, place]);
+  useEffect(() => {
+    if (!enabled) return undefined;
+    const stop = addBackHandler(() => answer(), place);
+    closableScreens.set((count) => count + 1);
+    return () => {
+      stop();
+      closableScreens.set((count) => count - 1);
+    };
+  }, [enabled, place]);
 }
 
 /** `useBackHandler` for what is no screen. Returns the way to stop. */

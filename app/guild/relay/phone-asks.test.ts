@@ -24,7 +24,7 @@ interface Post {
 let posts: Post[];
 let hour = 0;
 
-beforeAll(() => startOver(true));
+beforeAll(() => startOver('haru'));
 beforeEach(() => {
   vi.useFakeTimers({ now: ++hour * 3_600_000 });
   posts = [];
@@ -113,6 +113,39 @@ test.each([
   expect(isAnswering(servant)).toBe(false);
 });
 
+test('an answer that was lost on the way is fetched, and what the desktop never heard stays', async () => {
+  const say = async (text: string) => {
+    const ask = askRemote(servant, text);
+    posts.at(-1)?.answer(undefined);
+    await ask;
+    vi.advanceTimersByTime(1_000);
+  };
+  const old = line('옛', { role: 'user', text: '비 와?', via: 'phone', at: Date.now() - 9_000 });
+  const first = pullRemote(servant);
+  posts[0]?.answer({ ok: true, lines: [old, line('답')] });
+  await first;
+  await say('비 와?');
+  await say('우산 챙겨?');
+  const heard = { ...old, id: 'new', text: '우산 챙겨?', at: Date.now() };
+  for (const lines of [
+    [old, heard],
+    [old, heard, line('응', { at: Date.now() })],
+  ]) {
+    await vi.advanceTimersByTimeAsync(5_000);
+    posts.at(-1)?.answer({ ok: true, lines });
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  expect(linesOf(servant).map(({ text, error }) => error ?? text)).toEqual([
+    '비 와?',
+    '비 와?',
+    unreachable,
+    '우산 챙겨?',
+    '응의 말',
+  ]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(posts).toHaveLength(5);
+});
+
 test('one can stop waiting, and somebody else who signs in sees their own desktop', async () => {
   const ask = askRemote(servant, '안녕');
   hush(servant);
@@ -120,11 +153,11 @@ test('one can stop waiting, and somebody else who signs in sees their own deskto
   expect(linesOf(servant).at(-1)?.error).toBe('멈췄어요 — PC 는 답을 마저 받을 수 있어요.');
 
   const pull = pullRemote(servant);
-  startOver(true);
+  startOver('bom');
   expect(posts).toHaveLength(3);
   posts[1]?.answer({ ok: true, lines: [line('남의 말')] });
   await pull;
-  expect(texts()).toEqual(['안녕', '']);
+  expect(texts()).toEqual([]);
   posts[2]?.answer({ ok: true, lines: [line('내 말')] });
   await vi.waitFor(() => expect(texts()).toEqual(['내 말의 말']));
 

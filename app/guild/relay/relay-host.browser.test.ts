@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { fieldsOf, recordsOf } from '~/base/fields';
 import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
@@ -146,4 +147,10 @@ test('the desktop answers what phones ask', async () => {
     first && last ? [first, { ...last, status: 'running' }] : [],
   );
   expect(await ask({ type: 'lines' })).toMatchObject({ lines: [{ id: linesOf(servant)[0]?.id }] });
+
+  // Of a long talk, the phone shows the end.
+  const talked = Array.from({ length: 61 }, (_, at) => ({ id: `${at}`, text: `${at}`, at }));
+  changeLines(servant, () => talked.map((line) => ({ ...line, role: 'user' })));
+  const { lines } = fieldsOf(await ask({ type: 'lines' }));
+  expect(recordsOf(lines).map(({ text }) => text)).toEqual(talked.slice(1).map(({ text }) => text));
 });

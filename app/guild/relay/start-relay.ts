@@ -16,7 +16,7 @@ export interface AccountState {
  * told who is signed in, for accounts live a floor above.
  */
 export async function startRelay(account: Pick<Store<AccountState>, 'get' | 'subscribe'>) {
-  const follow = engineHost() ? (await import('./relay-host')).startRelayHost() : startOver;
+  const host = engineHost() && (await import('./relay-host')).startRelayHost();
   let last: unknown;
   /** As long as the site didn't answer, somebody may be signed in. */
   let isUnknown = true;
@@ -27,7 +27,8 @@ export async function startRelay(account: Pick<Store<AccountState>, 'get' | 'sub
     const now = user?.id ?? isUnknown;
     if (now === last) return;
     last = now;
-    follow(now !== false);
+    if (host) host(now !== false);
+    else startOver(now);
   };
   account.subscribe(look);
   look();

@@ -61,6 +61,7 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
   // Nothing chosen means today, also after midnight.
   const [chosenDay, setChosenDay] = useState<string | null>(null);
   const [composed, setComposed] = useState<ComposePlace | null>(null);
+  const [unsavedTitle, setUnsavedTitle] = useState('');
   const [asked, setAsked] = useState<{ item: CalendarLine; at: PointerPlace } | null>(null);
   const [error, setError] = useState('');
 
@@ -142,9 +143,12 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
       {composed && (
         <CalendarCompose
           at={composed}
+          title={unsavedTitle}
+          onTitle={setUnsavedTitle}
           onClose={() => setComposed(null)}
           onSave={(name, { date, time, endTime }) => {
             setComposed(null);
+            setUnsavedTitle('');
             void write(() => addSchedule(date, name, time, endTime), `${name} 적었어요`);
           }}
         />

@@ -20,15 +20,19 @@ export interface ComposePlace {
 
 interface CalendarComposeProps {
   readonly at: ComposePlace;
+  /** What was written of a name when the form was last closed without saving. */
+  readonly title: string;
+  readonly onTitle: (title: string) => void;
   readonly onClose: () => void;
   readonly onSave: (title: string, when: When) => void;
 }
 
 /** Asks for the name of a new plan. */
-export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
+export function CalendarCompose(props: CalendarComposeProps) {
+  const { at, title, onTitle, onClose, onSave } = props;
   const { day, start, end } = at;
   const form = useRef<HTMLFormElement>(null);
-  const [title, setTitle] = useState('');
+  const [firstTitle] = useState(title);
   const [choosing, setChoosing] = useState(false);
   const [error, setError] = useState('');
   const [place] = useState({ x: at.left, y: at.top });
@@ -64,8 +68,9 @@ export function CalendarCompose({ at, onClose, onSave }: CalendarComposeProps) {
         <LineField
           label="일정 이름"
           placeholder="일정 이름"
+          value={firstTitle}
           focused
-          onType={setTitle}
+          onType={onTitle}
           onSubmit={() => form.current?.requestSubmit()}
         />
         {error && (

@@ -1,6 +1,7 @@
 import { type Extension, type Range, StateEffect, StateField, type Text } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
 
+import { findScrollFrame } from '~/ui/scroll-parent';
 import type { LineJump } from '~/workspace/line-jump';
 
 const flashTime = 1_600;
@@ -47,10 +48,8 @@ export function jumpToLine(view: EditorView, { line, raw }: LineJump, frontLines
   const near = Math.min(Math.max(asked, 1), doc.lines);
   const { from, to } = doc.line((raw && findLine(doc, raw, near)) || near);
   const flash = Decoration.line({ class: 'vk-line-flash' });
-  view.dispatch({
-    selection: { anchor: to },
-    effects: [EditorView.scrollIntoView(to, { y: 'center' }), startFlash.of(flash.range(from))],
-  });
+  view.dispatch({ selection: { anchor: to }, effects: startFlash.of(flash.range(from)) });
+  keepInSight(view, EditorView.scrollIntoView(to, { y: 'center' }));
   setTimeout(() => view.dispatch({ effects: endFlash.of(flash) }), flashTime);
 }
 
@@ -58,6 +57,29 @@ export function jumpToLine(view: EditorView, { line, raw }: LineJump, frontLines
 export function showLine(view: EditorView, line: number): void {
   const { doc } = view.state;
   const { from } = doc.line(Math.min(Math.max(line + 1, 1), doc.lines));
-  const effects = EditorView.scrollIntoView(from, { y: 'start', yMargin: 40 });
-  view.dispatch({ selection: { anchor: from }, effects });
+  view.dispatch({ selection: { anchor: from } });
+  keepInSight(view, EditorView.scrollIntoView(from, { y: 'start', yMargin: 40 }));
+}
+
+/** Diagrams and pictures above the line grow when they are drawn: it keeps its place until the user touches something. */
+function keepInSight(view: EditorView, place: StateEffect<unknown>): void {
+  const { doc } = view.state;
+  const touched = new AbortController();
+  const { signal } = touched;
+  const show = () => {
+    if (signal.aborted) return;
+    if (view.dom.isConnected && view.state.doc === doc) view.dispatch({ effects: place });
+    else touched.abort();
+  };
+  // Moving the text at once could change its height again, which browsers take for an endless loop.
+  const heights = new ResizeObserver(() => requestAnimationFrame(show));
+  signal.addEventListener('abort', () => heights.disconnect());
+  for (const touch of ['pointerdown', 'wheel', 'keydown', 'vk:scroll-to-line']) {
+    window.addEventListener(touch, () => touched.abort(), { signal, capture: true });
+  }
+  show();
+  // The frame becomes lower when the keyboard opens on a phone.
+  for (const element of [view.contentDOM, findScrollFrame(view.dom)]) {
+    if (element) heights.observe(element);
+  }
 }

@@ -3,7 +3,9 @@ import { memo, type ReactNode } from 'react';
 import { reactionFor, useFeedback } from '~/guild/memory/feedback';
 import { recalledWords } from '~/guild/memory/memory-line';
 import { musingActLabels } from '~/guild/musings/notebook';
-import { ServantApi } from '~/guild/servant-api';
+import { again } from '~/guild/talk/answer';
+import { react } from '~/guild/talk/reactions';
+import { readLine } from '~/guild/talk/delivery';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import type { TalkLine } from '~/guild/talk/talk-lines';
 import { voicePlayback } from '~/guild/voice/reading';
@@ -78,8 +80,8 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
   const origin = from ? `\n${originText(from)}` : '';
   const isDone = line.status === 'done' && line.text !== '';
   // What fails here changes nothing, and shows it by that.
-  const react = (reaction: 'like' | 'dislike') =>
-    void ServantApi.react(servant, line, reaction).catch(() => undefined);
+  const press = (reaction: 'like' | 'dislike') =>
+    void react(servant, line, reaction).catch(() => undefined);
   return (
     <header>
       <ServantAvatar servant={servant} size="tiny" lit={line.status === 'running'} />
@@ -103,14 +105,14 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
                 : '좋아요 — 비슷한 말이 오면 이 답의 센스를 참고해요'
             }
             pressed={pressed === 'like'}
-            onClick={() => react('like')}
+            onClick={() => press('like')}
           />
           <RoomButton
             icon="thumbDown"
             label="별로"
             title={pressed === 'dislike' ? '별로 취소' : '별로 — 이런 답을 덜 하게 기록해 둬요'}
             pressed={pressed === 'dislike'}
-            onClick={() => react('dislike')}
+            onClick={() => press('dislike')}
           />
           {voiceSetting(servant).voice !== 'off' && <ReadButton line={line} servant={servant} />}
           {canRetry && (
@@ -121,7 +123,7 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
               onClick={({ currentTarget }) => {
                 // The button goes as long as the servant answers; the keys stay at the line.
                 currentTarget.closest('article')?.focus({ preventScroll: true });
-                void ServantApi.again(servant, line.id);
+                void again(servant, line.id);
               }}
             />
           )}
@@ -139,7 +141,7 @@ function ReadButton({ line, servant }: Pick<ChatLineProps, 'line' | 'servant'>) 
       icon={isRead ? 'stop' : 'speaker'}
       label={isRead ? '그만 읽기' : '읽기'}
       title={isRead ? '그만 읽기' : '소리 내어 읽기'}
-      onClick={() => (isRead ? stopSpeech() : void ServantApi.readLine(servant, line))}
+      onClick={() => (isRead ? stopSpeech() : void readLine(servant, line))}
     />
   );
 }

@@ -2,7 +2,9 @@ import { useEffect, useMemo } from 'react';
 
 import { brainLabelWithModel, warmBrain } from '~/guild/brains/brains';
 import { startRecallIndex } from '~/guild/memory/recall-sync';
-import { ServantApi } from '~/guild/servant-api';
+import { clearTalk } from '~/guild/people/servant-edits';
+import { retryable } from '~/guild/talk/answering';
+import { useTalk } from '~/guild/talk/talk-lines';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { useNow } from '~/ui/relative-time';
 
@@ -31,9 +33,9 @@ interface ServantChatRoomProps {
 /** Where the user talks with one servant. */
 export function ServantChatRoom({ servant, side = false, onSettings }: ServantChatRoomProps) {
   const { id, name, agentId, model, reasoning } = servant;
-  const lines = ServantApi.useTalk(id);
+  const lines = useTalk(id);
   const rows = useMemo(() => roomRows(lines), [lines]);
-  const retryLine = ServantApi.retryable.use((servants) => servants.get(id));
+  const retryLine = retryable.use((servants) => servants.get(id));
   const road = useTalkRoad(servant);
   const brain = useBrains(() => brainLabelWithModel(servant));
   const ownLine = lines.findLast(({ role }) => role === 'user')?.id;
@@ -59,7 +61,7 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
         <>
           <VoiceToggle servant={servant} />
           {lines.length > 0 && (
-            <ClearButton disabled={road.isAnswering} onClear={() => ServantApi.clearTalk(id)} />
+            <ClearButton disabled={road.isAnswering} onClear={() => clearTalk(id)} />
           )}
           {onSettings && <RoomButton icon="sliders" label="서번트 설정" onClick={onSettings} />}
         </>

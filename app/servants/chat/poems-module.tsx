@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import { clockOf, dayName } from '~/grammar/days';
 import { listPoems, poemKind, poemsFile, type Poem } from '~/guild/musings/poems';
-import { ServantApi } from '~/guild/servant-api';
+import { useServants } from '~/guild/people/servants-file';
 import { isListed } from '~/vault/files/file-list';
 import { vaultState } from '~/vault/session';
 import { openScroll } from '~/workspace/tabs/tabs';
@@ -14,7 +14,7 @@ const pageSize = 20;
 /** The poems and aphorisms of all servants, the newest first. */
 export function PoemsModule() {
   const poems = listPoems(poemsFile.store.use());
-  const names = new Map(ServantApi.useServants().map(({ id, name }) => [id, name]));
+  const names = new Map(useServants().map(({ id, name }) => [id, name]));
   const authorOf = ({ servant, name }: Poem) => names.get(servant) || name || '서번트';
   const authors = [...new Set(poems.map(authorOf))];
   const [chosen, setChosen] = useState<string | null>(null);

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 import type { ServantRecord } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { desktopTalk } from '~/guild/brains/brains';
 import { useHeldKeys } from '~/ui/held-keys';
 
 import { ActivityButton } from '../games/activity-button';
@@ -30,7 +30,7 @@ interface RoomFrameProps {
 /** What all rooms of the servants have in common: a head, a game if they play one, and the talk. */
 export function RoomFrame(props: RoomFrameProps) {
   const { room, players, side, group = false, title, tools, children } = props;
-  const isReady = useBrains(ServantApi.desktopTalk);
+  const isReady = useBrains(desktopTalk);
   const isPlaying = useActivityShown(room);
   const isSetUp = activitySetupOpen.use((rooms) => rooms.has(room));
   // When a game or its choices go with the button that was pressed, the keys go to the one that brings them back.

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
 
 import { engineHost } from '~/base/servant-door';
-import { brainLabelWithModel } from '~/guild/brains/brains';
+import { brainLabelWithModel, desktopTalk } from '~/guild/brains/brains';
 import { servantGameSituation } from '~/guild/games/room-game';
-import { askRemote, desktopAwayText, pullRemote, remote } from '~/guild/relay/phone-asks';
-import { ServantApi } from '~/guild/servant-api';
-import { answering } from '~/guild/talk/answering';
+import { askRemote, desktopAwayText, followRemote, remote } from '~/guild/relay/phone-asks';
+import { say } from '~/guild/talk/chat-turn';
+import { answering, hush, isAnswering } from '~/guild/talk/answering';
 import type { ServantRecord } from '~/guild/people/servant-record';
 
 import { useBrains } from '../use-brains';
@@ -29,29 +29,27 @@ export interface TalkRoad {
 export function useTalkRoad(servant: ServantRecord): TalkRoad {
   const { id, name } = servant;
   const answer = answering.use((servants) => servants.get(id));
-  const isHere = useBrains(ServantApi.desktopTalk);
+  const isHere = useBrains(desktopTalk);
   const brain = useBrains(() => brainLabelWithModel(servant));
   // A window that will have brains of its own waits for them.
   const isAfar = !isHere && !engineHost();
   const { online, error } = remote.use();
-  useEffect(() => {
-    if (isAfar) void pullRemote(id);
-  }, [id, isAfar]);
+  useEffect(() => (isAfar ? followRemote(id) : undefined), [id, isAfar]);
 
-  const sendBy = (say: (text: string) => Promise<void>) => (text: string) => {
-    if (text.trim() === '' || ServantApi.isAnswering(id)) return false;
-    void say(text);
+  const sendBy = (ask: (text: string) => Promise<void>) => (text: string) => {
+    if (text.trim() === '' || isAnswering(id)) return false;
+    void ask(text);
     return true;
   };
   const road = {
-    stop: answer instanceof AbortController ? () => ServantApi.hush(id) : null,
+    stop: answer instanceof AbortController ? () => hush(id) : null,
     stopTitle: '멈추기',
     isAnswering: answer !== undefined,
   };
   if (isHere) {
     return {
       ...road,
-      send: sendBy((text) => ServantApi.say(servant, text, { game: servantGameSituation(id) })),
+      send: sendBy((text) => say(servant, text, { game: servantGameSituation(id) })),
       isAwake: true,
       placeholder: `${name}에게 말 걸기`,
       hint: `말을 걸어 보세요 — 두뇌는 ${brain}.`,

@@ -1,5 +1,5 @@
 import type { ServantRecord } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { saveVoice } from '~/guild/people/servant-edits';
 import { stopSpeech } from '~/guild/voice/voice-queue';
 import { speaksAloud, toggleAutoSpeak, voiceSetting } from '~/guild/voice/voice-settings';
 import { Icon } from '~/ui/icon';
@@ -24,7 +24,7 @@ export function VoiceToggle({ servant }: { readonly servant: ServantRecord }) {
       aria-pressed={isOn}
       onClick={() => {
         stopSpeech();
-        void runAction('목소리', () => ServantApi.saveVoice(servant.id, toggleAutoSpeak(settings)));
+        void runAction('목소리', () => saveVoice(servant.id, toggleAutoSpeak(settings)));
       }}
     >
       <Icon id={isOn ? 'speaker' : 'speakerOff'} />

@@ -1,18 +1,14 @@
 import { questBookView } from '~/notes/book/book-view';
 import { calendarView } from '~/notes/calendar/calendar-choice';
 import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
-import {
-  dropEditFocus,
-  phonePaneStore,
-  showPhonePane,
-  startPaneHistory,
-} from '~/workspace/phone-panes';
+import { dropEditFocus, phonePaneStore, showPhonePane } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { switchStage } from '~/workspace/stage-switch';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { askedTabStore, currentLayout } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
+import { startBackHistory } from './back-history';
 import { followSwipes } from './pane-swipe';
 import { showOpened } from './phone-stages';
 import { startScreenHeight } from './screen-height';
@@ -20,7 +16,7 @@ import { startScreenHeight } from './screen-height';
 /** Lets the panes of a narrow screen follow fingers, the back button and what the user does in them. */
 export function startPhonePanes(): () => void {
   const stops = [
-    startPaneHistory(),
+    startBackHistory(),
     startScreenHeight(),
     followSwipes(),
     followTabs(),
@@ -58,7 +54,7 @@ function followNaming(): () => void {
     if (renaming === named) return;
     named = renaming;
     if (renaming === null) {
-      if (isOpen) showPhonePane('main');
+      if (isOpen) writeOn();
       return;
     }
     isOpen = focusedGroup(currentLayout()).active === renaming;
@@ -66,6 +62,14 @@ function followNaming(): () => void {
     if (shellStore.get().stage !== 'scroll') switchStage('scroll');
     showPhonePane('left');
   });
+}
+
+/** Shows the open scroll, and keeps the keyboard for it. */
+function writeOn(): void {
+  if (phonePaneStore.get() === 'main') return;
+  showPhonePane('main');
+  const text = '.vk-pane[data-current] .vk-editor [contenteditable="true"]';
+  document.querySelector<HTMLElement>(text)?.focus({ preventScroll: true });
 }
 
 /** A choice in the lists of the quest book and the calendar shows what was chosen; folding is none. */

@@ -1,14 +1,21 @@
 import { isPhoneLayout } from '~/ui/phone-width';
 
+import './screen-height.css';
+
+/** Below it, in px, there is no room for more than the text. */
+const lowScreen = 260;
+
 /** Keeps the page as high as what the keyboard on the screen leaves free. */
 export function startScreenHeight(): () => void {
   const screen = window.visualViewport;
   if (!screen) return () => undefined;
+  const page = document.documentElement;
   const follow = () => {
     const { height, scale, offsetTop } = screen;
     // Who looks closer sees less of a page that stays as high as it was.
     const free = Math.round(height * scale);
-    document.documentElement.style.setProperty('--vk-app-h', `${free}px`);
+    page.style.setProperty('--vk-app-h', `${free}px`);
+    page.classList.toggle('is-low', free < lowScreen);
     const isPushedUp = window.scrollY !== 0 || offsetTop !== 0;
     if (isPushedUp && scale === 1 && isPhoneLayout()) window.scrollTo(0, 0);
   };
@@ -18,6 +25,7 @@ export function startScreenHeight(): () => void {
   return () => {
     screen.removeEventListener('resize', follow);
     screen.removeEventListener('scroll', follow);
-    document.documentElement.style.removeProperty('--vk-app-h');
+    page.style.removeProperty('--vk-app-h');
+    page.classList.remove('is-low');
   };
 }
