@@ -34,8 +34,8 @@ import { react } from './talk/reactions';
 import { pickServant, recentBanter, talk, usePicked, useTalk } from './talk/talk-lines';
 
 /**
- * What screens and other rooms do with the servants. Everything here is told about where it is made. Inside the
- * guild it is imported from there, too.
+ * The servants for who comes from outside: a vault's plug-ins reach them through this. The names stay as they are.
+ * Each member is told about where it is made, and the house imports it from there.
  */
 export const ServantApi = Object.freeze({
   addServant,

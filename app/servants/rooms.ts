@@ -3,7 +3,8 @@ import { fieldsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import { channelRoomPrefix, servantRoomPrefix } from '~/guild/games/activities';
 import { useChannels, type Channel } from '~/guild/groups/channels';
-import { ServantApi } from '~/guild/servant-api';
+import { pickServant, usePicked } from '~/guild/talk/talk-lines';
+import { useServants } from '~/guild/people/servants-file';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { showPhonePane } from '~/workspace/phone-panes';
@@ -28,10 +29,10 @@ export const servantRoom = createStore<ServantRooms>(
 
 function restoreRooms(saved: unknown): ServantRooms {
   const { room, side, mode } = fieldsOf(saved);
-  const textOf = (value: unknown) => (typeof value === 'string' ? value : null);
+  const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
   return {
-    room: textOf(room),
-    side: textOf(side),
+    room: textOrNull(room),
+    side: textOrNull(side),
     mode: mode === 'settings' ? 'settings' : 'chat',
   };
 }
@@ -54,14 +55,14 @@ export function useRoomChannel(room: string | null): Channel | null {
  * window beside the main one: it would go on showing what was said when it opened.
  */
 export function useRoomServant(room: string | null): ServantRecord | null {
-  const servants = ServantApi.useServants();
-  const picked = ServantApi.usePicked();
+  const servants = useServants();
+  const picked = usePicked();
   if (isSecondaryWindow()) return null;
   return servants.find(({ id }) => room === servantRoomOf(id)) ?? picked;
 }
 
 function showInStage(servantId: string, mode: ServantRooms['mode']): void {
-  ServantApi.pickServant(servantId);
+  pickServant(servantId);
   servantRoom.set((rooms) => ({ ...rooms, room: servantRoomOf(servantId), mode }));
 }
 
@@ -98,7 +99,7 @@ export const closeRoom = (): void => servantRoom.set((rooms) => ({ ...rooms, roo
 /** Shows a room beside the scrolls. */
 export function openSideRoom(room: string): void {
   if (room.startsWith(servantRoomPrefix)) {
-    ServantApi.pickServant(room.slice(servantRoomPrefix.length));
+    pickServant(room.slice(servantRoomPrefix.length));
   }
   servantRoom.set((rooms) => ({ ...rooms, side: room }));
 }

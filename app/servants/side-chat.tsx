@@ -2,7 +2,8 @@ import type { ReactNode } from 'react';
 
 import { brainLabel } from '~/guild/brains/brains';
 import { useChannels } from '~/guild/groups/channels';
-import { ServantApi } from '~/guild/servant-api';
+import { useAnswering } from '~/guild/talk/answering';
+import { useServants } from '~/guild/people/servants-file';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
 import { Picker } from '~/ui/picker';
@@ -58,7 +59,7 @@ export function SideChat() {
 }
 
 function PickedServant({ servant }: { readonly servant: ServantRecord }) {
-  const isAnswering = ServantApi.useAnswering(servant.id);
+  const isAnswering = useAnswering(servant.id);
   const brain = useBrains(() => brainLabel(servant));
   return (
     <>
@@ -76,7 +77,7 @@ interface RoomPickerProps {
 
 /** Chooses with whom one talks. */
 function RoomPicker({ room, children }: RoomPickerProps) {
-  const servants = ServantApi.useServants();
+  const servants = useServants();
   const channels = useChannels();
   return (
     <Picker

@@ -1,6 +1,6 @@
 import { desktopShell } from '~/base/desktop-door';
 import { bridgeErrorText, errorText } from '~/base/error-text';
-import { fieldsOf } from '~/base/fields';
+import { fieldsOf, textOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import type { WebPage, WebTabState } from '~/base/web-door';
 
@@ -60,7 +60,6 @@ export async function readWebPage(): Promise<void> {
   const { url, title, selection, description, text, cut } = fieldsOf(
     await webCall('read').catch(() => null),
   );
-  const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
   seenPageStore.set(
     typeof url === 'string' && url !== ''
       ? {

@@ -8,8 +8,8 @@ import { randomGraph } from './random-graph';
 import type { RandomGraph } from './random-graph';
 import { newCompoundEdge, newCompoundNode } from './records';
 import type { Box, CompoundNode, LayoutOptions, LayoutSize } from './records';
-import { pointsOf } from './route-points';
 import type { Point } from './route-points';
+import { testRoute } from './test-route';
 
 const options: LayoutOptions = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20, headRoom: 7 };
 const curves: readonly Partial<LayoutOptions>[] = [{}, { tracks: true }, { straight: true }];
@@ -83,20 +83,20 @@ function faultsIn({ nodes, edges }: RandomGraph, { width, height }: LayoutSize):
     const { src, dst, route, labelX, labelY, labelW, labelH } = edge;
     const tail = nodes[src];
     const head = nodes[dst];
-    if (![...route, labelX, labelY].every(Number.isFinite)) faults.push(`edge ${index} is nowhere`);
+    const numbers = [...route.flatMap(({ x, y }) => [x, y]), labelX, labelY];
+    if (!numbers.every(Number.isFinite)) faults.push(`edge ${index} is nowhere`);
     if (!tail || !head || tail === head) continue;
     const aroundTail = groupsAround(nodes, src);
     const aroundHead = groupsAround(nodes, dst);
     if (aroundTail.includes(head) || aroundHead.includes(tail)) continue;
 
-    const points = pointsOf(route);
-    const [first] = points;
-    const last = points.at(-1);
+    const [first] = route;
+    const last = route.at(-1);
     if (!first || !isOnBorder(first, tail)) faults.push(`edge ${index} begins off its node`);
     if (!last || !isOnBorder(last, head)) faults.push(`edge ${index} ends off its node`);
     for (const group of [...aroundTail, ...aroundHead]) {
       if (aroundTail.includes(group) && aroundHead.includes(group)) continue;
-      const crossings = points.filter((point) => isOnBorder(point, group)).length;
+      const crossings = route.filter((point) => isOnBorder(point, group)).length;
       if (crossings !== 1) faults.push(`edge ${index} is on a border ${crossings} times`);
     }
     if (labelW === 0) continue;
@@ -184,7 +184,7 @@ test('edges within one node or one group only get simple places', () => {
   expect(nodes[1]).toMatchObject({ x: 145, y: 1055 });
   expect(edges).toMatchObject([
     { route: [], labelX: 213, labelY: 1055 },
-    { route: [145, 1040, 0, 145, 1055, 0], labelX: 145, labelY: 1047.5 },
+    { route: testRoute([145, 1040, 0, 145, 1055, 0]), labelX: 145, labelY: 1047.5 },
   ]);
 });
 
@@ -196,7 +196,7 @@ test('edges that leave a group across its flow begin apart from each other', () 
   ];
   const edges = [edge(1, 2), edge(2, 1), edge(1, 2)];
   compoundLayout(nodes, edges, 'TB', options);
-  const ends = edges.map(({ src, route }) => (src === 1 ? route[0] : route.at(-3)) ?? NaN);
+  const ends = edges.map(({ src, route }) => (src === 1 ? route[0] : route.at(-1))?.x ?? NaN);
   const middle = nodes[1]?.x ?? NaN;
   expect(ends.toSorted((one, other) => one - other)).toEqual([middle - 16, middle, middle + 16]);
 });

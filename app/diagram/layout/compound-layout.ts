@@ -81,7 +81,7 @@ export function translateLayout(
     node.y += dy;
   }
   for (const edge of edges) {
-    edge.route = edge.route.map((value, at) => value + ([dx, dy][at % 3] ?? 0));
+    edge.route = edge.route.map(({ x, y, axis }) => ({ x: x + dx, y: y + dy, axis }));
     edge.labelX += dx;
     edge.labelY += dy;
   }
@@ -128,10 +128,10 @@ function portsFrom(outermost: Port | undefined): Port[] {
 
 /** Continues a route with a piece from one of the levels, without the point that they share. */
 function append(route: Route, piece: Route, level: Level) {
-  for (let at = 0; at + 2 < piece.length; at += 3) {
-    const point = { x: (piece[at] ?? 0) + level.x, y: (piece[at + 1] ?? 0) + level.y };
-    const last = { x: route.at(-3) ?? NaN, y: route.at(-2) ?? NaN };
-    if (!isSame(point, last)) route.push(point.x, point.y, piece[at + 2] ?? 0);
+  for (const { x, y, axis } of piece) {
+    const point = { x: x + level.x, y: y + level.y, axis };
+    const last = route.at(-1);
+    if (!last || !isSame(point, last)) route.push(point);
   }
 }
 
@@ -164,7 +164,7 @@ function placeLoopLabel(edge: CompoundEdge, node: CompoundNode | undefined) {
 /** Between a group and what lies in it: from middle to middle. */
 function drawInward(edge: CompoundEdge, tail?: CompoundNode, head?: CompoundNode) {
   if (!tail || !head) return;
-  edge.route = [tail.x, tail.y, 0, head.x, head.y, 0];
+  edge.route = [tail, head].map(({ x, y }) => ({ x, y, axis: 0 }));
   edge.labelX = (tail.x + head.x) / 2;
   edge.labelY = (tail.y + head.y) / 2;
 }

@@ -24,9 +24,7 @@ export class DrawingBounds {
 
   /** An edge with its label. */
   addEdge({ route, labelX, labelY, labelW, labelH }: CompoundEdge): void {
-    for (let at = 0; at + 1 < route.length; at += 3) {
-      this.add({ x: route[at] ?? 0, y: route[at + 1] ?? 0, w: 0, h: 0 });
-    }
+    for (const { x, y } of route) this.add({ x, y, w: 0, h: 0 });
     if (labelW > 0) this.add({ x: labelX, y: labelY, w: labelW, h: labelH });
   }
 }

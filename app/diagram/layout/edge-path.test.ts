@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import { edgePath } from './edge-path';
 import { pathTokens } from './path-points';
+import { testRoute } from './test-route';
 
 test.each<[string, number[], string | undefined, number, string]>([
   ['a line along the flow', [10, 0, 0, 10, 50, 0], undefined, 7, 'M10,0L10,43'],
@@ -15,7 +16,7 @@ test.each<[string, number[], string | undefined, number, string]>([
   ['a step at last', [0, 0, 0, 40, 60, 0], 'stepAfter', 0, 'M0,0L0,48Q0,60 12,60L40,60'],
   ['one point', [5, 5, 0], undefined, 0, ''],
 ])('draws %s', (_, route, curve, endInset, d) => {
-  const path = edgePath(route, curve, 0, endInset);
+  const path = edgePath(testRoute(route), curve, 0, endInset);
   expect(path.d).toBe(d);
   expect(path.tokens).toEqual(pathTokens(d));
 });

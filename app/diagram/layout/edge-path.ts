@@ -1,6 +1,6 @@
 import { svgNum } from '../engine/svg-text';
 import type { EdgePath, Route } from './records';
-import { goesOn, isAligned, isCorner, isSame, pointsOf, roundedCorner } from './route-points';
+import { goesOn, isAligned, isCorner, isSame, roundedCorner } from './route-points';
 import type { Point, RoutePoint } from './route-points';
 
 const stepRadius = 12;
@@ -26,7 +26,7 @@ const nowhere: EdgePath = {
  * gaps are the lengths that stay straight there, the insets included.
  */
 export function edgePath(
-  route: Route,
+  route: Readonly<Route>,
   curve?: string,
   startInset = 0,
   endInset = 0,
@@ -81,11 +81,10 @@ export function curveShares(
   };
 }
 
-function readPoints(route: Route, curve: string | undefined): RoutePoint[] {
-  const points = pointsOf(route);
-  if (!curve?.startsWith('step')) return points;
-  return points.flatMap((point, at) => {
-    const previous = points[at - 1];
+function readPoints(route: Readonly<Route>, curve: string | undefined): RoutePoint[] {
+  if (!curve?.startsWith('step')) return [...route];
+  return route.flatMap((point, at) => {
+    const previous = route[at - 1];
     return previous ? [...elbows(previous, point, curve), point] : [point];
   });
 }

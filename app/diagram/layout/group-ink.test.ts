@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { inkOnDark, inkOnLight } from '../engine/colours';
 import { edgePath } from './edge-path';
 import { entersGroup, inksAlong, recolorMarkers } from './group-ink';
+import { testRoute } from './test-route';
 
 const navy = ' style="fill:navy;"';
 const outer = { box: [0, 0, 400, 400], shape: ' style="fill:white;"' } as const;
@@ -20,7 +21,7 @@ describe('an edge', () => {
   });
 
   test('takes the ink that reads on each group on its way', () => {
-    const { tokens } = edgePath([150, -20, 0, 150, 350, 0]);
+    const { tokens } = edgePath(testRoute([150, -20, 0, 150, 350, 0]));
     expect(inksAlong(tokens, [outer, inner])).toEqual({
       stretches: [
         { d: 'M150,-20L150,0', ink: undefined, start: 0 },

@@ -1,5 +1,6 @@
 import { repairParents } from './nesting';
-import type { CompoundEdge, CompoundNode, Direction, Route, Side } from './records';
+import type { CompoundEdge, CompoundNode, Direction, Route } from './records';
+import type { Side } from './sides';
 
 /** The inside of a group, or the whole drawing. Each level is laid out on its own. */
 export interface Level {
@@ -179,7 +180,7 @@ function addPorts(
       innerPort: port,
       farEnd,
       isLeaving,
-      side: 0,
+      side: 'top',
       hint: NaN,
       x: 0,
       y: 0,

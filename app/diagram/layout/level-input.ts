@@ -1,7 +1,8 @@
 import type { Item, Level, Port } from './group-levels';
 import { breakCycles } from './ranks';
 import { NodeKind, isHorizontalDir, newLayoutEdge, newLayoutNode } from './records';
-import type { Direction, LayoutEdge, LayoutNode, Side } from './records';
+import type { Direction, LayoutEdge, LayoutNode } from './records';
+import { oppositeSide, outwardOf, type Side } from './sides';
 
 /** Where items and ports want to stand across the flow; NaN for no wish. */
 export interface OrderWishes {
@@ -17,15 +18,15 @@ export interface LevelInput {
   readonly edges: readonly LayoutEdge[];
 }
 
-const entrySides = { TB: 0, RL: 1, BT: 2, LR: 3 } as const;
-const exitSides = { TB: 2, RL: 3, BT: 0, LR: 1 } as const;
+const exitSides = { TB: 'bottom', RL: 'left', BT: 'top', LR: 'right' } as const;
 
-/** The side of a box where the flow leaves it. */
+/** The side of a box where the flow leaves it, and where it enters. */
 export const exitSide = (direction: Direction): Side => exitSides[direction];
+export const entrySide = (direction: Direction): Side => oppositeSide(exitSides[direction]);
 
 /** Whether the flow enters or leaves a box there. */
 export const isFlowSide = (side: Side, direction: Direction): boolean =>
-  side === entrySides[direction] || side === exitSides[direction];
+  side === entrySide(direction) || side === exitSide(direction);
 
 /** Decides on which side of their groups edges cross the borders; levels come from outside. */
 export function choosePortSides(levels: readonly Level[]): void {
@@ -40,8 +41,8 @@ export function choosePortSides(levels: readonly Level[]): void {
     breakCycles(nodes, flow);
     for (const [at, { tailPort, headPort }] of edges.entries()) {
       const isReversed = flow[at]?.reversed;
-      if (tailPort) tailPort.side = (isReversed ? entrySides : exitSides)[direction];
-      if (headPort) headPort.side = (isReversed ? exitSides : entrySides)[direction];
+      if (tailPort) tailPort.side = (isReversed ? entrySide : exitSide)(direction);
+      if (headPort) headPort.side = (isReversed ? exitSide : entrySide)(direction);
     }
   }
 }
@@ -73,10 +74,10 @@ export function levelInput(level: Level, wishes: OrderWishes | undefined): Level
     const innerPlace = places.get(inner) ?? 0;
     if (!isFlowSide(side, direction)) {
       const node = nodes[innerPlace];
-      if (node) node.pin = side === 0 || side === 3 ? -1 : 1;
+      if (node) node.pin = outwardOf(side);
       continue;
     }
-    const isEntry = side === entrySides[direction];
+    const isEntry = side === entrySide(direction);
     const node = newLayoutNode(0, 0, isEntry ? NodeKind.topPort : NodeKind.bottomPort);
     node.hint = Number.isNaN(port.hint) && wishes ? wishes.hintOf(port) : port.hint;
     node.key = wishes?.keyOf(port.farEnd) ?? NaN;

@@ -5,6 +5,7 @@ import { isFlowSide, levelInput } from './level-input';
 import type { LevelInput, OrderWishes } from './level-input';
 import { isHorizontalDir } from './records';
 import type { LayoutEdge, LayoutOptions, LayoutSize, Route } from './records';
+import { isUpright, outwardOf } from './sides';
 
 interface Layout extends LevelInput {
   readonly size: LayoutSize;
@@ -50,7 +51,8 @@ export function layOutLevel(
   const acrossPorts = level.ports.filter(({ side }) => !isFlowSide(side, level.direction));
   for (const [port, offset] of spreadAcross(acrossPorts)) {
     const start = startInside(port, offset);
-    leadToBorder(port, [...start, port.side % 2], start, frame);
+    const [x, y] = start;
+    leadToBorder(port, [{ x, y, axis: axisOf(port) }], start, frame);
   }
   return frame.size;
 }
@@ -122,19 +124,23 @@ function frameOf({ direction, group }: Level, { width: across, height: along }: 
   const routeOf = ({ points }: LayoutEdge) => {
     const route: Route = [];
     for (let at = 0; at + 1 < points.length; at += 2) {
-      route.push(...place(points[at] ?? 0, points[at + 1] ?? 0), isSideways ? 1 : 0);
+      const [x, y] = place(points[at] ?? 0, points[at + 1] ?? 0);
+      route.push({ x, y, axis: isSideways ? 1 : 0 });
     }
     return route;
   };
   return { size: { width, height: contentHeight + padTop + padBottom }, place, routeOf };
 }
 
+/** The axis along which an edge passes the border there. */
+const axisOf = ({ side }: Port) => (isUpright(side) ? 1 : 0);
+
 /** Ends the piece of an edge inside its group on the border, straight beyond `end`. */
 function leadToBorder(port: Port, inside: Route, [x, y]: Place, { size }: Frame) {
-  port.x = port.side === 3 ? 0 : port.side === 1 ? size.width : x;
-  port.y = port.side === 0 ? 0 : port.side === 2 ? size.height : y;
-  const border = [port.x, port.y, port.side % 2];
-  port.route = port.isLeaving ? [...inside, ...border] : [...border, ...inside];
+  port.x = port.side === 'left' ? 0 : port.side === 'right' ? size.width : x;
+  port.y = port.side === 'top' ? 0 : port.side === 'bottom' ? size.height : y;
+  const border = { x: port.x, y: port.y, axis: axisOf(port) };
+  port.route = port.isLeaving ? [...inside, border] : [border, ...inside];
 }
 
 /**
@@ -151,8 +157,10 @@ function spreadAcross(ports: readonly Port[]): ReadonlyMap<Port, number> {
   }
   const offsets = new Map<Port, number>();
   for (const sharing of sides.values()) {
-    const { inner, side } = sharing[0] ?? {};
-    const length = (side === 0 || side === 2 ? inner?.node.w : inner?.node.h) ?? 0;
+    const [first] = sharing;
+    if (!first) continue;
+    const { w, h } = first.inner.node;
+    const length = isUpright(first.side) ? h : w;
     const step = Math.min(wantedStep, length / 2 / (sharing.length - 1));
     sharing.sort((one, other) => one.hint - other.hint || 0);
     for (const [at, port] of sharing.entries()) {
@@ -165,6 +173,8 @@ function spreadAcross(ports: readonly Port[]): ReadonlyMap<Port, number> {
 /** Where an edge begins that leaves its group across the flow. */
 function startInside({ inner: { node }, innerPort, side }: Port, offset: number): Place {
   if (innerPort) return [node.x - node.w / 2 + innerPort.x, node.y - node.h / 2 + innerPort.y];
-  const [aside, up] = [(node.w / 2) * (side === 3 ? -1 : 1), (node.h / 2) * (side === 0 ? -1 : 1)];
-  return side % 2 === 1 ? [node.x + aside, node.y + offset] : [node.x + offset, node.y + up];
+  const out = outwardOf(side) / 2;
+  return isUpright(side)
+    ? [node.x + out * node.w, node.y + offset]
+    : [node.x + offset, node.y + out * node.h];
 }

@@ -1,7 +1,7 @@
 import { svgNum } from '../engine/svg-text';
 import { gapBehind } from './edge-path';
 import { markerLine, markerPath, type MarkerPoint } from './marker-geometry';
-import type { Side } from './records';
+import type { Side } from './sides';
 
 /** The length of a triangle. */
 export const arrowLength = 8;
@@ -58,15 +58,14 @@ export function arrowHead(
  * needs. Every end is added before the first is asked for.
  */
 export function markerGaps() {
-  const gaps = new Map<number, number>();
-  const keyOf = (node: number, side: number) => node * 4 + side;
+  const gaps = new Map<string, number>();
+  const keyOf = (node: number, side: Side) => `${node} ${side}`;
   return {
-    /** -1 is no side. */
-    add(node: number, side: Side | -1, kind: string): void {
+    add(node: number, side: Side | undefined, kind: string): void {
       const gap = gapBehind(arrowInset(kind));
-      if (side >= 0 && gap > this.of(node, side)) gaps.set(keyOf(node, side), gap);
+      if (side && gap > this.of(node, side)) gaps.set(keyOf(node, side), gap);
     },
-    of: (node: number, side: Side | -1): number =>
-      side < 0 ? 0 : (gaps.get(keyOf(node, side)) ?? 0),
+    of: (node: number, side: Side | undefined): number =>
+      (side && gaps.get(keyOf(node, side))) ?? 0,
   };
 }

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 
 import { boundsInRows } from './packing';
 import { newCompoundEdge, newCompoundNode } from './records';
+import { testRoute } from './test-route';
 
 test('sets unconnected parts in the first row with room for them, in the middle of the drawing', () => {
   const nodes = [100, 200, 40, 40].map((w, at) => ({ ...newCompoundNode(w, 30), x: 300 * at }));
-  const edge = { ...newCompoundEdge(2, 3), route: [620, 0, 1, 880, 0, 1] };
+  const edge = { ...newCompoundEdge(2, 3), route: testRoute([620, 0, 1, 880, 0, 1]) };
   const place = (maxWidth: number) => {
     const { width } = boundsInRows(nodes, [edge], () => [], maxWidth, 10);
     return { width, places: nodes.map(({ x, y }) => [x, y]) };
@@ -21,5 +22,5 @@ test('sets unconnected parts in the first row with room for them, in the middle 
       [320, 55],
     ],
   });
-  expect(edge.route).toEqual([40, 55, 1, 300, 55, 1]);
+  expect(edge.route).toEqual(testRoute([40, 55, 1, 300, 55, 1]));
 });

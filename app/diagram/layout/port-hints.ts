@@ -1,7 +1,7 @@
 import type { Level, Port } from './group-levels';
 import { exitSide, isFlowSide } from './level-input';
-import type { Side } from './records';
-import { isSame, pointsOf } from './route-points';
+import { isSame, type Point } from './route-points';
+import { alongSide, sides } from './sides';
 
 /** An edge that strays less than this still runs straight. */
 const sameCourse = 0.5;
@@ -10,18 +10,18 @@ const sameCourse = 0.5;
  * Looks where the edges lead that leave a level's group with the flow or across it, and gives their ports hints accordingly.
  * Tells whether they stand in another order now.
  */
-export function hintPorts({ direction, ports, x, y }: Level): boolean {
+export function hintPorts(level: Level): boolean {
+  const { direction, ports, x, y } = level;
   let hasNewOrder = false;
   for (const side of sides) {
     if (isFlowSide(side, direction) && side !== exitSide(direction)) continue;
-    const isSideways = side % 2 === 1;
-    const along = (port: Port) => (isSideways ? port.y : port.x);
+    const along = alongSide(side);
     const leaving = ports.filter((port) => port.side === side);
     for (const port of leaving) {
-      const target = targetOf(port, x + port.x, y + port.y, isSideways);
-      port.hint = target === undefined ? along(port) : target - (isSideways ? y : x);
+      const target = targetOf(port, { x: x + port.x, y: y + port.y }, along);
+      port.hint = target === undefined ? port[along] : target - level[along];
     }
-    leaving.sort((one, other) => along(one) - along(other));
+    leaving.sort((one, other) => one[along] - other[along]);
     if (leaving.some((port, at) => port.hint > (leaving[at + 1]?.hint ?? Infinity))) {
       hasNewOrder = true;
     }
@@ -29,16 +29,13 @@ export function hintPorts({ direction, ports, x, y }: Level): boolean {
   return hasNewOrder;
 }
 
-const sides: readonly Side[] = [0, 1, 2, 3];
-
-/** Where the edge goes when it first turns aside beyond the port at (x, y). */
-function targetOf({ edge: { route }, isLeaving }: Port, x: number, y: number, isSideways: boolean) {
-  const points = pointsOf(route);
-  if (!isLeaving) points.reverse();
-  const start = points.findLastIndex((point) => isSame(point, { x, y }));
+/** Where the edge goes when it first turns aside beyond the port, which lies at `place`. */
+function targetOf({ edge: { route }, isLeaving }: Port, place: Point, along: 'x' | 'y') {
+  const points = isLeaving ? route : route.toReversed();
+  const start = points.findLastIndex((point) => isSame(point, place));
   if (start < 0) return undefined;
   return points
     .slice(start)
-    .map((point) => (isSideways ? point.y : point.x))
-    .find((place) => Math.abs(place - (isSideways ? y : x)) >= sameCourse);
+    .map((point) => point[along])
+    .find((target) => Math.abs(target - place[along]) >= sameCourse);
 }

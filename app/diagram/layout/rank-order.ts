@@ -6,7 +6,7 @@ import { seededRandom } from './seeded-random';
 
 const mostSweeps = 24;
 /** A search ends after this many sweeps without a gain. */
-const patience = 4;
+const mostIdleSweeps = 4;
 const mostTransposePasses = 8;
 /** Graphs with so many nodes, dummies included, are always searched more than once, and polished. */
 const smallGraph = 600;
@@ -68,7 +68,7 @@ export function orderRanks(
       return true;
     };
     let idle = 0;
-    for (let sweep = 0; crossings > 0 && idle < patience && sweep < mostSweeps; sweep++) {
+    for (let sweep = 0; crossings > 0 && idle < mostIdleSweeps && sweep < mostSweeps; sweep++) {
       sweepRanks(ranks, fixed, (sweep + attempt) % 2 === 0, sweep % 4 > 1, groupParents);
       idle = keepIfBetter() ? 1 : idle + 1;
     }

@@ -1,3 +1,5 @@
+import type { RoutePoint } from './route-points';
+
 /** What the layouts read and write. Lengths are px, places are centres, x grows right and y down. */
 
 export type Direction = 'TB' | 'BT' | 'LR' | 'RL';
@@ -16,14 +18,8 @@ export interface Box {
   h: number;
 }
 
-/** The sides of a box: top, right, bottom, left. */
-export type Side = 0 | 1 | 2 | 3;
-
-/**
- * The points of an edge as x, y, axis, x, y, axis, …: axis 0 where the flow runs vertically, 1 where it runs
- * horizontally.
- */
-export type Route = number[];
+/** The points of an edge. */
+export type Route = RoutePoint[];
 
 /** What a node of the layered layout is; types make real nodes and ports, the layout the dummies. */
 export const NodeKind = { real: 0, dummy: 1, label: 2, topPort: 3, bottomPort: 4 } as const;

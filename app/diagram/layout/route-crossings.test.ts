@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 
 import { newCompoundEdge, newCompoundNode } from './records';
-import type { CompoundEdge, Route } from './records';
+import type { CompoundEdge } from './records';
 import { countRouteCrossings } from './route-crossings';
+import { testRoute } from './test-route';
 
 const corners = [
   [0, 0],
@@ -12,9 +13,9 @@ const corners = [
 ] as const;
 const nodes = corners.map(([x, y]) => ({ ...newCompoundNode(40, 20), x, y }));
 
-const edge = (src: number, dst: number, route: Route): CompoundEdge => ({
+const edge = (src: number, dst: number, route: readonly number[]): CompoundEdge => ({
   ...newCompoundEdge(src, dst),
-  route,
+  route: testRoute(route),
 });
 
 const falling = edge(0, 3, [0, 10, 0, 200, 190, 0]);

@@ -1,7 +1,6 @@
 import type { Box, CompoundEdge, CompoundNode, LayoutOptions } from './records';
 import { piecesOf } from './route-pieces';
 import type { Piece } from './route-pieces';
-import { pointsOf } from './route-points';
 import type { Point } from './route-points';
 
 /** Edges may cross this near to a node that they share. */
@@ -57,7 +56,7 @@ export function countRouteCrossings(
 }
 
 function strokesOf(edge: CompoundEdge, curves: Pick<LayoutOptions, 'tracks' | 'straight'>) {
-  const points = pointsOf(edge.route);
+  const { route: points } = edge;
   if (edge.src === edge.dst || points.length < 2) return [];
   const line = { edge, firstRun: runOf(points), lastRun: runOf(points.toReversed()) };
   return piecesOf(points, curves).map((piece): Stroke => {

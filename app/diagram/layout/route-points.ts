@@ -1,5 +1,3 @@
-import type { Route } from './records';
-
 export interface Point {
   readonly x: number;
   readonly y: number;
@@ -16,12 +14,10 @@ const sameWithin = 0.01;
 /** How far the controls of a rounded corner lie from it, as a share of its radius. */
 const cornerPull = 0.38;
 
-export function pointsOf(route: Route): RoutePoint[] {
-  const points: RoutePoint[] = [];
-  for (let at = 0; at + 2 < route.length; at += 3) {
-    points.push({ x: route[at] ?? 0, y: route[at + 1] ?? 0, axis: route[at + 2] ?? 0 });
-  }
-  return points;
+/** Moves a point of a route along one coordinate. */
+export function movePoint(route: RoutePoint[], index: number, along: 'x' | 'y', to: number): void {
+  const point = route[index];
+  if (point) route[index] = { ...point, [along]: to };
 }
 
 export const isSame = (one: Point, other: Point): boolean =>

@@ -167,9 +167,9 @@ function clearArms(lanes: readonly Lane[], moved: ReadonlyMap<LaneLine, MovedLin
   for (const [order, lane] of lanes.entries()) {
     for (const piece of lane.pieces) {
       const beyond = lanes.slice(order + 1).flatMap((other) => other.pieces);
-      for (const [side, arm] of piece.arms.entries()) {
+      for (const [end, arm] of piece.arms.entries()) {
         if (beyond.some((other) => other.arms.some((each) => areOneLine(arm, each)))) {
-          moveArm(piece, side, moved.get(piece.line)?.points ?? []);
+          moveArm(piece, end, moved.get(piece.line)?.points ?? []);
         }
       }
     }
@@ -180,10 +180,10 @@ function clearArms(lanes: readonly Lane[], moved: ReadonlyMap<LaneLine, MovedLin
 const areOneLine = (arm: Arm, other: Arm) => arm.way > 0 && other.way < 0 && arm.at === other.at;
 
 /** Moves an arm inwards, with the end of its line, if that may be. */
-function moveArm({ line, index, isLevel, low, high }: LanePiece, side: number, points: Point[]) {
-  const [near, far] = side === 0 ? [index, index - 1] : [index + 1, index + 2];
+function moveArm({ line, index, isLevel, low, high }: LanePiece, end: number, points: Point[]) {
+  const [near, far] = end === 0 ? [index, index - 1] : [index + 1, index + 2];
   const isEnd = far === 0 || far === points.length - 1;
-  if (isEnd && !line.ends[side === 0 ? 0 : 1].isLoose) return;
+  if (isEnd && !line.ends[end === 0 ? 0 : 1].isLoose) return;
   for (const at of [near, far]) {
     const { x, y } = points[at] ?? { x: 0, y: 0 };
     const step = (isLevel ? x : y) === low ? sideStep : -sideStep;

@@ -19,7 +19,7 @@ interface OpenOrder extends GivenOrder {
 }
 
 /** Who says "내일" an hour later speaks of something else. */
-const patience = 30 * 60_000;
+const longestPause = 30 * 60_000;
 
 /** What the servants have asked, by their ids. */
 const openOrders = new Map<string, OpenOrder>();
@@ -49,7 +49,7 @@ export function answeredOrder(
 ): GivenOrder | null {
   const open = openOrders.get(servantId);
   openOrders.delete(servantId);
-  if (!open || open.session !== session || now - open.askedAt > patience) return null;
+  if (!open || open.session !== session || now - open.askedAt > longestPause) return null;
   const { order, point, lines } = open;
   const answer = message.replace(/[.!,~…ㅋㅎ]+/g, ' ').trim();
   const when = whenWords(answer, now);

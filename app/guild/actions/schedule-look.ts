@@ -59,6 +59,8 @@ export function lookUpSchedule(message: string, now: number): WorkResult {
       found: scheduleListText(items, daysFrom(days.from, Math.min(count, mostDays)), count),
     };
   }
+  if (/(?:다음|다가오는|가까운)\s*(?:일정|약속)/.test(message))
+    return { found: nextPlans(schedules, today) };
   const [name = '', asked] = message.split(/(언제|며칠|몇\s*시|무슨\s*요일)/);
   const words = name
     .trim()
@@ -72,6 +74,14 @@ export function lookUpSchedule(message: string, now: number): WorkResult {
   return asked !== undefined && name.trim() !== ''
     ? ask('그런 이름의 일정 · 할 일을 찾지 못했다 — 무엇을 찾는지 물어본다.')
     : { found: scheduleListText(items, [today]) };
+}
+
+/** The plans of the next day that has any. What comes again and again isn't meant. */
+function nextPlans(schedules: readonly PlacedSchedule[], today: string): string {
+  const once = schedules.filter(({ repeat }) => repeat === null);
+  const days = daysFrom(today, farAhead);
+  const next = days.find((day) => once.some((item) => fallsOn(item, day)));
+  return scheduleListText(once, next ? [next] : days);
 }
 
 /** When each of these items is next. */

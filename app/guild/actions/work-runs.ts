@@ -3,6 +3,7 @@ import type { QuestStatus } from '~/grammar/list-lines';
 import { projectFolder } from '~/grammar/places';
 import { listProjects } from '~/grammar/projects';
 import { pathsBelow } from '~/grammar/vault-paths';
+import { withoutWideLetters } from '~/grammar/wide-letters';
 import { vaultQuests } from '~/notes/quests/placed-lines';
 import { addQuest, setQuestStatus } from '~/notes/quests/quest-writers';
 import { noteIndexState } from '~/vault/note-index/note-index';
@@ -21,9 +22,10 @@ import { candidates, type WorkResult } from './work-results';
  */
 export async function runWork(
   { kind, target }: WorkOrder,
-  message: string,
+  said: string,
   now: number = Date.now(),
 ): Promise<WorkResult> {
+  const message = withoutWideLetters(said);
   if (kind === 'other') return { candidates: [] };
   if (kind === 'plan') return addPlan(target, message, now);
   if (kind === 'add') return addPlainQuest(target, message, now);

@@ -10,7 +10,7 @@ import {
   type BrainModels,
 } from './brains';
 import { commandBrains } from './command-brains';
-import { startConnections } from './connections';
+import { namingTime, startConnections } from './connections';
 import { localBrain } from './local-brain';
 
 /** A brain, as one chooses it, with the models that it has. */
@@ -23,14 +23,12 @@ export interface BrainEntry extends BrainModels {
 /** The brains that this window can reach, each once it has named its models; null until the first has. */
 export const brains = createStore<{ readonly list: readonly BrainEntry[] | null }>({ list: null });
 
-/** So long does a service have to name its models. */
-const patience = 20_000;
 const silent = '모델 목록을 물었는데 답이 없어요 — 주소가 맞고 서버가 켜져 있는지 봐 주세요.';
 
 async function entryOf(brain: Brain, refresh: boolean): Promise<BrainEntry> {
   const { id, name, note } = brain;
   const models = await withEnd(
-    { timeout: patience },
+    { timeout: namingTime },
     () => {},
     () => brain.models(refresh),
   ).catch(() => noModels(silent));

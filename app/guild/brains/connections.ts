@@ -101,8 +101,8 @@ export async function removeConnection(id: string): Promise<void> {
   showConnections(await ask('connect.remove', { id }));
 }
 
-/** How long a service may take to name its models. */
-const patience = 20_000;
+/** How long a service may take to name its models, in ms. */
+export const namingTime = 20_000;
 
 const takeOut: (() => void)[] = [];
 
@@ -162,7 +162,7 @@ function makeBrain({ id, name, baseUrl, keyError }: Connection): Brain {
       }
     },
     async ask({ model, prompt, json, onText, signal, timeout }) {
-      const end = { signal, timeout: patience };
+      const end = { signal, timeout: namingTime };
       const ids = model ? [model] : await withEnd(end, () => {}, modelIds).catch(() => []);
       if (signal?.aborted) throw new Error(stoppedText);
       const chosen = ids.find(canAnswer) ?? ids[0];

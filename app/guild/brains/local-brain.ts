@@ -29,12 +29,13 @@ interface LocalModels {
   readonly error: string;
 }
 
-const patience = 10_000;
+/** How long the model server may take to name its models, in ms. */
+const namingTime = 10_000;
 
 export async function localModels(signal?: AbortSignal): Promise<LocalModels> {
   const ask = () => askHost('local.models');
   const answer = fieldsOf(
-    await withEnd({ signal, timeout: patience }, () => {}, ask).catch(() => ({ error: silent })),
+    await withEnd({ signal, timeout: namingTime }, () => {}, ask).catch(() => ({ error: silent })),
   );
   return {
     running: answer.running === true,

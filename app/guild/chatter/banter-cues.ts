@@ -1,40 +1,9 @@
-import { deviceChoice } from '~/base/device-choice';
 import { toDayKey } from '~/grammar/days';
 
-import { askToNotify } from '../talk/delivery';
 import { minutesText, weekdayClock } from '../words/clock-words';
+import { isGoodMoment, isSettled, paces, type Pace, type PaceLevel } from './chatter-pace';
 
-/** Whether the servants of this device speak without being asked. */
-const chatty = deviceChoice('vesk:servant-chatty', ['off', 'on'], 'on');
-
-export const chattyMode = chatty.get;
-export const useChattyMode = chatty.use;
-
-export function setChatty(mode: 'off' | 'on'): void {
-  chatty.set(mode);
-  if (mode === 'on') askToNotify();
-}
-
-export const toggleChatty = (): void => setChatty(chattyMode() === 'on' ? 'off' : 'on');
-
-export type PaceLevel = 'quiet' | 'normal' | 'lively' | 'onair';
-
-interface BanterPace {
-  /** The least time between lines that nobody asked for, in ms. */
-  readonly gap: number;
-  /** After so long a silence, the servant comes back to what was said before. */
-  readonly callback: number;
-}
-
-const second = 1_000;
-const minute = 60 * second;
-
-const banterPaces: Readonly<Record<PaceLevel, BanterPace>> = {
-  quiet: { gap: 10 * minute, callback: 45 * minute },
-  normal: { gap: 2 * minute, callback: 12 * minute },
-  lively: { gap: 30 * second, callback: 4 * minute },
-  onair: { gap: 12 * second, callback: 3 * minute },
-};
+const minute = 60_000;
 
 /** What makes a servant speak up, the most urgent first. */
 export const cueKinds = [
@@ -129,21 +98,21 @@ export function pickBanterCue(
   if (busy) return null;
   const { lastTalk, lastBanter, lastByKind } = state;
   const now = date.getTime();
-  if (now - state.startedAt < 15 * second || now - lastTalk < 20 * second) return null;
+  if (!isSettled(state.startedAt, lastTalk, now)) return null;
   const day = banterDay(date);
-  const pace = banterPaces[level];
+  const { cueGap, callback } = paces[level];
   const silence = now - lastBanter;
 
   const greets = state.greetedOn !== day && banterDay(lastTalk) !== day;
-  if (silence < pace.gap) return greets ? { kind: 'greeting', at: now } : null;
+  if (silence < cueGap) return greets ? { kind: 'greeting', at: now } : null;
 
   const isIgnored = state.lastAsked && !state.teased && lastTalk < lastBanter;
   const hour = date.getHours();
   const arisen: Readonly<Partial<Record<CueKind, boolean>>> = {
     greeting: greets,
-    ignored: isIgnored && silence >= Math.max(pace.gap, 3 * minute),
+    ignored: isIgnored && silence >= Math.max(cueGap, 3 * minute),
     late: hour >= 1 && hour < 5 && state.lateOn !== day,
-    callback: state.hasHistory && now - Math.max(lastTalk, lastBanter) >= pace.callback,
+    callback: state.hasHistory && now - Math.max(lastTalk, lastBanter) >= callback,
   };
   for (const kind of cueKinds) {
     if (arisen[kind]) return { kind, at: now };
@@ -154,6 +123,10 @@ export function pickBanterCue(
   }
   return null;
 }
+
+/** Whether the user can bear it now. */
+export const isCueAllowed = (kind: CueKind, pace: Pace, now: number): boolean =>
+  kind === 'greeting' || kind === 'quest-done' || isGoodMoment(pace, now);
 
 interface CueMoment {
   /** Since anybody said something. */

@@ -11,7 +11,7 @@ import { senseOn } from '../senses/sense-switches';
 import { banter } from '../talk/banter';
 import { recentBanter } from '../talk/talk-lines';
 import { noteBanter } from './banter-state';
-import { banterGap, isBeatDue, mayAsk, paceLevel } from './chatter-pace';
+import { banterGap, hasJustTalked, isBeatDue, mayAsk, paceLevel } from './chatter-pace';
 import {
   groundsOf,
   hasSettled,
@@ -23,7 +23,6 @@ import {
 } from './moment';
 import { freshMemories, musedMemories, noteMused, restMemories } from './rested-memories';
 
-const justTalked = 10 * 60_000;
 const nextTry = 8_000;
 
 /** Has a servant without a model to think with fill a silence. */
@@ -58,7 +57,7 @@ export async function speakBeat(moment: Moment): Promise<void> {
     servant,
     mayAsk(pace) ? told : `${told}\n이번엔 묻지 말고 혼잣말로만 한다 — 질문으로 끝내지 않는다.`,
     {
-      ...beatHistory(beat, lastTalk > 0 && now - lastTalk < justTalked),
+      ...beatHistory(beat, hasJustTalked(pace, now)),
       pass: isMetered,
       from: { source: `beat:${beat}`, thought: memory?.text ?? musing ?? thread ?? '' },
       shape: inShape(servant, level === 'quiet' ? 2 : 3),

@@ -2,8 +2,8 @@ import { addressesAudience } from '../mind/line-checks';
 import { banter } from '../talk/banter';
 import { recentBanter } from '../talk/talk-lines';
 import { banterState, noteBanter, noteCue } from './banter-state';
-import { cueSituation, type BanterCue } from './banter-cues';
-import { endsInQuestion, isCueAllowed, paceLevel } from './chatter-pace';
+import { cueSituation, isCueAllowed, type BanterCue } from './banter-cues';
+import { endsInQuestion, paceLevel } from './chatter-pace';
 import { dropCue, inShape, noteSaid, type Moment } from './moment';
 
 const minute = 60_000;

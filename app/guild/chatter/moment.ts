@@ -8,7 +8,7 @@ import type { Activity } from '../senses/presence';
 import { recentBanter, type TalkLine } from '../talk/talk-lines';
 import { banterState } from './banter-state';
 import type { BanterCue } from './banter-cues';
-import type { Pace } from './chatter-pace';
+import { isSettled, type Pace } from './chatter-pace';
 
 /** What the servants have in mind between two looks at one vault. Another vault begins anew. */
 export interface Round {
@@ -32,11 +32,8 @@ export interface Moment {
   readonly now: number;
 }
 
-const second = 1_000;
-
-/** Whether there was quiet for long enough: after the start, and after the user's last line. */
 export const hasSettled = ({ round, pace, now }: Moment): boolean =>
-  now - round.startedAt >= 15 * second && now - pace.lastTalk >= 20 * second;
+  isSettled(round.startedAt, pace.lastTalk, now);
 
 /** When the servants were heard last, whatever they said. */
 export const lastHeard = ({ lastBusy }: Round): number =>

@@ -38,9 +38,9 @@ import { banter } from '../talk/banter';
 import { recentBanter } from '../talk/talk-lines';
 import { longClock } from '../words/clock-words';
 import { noteBanter, noteCue } from './banter-state';
-import type { BanterCue } from './banter-cues';
+import { isCueAllowed, type BanterCue } from './banter-cues';
 import { brood, broodOn, forgetBrooding, isServantBrooding } from './brooding';
-import { isCueAllowed, isGoodMoment, mayAsk } from './chatter-pace';
+import { hasJustTalked, isGoodMoment, mayAsk } from './chatter-pace';
 import { situationOf } from './cue-path';
 import { allUserLines } from './messenger-path';
 import {
@@ -216,8 +216,6 @@ function dropSettledLater(servantId: string): void {
   changePool(servantId, (pool) => pool.filter(({ id }) => !settled.includes(id)));
 }
 
-const justTalked = 10 * minute;
-
 async function speakThought(
   moment: Moment,
   thought: Thought,
@@ -242,7 +240,7 @@ async function speakThought(
     story: story && worldStoryPrompt(story.title, read),
   });
   const spoken = await banter(servant, prompt, {
-    ...voicingHistory(thought, lastTalk > 0 && now - lastTalk < justTalked),
+    ...voicingHistory(thought, hasJustTalked(pace, now)),
     pass: false,
     asides: false,
     from: { source, thought: text },

@@ -4,7 +4,7 @@ import type { RoomGame } from './game-records';
 import { describeMahjongGame, mahjongSituation } from './mahjong/mahjong-text';
 
 /** A game whose record is damaged counts as none. */
-function textOf(write: () => string): string | undefined {
+function unlessDamaged(write: () => string): string | undefined {
   try {
     return write();
   } catch {
@@ -19,14 +19,14 @@ const describeGame = (game: RoomGame, servantId: string): string =>
 export function roomGameText(room: string, servantId: string): string | undefined {
   const game = activities.get()[room];
   if (!game || !(gameLive(game) || gameFinished(game))) return undefined;
-  return textOf(() => describeGame(game, servantId));
+  return unlessDamaged(() => describeGame(game, servantId));
 }
 
 /** What a servant has to know of the game that it plays with the user in its own room, while they play. */
 export function servantGameSituation(servantId: string): string | undefined {
   const game = activities.get()[servantRoomPrefix + servantId];
   if (!game || !gameLive(game)) return undefined;
-  return textOf(() =>
+  return unlessDamaged(() =>
     game.kind === 'chess'
       ? chessSituationBlock(game, servantId)
       : mahjongSituation(game, servantId),

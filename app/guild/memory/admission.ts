@@ -1,6 +1,6 @@
 import { countShared, stemSet } from '../words/likeness';
 import { containment, isSensitive, letterCount, withoutUser } from '../words/memory-stems';
-import type { MemoryKind } from './memory-record';
+import { longestMemory, type MemoryKind } from './memory-record';
 import type { ProposedMemory } from './new-memories';
 
 /** What a model proposes to remember. */
@@ -58,7 +58,7 @@ export function refusal(
   const { text, quote, kind } = fact;
   const isPlan = kind === 'plan';
   const either = (words: RegExp) => words.test(text) || words.test(quote);
-  if (text.length > 200) return 'long';
+  if (text.length > longestMemory) return 'long';
   if (isSensitive(text) || isSensitive(quote)) return 'secret';
   if (!isGrounded(fact, userLines)) return 'unquoted';
   if (aboutTalk.some((words) => words.test(text))) return 'about the talk';

@@ -105,6 +105,24 @@ test('a minute after the last answer, what the user really said is remembered', 
   await vi.waitFor(() => expect(getMemories().map(({ text }) => text)).toEqual(texts));
 });
 
+test('a change that only the second look found counts', async () => {
+  const old = { text: '사용자는 부산 아파트에 산다', at: 1 };
+  const { session } = await openVaultOf({ home: old });
+  talkOf('나 서울 아파트로 이사했어', '축하해!');
+  const change = {
+    key: 'k1',
+    text: '사용자는 서울 아파트에 산다',
+    quote: '서울 아파트로 이사했어',
+  };
+  for (const changes of [[], [change]]) {
+    ask.mockResolvedValueOnce(JSON.stringify({ facts: [], changes, wrong: [] }));
+  }
+  scheduleExtraction(servant, session);
+  await wait(minute);
+  await vi.waitFor(() => expect(getMemories().map(({ text }) => text)).toContain(change.text));
+  expect(getMemories().find(({ text }) => text === old.text)?.old).toBeGreaterThan(0);
+});
+
 test('who goes on talking comes first', async () => {
   const { session } = await openVaultOf({});
   talkOf('나는 고양이 나비를 키워', '귀엽겠다!');

@@ -10,6 +10,7 @@ import {
   isEpisode,
   isLive,
   isVisibleTo,
+  longestMemory,
   readMemories,
   type Memory,
   type MemoryRecord,
@@ -58,7 +59,7 @@ export const changeMemories = (
     session,
   );
 
-const cleanText = (text: string) => foldSpaces(text).slice(0, 200);
+const cleanText = (text: string) => foldSpaces(text).slice(0, longestMemory);
 
 export async function addMemory(written: string, owner?: string): Promise<void> {
   const text = cleanText(written);

@@ -66,13 +66,18 @@ test('what is known is heard again, or makes way for what is new', () => {
     memory('cafe', '사용자는 동네 카페에 다닌다'),
     memory('trip', '사용자는 토요일에 바다에 간다', { kind: 'plan', on: '2026-12-26' }),
     memory('wrong', '사용자는 왼손잡이다'),
+    memory('coffee', '사용자는 아침마다 커피를 마신다'),
   ];
   const lines = [
     said('고양이 나비를 키워. 서울시 아파트로 이사했어'),
     said('토요일 바다는 취소야'),
+    said('아침마다 마시던 커피를 이제 안 마셔'),
   ];
   const found = {
-    facts: [fact('사용자는 고양이 나비를 키운다', '고양이 나비를 키워', { cues: ['털이 날려'] })],
+    facts: [
+      fact('사용자는 고양이 나비를 키운다', '고양이 나비를 키워', { cues: ['털이 날려'] }),
+      fact('사용자는 아침마다 커피를 안 마신다', '커피를 이제 안 마셔'),
+    ],
     changes: [
       { key: 'k2', text: '사용자는 서울시 아파트에 산다', quote: '서울시 아파트로 이사했어' },
       { key: 'k4', text: '사용자는 토요일 바다를 취소했다', quote: '토요일 바다는 취소야' },
@@ -83,8 +88,9 @@ test('what is known is heard again, or makes way for what is new', () => {
   expect(add).toMatchObject([
     { text: '사용자는 서울시 아파트에 산다', kind: 'fact', seen: 3, last: now, cues: ['집 가자'] },
     { text: '사용자는 토요일 바다를 취소했다', kind: 'fact', seen: 2 },
+    { text: '사용자는 아침마다 커피를 안 마신다', kind: 'fact', seen: 2 },
   ]);
-  expect([...patch.keys()]).toEqual(['home', 'trip', 'cafe']);
+  expect([...patch.keys()]).toEqual(['home', 'trip', 'coffee', 'cafe']);
   expect([forget, seen, [...cues]]).toEqual([['wrong'], ['cat'], [['cat', ['털이 날려']]]]);
 });
 

@@ -4,6 +4,9 @@ import { toDayKey } from '~/grammar/days';
 import { clamp } from '../heart/amounts';
 import type { FeelingVector } from '../heart/moods';
 
+/** So many letters a memory has at most. */
+export const longestMemory = 200;
+
 export const memoryKinds = ['fact', 'like', 'person', 'plan', 'episode'] as const;
 
 /** What a memory tells of; an episode is the account of a day's conversation. */
@@ -60,22 +63,22 @@ function readMemory(value: unknown): MemoryRecord | null {
   const fields = fieldsOf(value);
   const { text, at } = fields;
   if (typeof text !== 'string' || text.trim() === '' || typeof at !== 'number') return null;
-  const textOf = (member: unknown) =>
+  const textOrNone = (member: unknown) =>
     typeof member === 'string' && member !== '' ? member : undefined;
   const timeOf = (member: unknown) => numberOr(member, undefined);
-  const on = textOf(fields.on);
+  const on = textOrNone(fields.on);
   const seen = numberOr(fields.seen, 1);
   const cues = textsOf(fields.cues).filter((cue) => cue.trim() !== '');
   return {
     text,
     at,
-    by: textOf(fields.by),
-    owner: textOf(fields.owner),
+    by: textOrNone(fields.by),
+    owner: textOrNone(fields.owner),
     kind: memoryKinds.find((kind) => kind === fields.kind),
-    quote: textOf(fields.quote),
+    quote: textOrNone(fields.quote),
     on: on !== undefined && /^\d{4}-\d\d-\d\d$/.test(on) ? on : undefined,
     old: timeOf(fields.old),
-    into: textOf(fields.into),
+    into: textOrNone(fields.into),
     felt: readFelt(fields.felt),
     seen: seen > 1 ? Math.floor(seen) : undefined,
     last: timeOf(fields.last),

@@ -1,7 +1,7 @@
 import { parseDayKey } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
 
-import type { PaceLevel } from '../chatter/banter-cues';
+import { paces, type PaceLevel } from '../chatter/chatter-pace';
 import { seasonLabel, weekdayClock } from '../words/clock-words';
 import { relativeDayLabel } from '../words/day-phrases';
 import { drawOne, drawWeighted } from '../words/draws';
@@ -13,16 +13,7 @@ export type IdleBeat = 'musing' | 'memory' | 'thread' | 'doing' | 'callback' | '
 const freeBeats = ['musing', 'memory', 'doing', 'callback', 'time'] as const;
 type FreeBeat = (typeof freeBeats)[number];
 
-interface IdlePace {
-  /** The least time between two lines, in ms. */
-  readonly gap: number;
-  /** How many lines in a row may stay with one thing. */
-  readonly thread: number;
-  readonly weights: Readonly<Record<FreeBeat, number>>;
-}
-
-const second = 1_000;
-const minute = 60 * second;
+const minute = 60_000;
 
 const weigh = (musing: number, memory: number, doing: number, callback: number, time: number) => ({
   musing,
@@ -32,11 +23,11 @@ const weigh = (musing: number, memory: number, doing: number, callback: number, 
   time,
 });
 
-const idlePaces: Readonly<Record<PaceLevel, IdlePace>> = {
-  quiet: { gap: 20 * minute, thread: 1, weights: weigh(0.2, 0.15, 0.35, 0.2, 0.1) },
-  normal: { gap: 5 * minute, thread: 2, weights: weigh(0.3, 0.15, 0.25, 0.15, 0.15) },
-  lively: { gap: 45 * second, thread: 3, weights: weigh(0.4, 0.15, 0.25, 0.1, 0.1) },
-  onair: { gap: 12 * second, thread: 4, weights: weigh(0.4, 0.15, 0.25, 0.12, 0.08) },
+const beatWeights: Readonly<Record<PaceLevel, Readonly<Record<FreeBeat, number>>>> = {
+  quiet: weigh(0.2, 0.15, 0.35, 0.2, 0.1),
+  normal: weigh(0.3, 0.15, 0.25, 0.15, 0.15),
+  lively: weigh(0.4, 0.15, 0.25, 0.1, 0.1),
+  onair: weigh(0.4, 0.15, 0.25, 0.12, 0.08),
 };
 
 /** The least time until the same is said again. */
@@ -74,13 +65,12 @@ interface BeatMoment {
 /** What the servant says something about now. */
 export function pickIdleBeat(moment: BeatMoment): IdleBeat {
   const { level, now, said, hasHistory, lastTalk, random } = moment;
-  const pace = idlePaces[level];
   const last = said.at(-1);
 
   const isFlowing = hasHistory && lastTalk > 0 && now - lastTalk < 5 * minute;
   if (isFlowing && (!last || last.at <= lastTalk)) return 'flow';
 
-  if (last && random < 0.5 && mayGoOn(said, last, pace, now)) return 'thread';
+  if (last && random < 0.5 && mayGoOn(said, last, level, now)) return 'thread';
 
   const hasRested = (beat: FreeBeat) =>
     said.every((one) => {
@@ -97,21 +87,22 @@ export function pickIdleBeat(moment: BeatMoment): IdleBeat {
   const beats = freeBeats.filter((beat) => isPossible[beat] && hasRested(beat));
   // The half of the number that spoke for or against a thread is used up.
   const left = random < 0.5 ? random * 2 : (random - 0.5) * 2;
-  return drawWeighted(beats, (beat) => pace.weights[beat], left) ?? 'musing';
+  return drawWeighted(beats, (beat) => beatWeights[level][beat], left) ?? 'musing';
 }
 
 /** Whether the last thing bears another line. */
 function mayGoOn(
   said: readonly SaidBeat[],
   last: SaidBeat,
-  { gap, thread }: IdlePace,
+  level: PaceLevel,
   now: number,
 ): boolean {
-  if (last.beat === 'time' || now - last.at >= Math.max(3 * gap, 90 * second)) return false;
+  const { threadLines, threadGap } = paces[level];
+  if (last.beat === 'time' || now - last.at >= threadGap) return false;
   const run = said.slice(said.findLastIndex(({ topic }) => topic !== last.topic) + 1);
   const began = run[0]?.beat;
   const isLong = began === 'musing' || began === 'thread';
-  return run.length < (isLong ? thread : Math.min(thread, 2));
+  return run.length < (isLong ? threadLines : Math.min(threadLines, 2));
 }
 
 /** Draws an item that was not used lately; when all were, the one that was used longest ago. */

@@ -1,5 +1,6 @@
 import { currentSession } from '~/vault/session';
 
+import { longestSilence } from '../brains/ask-end';
 import { GaveWay, whenQuiet } from '../brains/background-asks';
 import { requestLocalChat } from '../brains/local-brain';
 import { linesOf } from '../talk/talk-lines';
@@ -22,7 +23,6 @@ import {
   type Thought,
 } from './thoughts';
 
-const patience = 120_000;
 const mostRated = 6;
 
 const isReply = ({ origin }: Thought): boolean => origin === 'reply';
@@ -43,7 +43,7 @@ export async function thinkCycle(
   const session = currentSession();
   const ask = async (prompt: string) => {
     const reply = await whenQuiet((signal) =>
-      requestLocalChat(model, prompt, { json: true, signal, timeout: patience }),
+      requestLocalChat(model, prompt, { json: true, signal, timeout: longestSilence }),
     );
     // Others may have had their turn first, and the user with them: then the moment is over.
     const hasSpoken = linesOf(servantId).some(({ role, at }) => role === 'user' && at > now);

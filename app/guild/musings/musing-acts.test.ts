@@ -33,12 +33,14 @@ const page = {
 let replies: Readonly<Record<string, string | (() => string)>>;
 let prompts: string[];
 let searched: string[];
+/** What was done to the page that the user looks at. */
+let disturbed: string[];
 let vault: MemoryVault;
 let stops: readonly (() => void)[];
 
 beforeEach(() => {
   vi.setSystemTime(noon);
-  [replies, prompts, searched] = [{}, [], []];
+  [replies, prompts, searched, disturbed] = [{}, [], [], []];
   globalThis.veskServant = {
     async request(operation, { prompt } = {}) {
       if (operation !== 'local.chat') return undefined;
@@ -53,7 +55,8 @@ beforeEach(() => {
     ready: async () => undefined,
     close: async () => undefined,
     async web(operation, input) {
-      const { url, search } = fieldsOf(input);
+      const { url, search, play } = fieldsOf(input);
+      if (play !== true) disturbed.push(operation);
       if (search === true) searched.push(textOf(url));
       return operation === 'elements' ? [] : page;
     },
@@ -126,7 +129,7 @@ test('a question in a note is answered below it, unless it holds a secret', asyn
   expect(vault.text('가.md')).toBe(
     '- ? 라면은 언제 나왔어\n  - = 라면은 1963년에 나왔다. (noodles.example) @아리\n다음 줄',
   );
-  expect(searched).toEqual(['라면은 언제 나왔어']);
+  expect([searched, disturbed]).toEqual([['라면은 언제 나왔어'], []]);
   expect(searchLogs(notebookFile.store.get())).toMatchObject([{ entry: entry?.id, url: page.url }]);
 });
 

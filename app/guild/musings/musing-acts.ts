@@ -4,6 +4,7 @@ import { readVaultText, writeVaultText } from '~/vault/files/files';
 import type { VaultSession } from '~/vault/session';
 import { pageHost } from '~/workspace/seen-page';
 
+import { longestSilence } from '../brains/ask-end';
 import { GaveWay, whenQuiet } from '../brains/background-asks';
 import { requestLocalChat } from '../brains/local-brain';
 import { leastUsedInterest, pickInterests } from '../heart/interests';
@@ -43,8 +44,6 @@ import {
 import { searchAndRead, type SearchRun } from './own-browsing';
 import { revisePiece, writeAphorism, writePoem } from './poem-acts';
 
-/** The longest time without a new letter, in ms. */
-const patience = 120_000;
 const longestTitle = 60;
 
 const acts: Readonly<Record<ChosenAct, (musing: Musing) => Promise<Outcome>>> = {
@@ -73,7 +72,7 @@ export async function runMusing(
   const { want, act } = next;
   const ask = (prompt: string) =>
     whenQuiet(
-      (signal) => requestLocalChat(model, prompt, { json: true, signal, timeout: patience }),
+      (signal) => requestLocalChat(model, prompt, { json: true, signal, timeout: longestSilence }),
       session,
     );
   const tryToAsk = (prompt: string) =>

@@ -81,7 +81,7 @@ export async function answer(
 }
 
 /** An answer that hangs is ended after so many ms: whatever waits for quiet waits for it. */
-const patience = 5 * 60_000;
+const longestHang = 5 * 60_000;
 /** A text that arrives is shown at most every so many ms, however many pieces it comes in. */
 const frame = 16;
 
@@ -111,7 +111,7 @@ async function askForReply({ turn, found, lineId }: Ask, stopper: AbortControlle
     const whole = await askBrain(servant, chatPrompt(servant, history, message, found), {
       messages: chatMessages(servant, history, message, found) ?? undefined,
       signal: stopper.signal,
-      timeout: patience,
+      timeout: longestHang,
       onText(text) {
         arrived = text;
         timer ??= setTimeout(show, frame);

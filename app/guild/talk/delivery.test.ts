@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
-import { setChatty } from '../chatter/banter-cues';
+import { setChatty } from '../chatter/chatty-switch';
 
 afterEach(() => vi.unstubAllGlobals());
 

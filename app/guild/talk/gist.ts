@@ -36,7 +36,7 @@ export function parseGist(answer: string, { point = true } = {}): string {
 }
 
 /** An answer waits no longer than this, in ms. What is left running would hold up its model. */
-const patience = 10_000;
+const longestAsk = 10_000;
 
 /** Comes last: once the rhythm has decided how to go on, the gist leaves that open. */
 export const gistContext: Gatherer = ({ servant, history, message }) => {
@@ -44,7 +44,7 @@ export const gistContext: Gatherer = ({ servant, history, message }) => {
     askBackground(
       servant,
       gistPrompt(shownName(servant), history, message),
-      AbortSignal.timeout(patience),
+      AbortSignal.timeout(longestAsk),
     ).catch(() => '');
   const asked = gistOn(servant) ? ask() : '';
   return async ({ move }) => ({ gist: parseGist(await asked, { point: move === undefined }) });

@@ -21,6 +21,9 @@ test('Markdown is read as its words', () => {
     '| :--- | ---: |',
     '| 민지 | 3.5 |',
     '\t들여쓴 코드',
+    '```',
+    'npm start',
+    '```',
   ].join('\r\n');
   expect(speechText(markdown)).toBe(
     ['오늘 할 일', '청소 와 빨래', '등대 보기:', '인용 아님', '이름 나이', '민지 3.5'].join('\n'),

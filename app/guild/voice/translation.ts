@@ -6,8 +6,8 @@ import { isJapaneseText } from './speech-text';
 
 const longestText = 24_000;
 const longestReading = 32_000;
-/** How long a brain may take, in ms. */
-const patience = 120_000;
+/** How long a brain may take for one text, in ms. */
+const longestWork = 120_000;
 
 const japaneseTranslationPrompt = (text: string): string =>
   [
@@ -45,7 +45,7 @@ export async function translateForVoice(
   signal: AbortSignal,
 ): Promise<string> {
   if (text.length > longestText) throw new Error('이 답은 옮겨 읽기에 너무 길어요.');
-  const end = AbortSignal.any([signal, AbortSignal.timeout(patience)]);
+  const end = AbortSignal.any([signal, AbortSignal.timeout(longestWork)]);
   const translate = async () => {
     const thinker = { ...servant, reasoning: '' };
     const reply = await askBrain(thinker, japaneseTranslationPrompt(text), { signal: end }).catch(

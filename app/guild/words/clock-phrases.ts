@@ -12,29 +12,38 @@ export interface ClockPhrase extends PhrasePlace {
 }
 
 const hourWords = '한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두'.split(' ');
-const minuteWords = new Map(
-  Object.entries({ 오: 5, 십: 10, 십오: 15, 이십: 20, 이십오: 25, 삼십: 30, 사십: 40, 오십: 50 }),
+const ones = ['', ...'일이삼사오육칠팔구'];
+/** 일 to 오십구, as minutes and days are counted. */
+export const countWords: ReadonlyMap<string, number> = new Map(
+  ['', '십', '이십', '삼십', '사십', '오십']
+    .flatMap((tens, ten) => ones.map((one, at) => [tens + one, 10 * ten + at] as const))
+    .slice(1),
 );
+/** Not "세 시 이분이랑", which is about a person. */
+const minuteWords = [...countWords.keys()].filter((word) => word === '오' || word.includes('십'));
 
 const numberOf = (word: string): number =>
-  minuteWords.get(word) ?? (hourWords.indexOf(word) + 1 || Number(word));
+  countWords.get(word) ?? (hourWords.indexOf(word) + 1 || Number(word));
 
 /** "열한" begins with "열", so the longer words come first. */
 const anyOf = (words: Iterable<string>) =>
   [...words].toSorted((a, b) => b.length - a.length).join('|');
 
 const part = '오전|오후|아침|점심|낮|저녁|밤|새벽';
+const latinPart = '(?<![A-Za-z])[AaPp]\\.?[Mm](?![A-Za-z])\\.?';
 /** Words for numbers begin a word, or follow one that they are often written together with. */
 const wordStart = `(?<=^|[^가-힣]|${part}|오늘|일|낼|모레|글피|욜|에|서|터)`;
 const count = `(?:(?<![\\d.:/])\\d{1,2}|${wordStart}(?:${anyOf(hourWords)}))`;
-const minutes = `(?:\\d{1,3}|${anyOf(minuteWords.keys())})\\s*분`;
+const minutes = `(?:\\d{1,3}|${anyOf(minuteWords)})\\s*분`;
 const half = '반(?![장찬상])';
 
 const clockPattern = new RegExp(
-  `(?:(?<part>${part})에?\\s*)?(?:${[
+  `(?:(?<part>${part}|${latinPart})에?\\s*)?(?:${[
     // Not "3시간" and "두 시험".
-    `(?<hour>${count})\\s*시(?![간작험즌절적설]|리즈|스템)` +
-      `(?:\\s*(?<past>${minutes})(?<before>\\s*전(?=\\s|에|$))?|\\s*(?<half>${half}))?`,
+    `(?<hour>${count})\\s*시(?![간작험즌절적설름]|리즈|스템)` +
+      // Also "3시30".
+      `(?:\\s*(?<past>${minutes}|(?<=시)[0-5]\\d(?!\\d))(?<before>\\s*전(?=\\s|에|$))?|\\s*(?<half>${half}))?`,
+    `(?<![\\d.:/-])(?<latin>\\d{1,2}(?::\\d{2})?)\\s*(?<behind>${latinPart})`,
     '(?<![\\d:])(?<shown>\\d{1,2}:\\d{2})(?![\\d:])',
     // The first hour of "2-4시".
     '(?<![\\d.:/-])(?<first>\\d{1,2})(?=\\s*[-~]\\s*\\d{1,2}\\s*시(?!간))',
@@ -50,7 +59,17 @@ interface Clock extends PhrasePlace {
 }
 
 function readClock(found: RegExpExecArray): Clock {
-  const { part: said, hour, past, before, half: isHalf, shown, first, turn } = found.groups ?? {};
+  const {
+    hour,
+    past,
+    before,
+    half: isHalf,
+    latin,
+    shown = latin,
+    first,
+    turn,
+  } = found.groups ?? {};
+  const { behind, part: said = behind } = found.groups ?? {};
   const place = { index: found.index, end: found.index + found[0].length };
   if (turn !== undefined) return { ...place, time: turn === '정오' ? 720 : 1_440, isOpen: false };
   const [written = '', over = '0'] = shown?.split(':') ?? [
@@ -70,8 +89,8 @@ function readClock(found: RegExpExecArray): Clock {
 function hourOfDay(hour: number, said = ''): number {
   const isAfterMidnight = (said === '밤' && hour <= 4) || (hour === 12 && /밤|저녁/.test(said));
   if (isAfterMidnight) return 24 + (hour % 12);
-  if (/오후|저녁|밤/.test(said)) return hour < 12 ? hour + 12 : hour;
-  if (/오전|아침|새벽/.test(said)) return hour === 12 ? 0 : hour;
+  if (/오후|저녁|밤|^p/i.test(said)) return hour < 12 ? hour + 12 : hour;
+  if (/오전|아침|새벽|^a/i.test(said)) return hour === 12 ? 0 : hour;
   // Who says "3시" and nothing else means the afternoon.
   return hour >= 1 && hour <= 7 ? hour + 12 : hour;
 }
@@ -111,7 +130,7 @@ export const lengthPattern = `${count}\\s*시간(?:\\s*${half}|\\s*${minutes})?|
 
 export function minutesIn(length: string): number {
   const [, hours = '0'] = /(\S+?)\s*시간/.exec(length) ?? [];
-  const [, rest = '0'] = /(\d+|[이삼사오십]+)\s*분/.exec(length) ?? [];
+  const [, rest = '0'] = /(\d+|[일이삼사오육칠팔구십]+)\s*분/.exec(length) ?? [];
   return 60 * numberOf(hours) + (length.endsWith('반') ? 30 : numberOf(rest));
 }
 

@@ -17,18 +17,18 @@ export interface BlockPlace {
   readonly line: number;
 }
 
-const textOf = (block: QuestBlock): string => block.join('\n');
+const blockText = (block: QuestBlock): string => block.join('\n');
 
 /** The texts of blocks → the lines at which such blocks stand. */
 function placesOf(
   lines: readonly string[],
   blocks: readonly QuestBlock[],
 ): ReadonlyMap<string, Set<number>> {
-  const places = new Map(blocks.map((block) => [textOf(block), new Set<number>()]));
+  const places = new Map(blocks.map((block) => [blockText(block), new Set<number>()]));
   const firstLines = new Set(blocks.map(([first]) => first));
   for (const [index, line] of lines.entries()) {
     if (!firstLines.has(line)) continue;
-    places.get(textOf(lines.slice(index, questBlockEnd(lines, index))))?.add(index);
+    places.get(blockText(lines.slice(index, questBlockEnd(lines, index))))?.add(index);
   }
   return places;
 }
@@ -36,7 +36,7 @@ function placesOf(
 /** How often each of the blocks stands in a text. */
 export function countBlocks(text: string, blocks: readonly QuestBlock[]): readonly number[] {
   const places = placesOf(splitLines(text), blocks);
-  return blocks.map((block) => places.get(textOf(block))?.size ?? 0);
+  return blocks.map((block) => places.get(blockText(block))?.size ?? 0);
 }
 
 /** The lines as they stand in a scroll now: of several equal ones, each time the next that is left. */
@@ -68,14 +68,14 @@ export function takeBlocksOut<Place extends BlockPlace>(
   const places = placesOf(lines, blocks);
   const gone = new Set<number>();
   const takeAt = (block: QuestBlock, at: number | undefined): boolean => {
-    if (at === undefined || !places.get(textOf(block))?.delete(at)) return false;
+    if (at === undefined || !places.get(blockText(block))?.delete(at)) return false;
     for (const index of block.keys()) gone.add(at + index);
     return true;
   };
   const moved = wanted.filter(({ block, line }) => !takeAt(block, line));
   const left = moved.filter(({ block, line }) => {
     const distance = (at: number) => Math.abs(at - line);
-    const found = [...(places.get(textOf(block)) ?? [])];
+    const found = [...(places.get(blockText(block)) ?? [])];
     const [nearest] = found.toSorted((one, other) => distance(one) - distance(other));
     return !takeAt(block, nearest);
   });

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 
 import { desktopShell } from '~/base/desktop-door';
-import { chattyMode, toggleChatty } from '~/guild/chatter/banter-cues';
+import { chattyMode, toggleChatty } from '~/guild/chatter/chatty-switch';
 import { setSpeechStyle, speechStyle } from '~/guild/voice/speech-record';
 import { Menu, type MenuItem } from '~/ui/menu';
 

@@ -6,13 +6,11 @@ const nearEnd = 40;
 interface TalkScrollProps {
   /** The user's last line. Whoever writes wants to see what comes. */
   readonly ownLine: string | undefined;
-  /** A line is still growing: it is read aloud when it is whole. */
-  readonly isGrowing: boolean;
   readonly children: ReactNode;
 }
 
 /** The lines of a talk. It stays at the newest one until the user scrolls up. */
-export function TalkScroll({ ownLine, isGrowing, children }: TalkScrollProps) {
+export function TalkScroll({ ownLine, children }: TalkScrollProps) {
   const view = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const atEnd = useRef(true);
@@ -35,7 +33,8 @@ export function TalkScroll({ ownLine, isGrowing, children }: TalkScrollProps) {
       className="vk-talk"
       role="log"
       aria-label="대화"
-      aria-busy={isGrowing}
+      // After each dialog the whole talk would count as new: `useToldLines` tells what is.
+      aria-live="off"
       tabIndex={0}
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
         atEnd.current = scrollHeight - scrollTop - clientHeight < nearEnd;

@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 
 import { createStore, type Store } from '~/base/store';
 import { useRoomGame } from '~/guild/games/activities';
@@ -19,6 +19,25 @@ export const closeSetup = (room: string): void =>
 
 const without = (rooms: Rooms, room: string): Rooms =>
   new Set([...rooms].filter((one) => one !== room));
+
+/** The rooms in which the user has just begun a game. */
+const begun = new Set<string>();
+
+/** Takes the keys to the game that is about to begin. */
+export const expectGame = (room: string): unknown => begun.add(room);
+
+/**
+ * For a game: as it begins, the keys go on to what `selector` finds, unless the user went elsewhere. They may wait at
+ * the button that folds the game away.
+ */
+export function useFirstKeys(room: string, selector: string): void {
+  useEffect(() => {
+    if (!begun.delete(room)) return;
+    const held = document.activeElement;
+    const isWaiting = held === document.body || held?.closest('.vk-room-head');
+    if (isWaiting) document.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true });
+  }, [room, selector]);
+}
 
 /** The rooms whose game stands on the stage: beside it, it isn't drawn again. */
 const activityStaged = createStore<Rooms>(new Set());

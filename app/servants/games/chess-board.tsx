@@ -13,8 +13,10 @@ import { replayChess } from '~/guild/games/chess/chess-replay';
 import { colourWord, servantSide, turnOf } from '~/guild/games/chess/chess-sides';
 import type { ChessGame, ChessMove } from '~/guild/games/game-records';
 import { chessLevelName } from '~/guild/games/strength';
+import { useAnnounced } from '~/ui/announce';
 
 import { RoomButton } from '../chat/room-buttons';
+import { useFirstKeys } from './activity-shown';
 import { ChessSquares } from './chess-squares';
 import { ChessPlayerStrip } from './chess-strip';
 import { describeChessMove, materialBalance } from './move-notes';
@@ -31,6 +33,7 @@ export function ChessBoard({ room, game }: ChessBoardProps) {
   const { opponentName, user, moves, result } = game;
   const isThinking = chessThinking.use((rooms) => rooms.has(room));
   useEffect(() => resumeChess(room), [room]);
+  useFirstKeys(room, '.vk-chess [role="gridcell"][tabindex="0"]');
   const { board, played, balance } = useMemo(() => {
     const replayed = replayChess({ moves });
     const history = replayed.history({ verbose: true });
@@ -74,8 +77,9 @@ type LastMoveProps = { readonly game: ChessGame } & Pick<
 function LastMove({ game: { moves, opponentName }, captured }: LastMoveProps) {
   const last = moves.at(-1);
   const note = last && describeChessMove({ ...last, captured }, opponentName);
+  useAnnounced(note ? [`${note.who} ${last.san}`, ...note.notes].join(' · ') : '');
   return (
-    <p className={captured ? 'vk-chess-last is-capture' : 'vk-chess-last'} aria-live="polite">
+    <p className={captured ? 'vk-chess-last is-capture' : 'vk-chess-last'}>
       {note && (
         <>
           방금 {note.who} <b>{last.san}</b>
@@ -135,10 +139,12 @@ interface ChessBarProps extends ChessBoardProps {
 function ChessBar({ room, game, isThinking }: ChessBarProps) {
   const { moves, result, undos, strength } = game;
   const error = chessEngineError.use((errors) => errors.get(room));
+  const state = stateOf(game, isThinking);
+  useAnnounced(state);
   return (
     <div className="vk-chess-bar">
-      <p className="vk-chess-state" aria-live="polite">
-        {stateOf(game, isThinking)}
+      <p className="vk-chess-state">
+        {state}
         {undos > 0 && <small> · 무르기 {undos}</small>}
       </p>
       {error && (

@@ -5,6 +5,7 @@ import { againMahjong, closeMahjong, nextRound } from '~/guild/games/mahjong/mah
 import { allSeats, rankSeats } from '~/guild/games/mahjong/seats';
 import { limitName, yakuName } from '~/guild/games/mahjong/yaku-names';
 
+import { resultTitle } from './mahjong-news';
 import { Melds, TileFace } from './tile-face';
 
 interface HandResultCardProps {
@@ -16,8 +17,8 @@ interface HandResultCardProps {
 /** How a hand ended, over the table. The game already stands at the next one. */
 export function HandResultCard({ room, game, result }: HandResultCardProps) {
   const { players, over } = game;
-  const nameOf = (seat: Seat | null) => players[seat ?? -1]?.name ?? '';
-  const { winner, from, kind, tenpai, deltas } = result;
+  const nameOf = (seat: Seat) => players[seat]?.name ?? '';
+  const { kind, tenpai, deltas } = result;
   const next = useRef<HTMLButtonElement>(null);
   // Whoever is writing to the servants goes on writing.
   useEffect(() => {
@@ -27,11 +28,7 @@ export function HandResultCard({ room, game, result }: HandResultCardProps) {
   const waiting = allSeats.filter((seat) => tenpai[seat]).map(nameOf);
   return (
     <div className="vk-mj-result" role="dialog" aria-label="국 결과">
-      <h3>
-        {kind === 'draw' && '유국'}
-        {kind === 'tsumo' && `${nameOf(winner)} 쯔모`}
-        {kind === 'ron' && `${nameOf(winner)} 론 · ${nameOf(from)}에게서`}
-      </h3>
+      <h3>{resultTitle(game, result)}</h3>
       {kind === 'draw' ? (
         <p>텐파이: {waiting.join(' · ') || '없음'}</p>
       ) : (

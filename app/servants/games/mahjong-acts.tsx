@@ -8,6 +8,7 @@ import { closeMahjong, userAct } from '~/guild/games/mahjong/mahjong-play';
 import { seatAt } from '~/guild/games/mahjong/seats';
 import { kindName, tileName } from '~/guild/games/mahjong/tiles';
 import { chessLevelName } from '~/guild/games/strength';
+import { useAnnounced } from '~/ui/announce';
 
 import { RoomButton } from '../chat/room-buttons';
 import { TileFace } from './tile-face';
@@ -34,11 +35,12 @@ export function MahjongActs(props: MahjongActsProps) {
     </button>
   );
   const primary = 'vk-button is-primary';
+  const state = stateOf(props);
+  // The table tells everything else.
+  useAnnounced(declares ? state : '');
   return (
     <div className="vk-mj-acts">
-      <span className="vk-mj-state" aria-live="polite">
-        {stateOf(props)}
-      </span>
+      <span className="vk-mj-state">{state}</span>
       {tsumo && button('쯔모', { t: 'tsumo' }, primary)}
       {riichi.length > 0 && (
         <button type="button" className="vk-button" aria-pressed={declares} onClick={onDeclare}>

@@ -1,14 +1,17 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import type { MahjongGame, MahjongHand } from '~/guild/games/game-records';
 import { actionChoices } from '~/guild/games/mahjong/action-choices';
 import { resumeMahjong, userAct, userCanCall } from '~/guild/games/mahjong/mahjong-play';
 import { roundName } from '~/guild/games/mahjong/seats';
 import { doraIndicators } from '~/guild/games/mahjong/tiles';
+import { announce } from '~/ui/announce';
 import { useHeldKeys } from '~/ui/held-keys';
 
+import { useFirstKeys } from './activity-shown';
 import { HandResultCard } from './hand-result';
 import { MahjongActs } from './mahjong-acts';
+import { mahjongNews } from './mahjong-news';
 import { MahjongSeat } from './mahjong-seat';
 import { OwnHand } from './own-hand';
 import { TileFace } from './tile-face';
@@ -31,6 +34,18 @@ export function MahjongTable({ room, game }: MahjongTableProps) {
   return game.hand && <DealtHand room={room} game={game} hand={game.hand} />;
 }
 
+/** Where the keys of the user's hand are. */
+const ownTile = '.vk-hand > [tabindex="0"]';
+
+function useToldTable(game: MahjongGame): void {
+  const before = useRef<MahjongGame>(null);
+  useEffect(() => {
+    const news = mahjongNews(before.current, game);
+    before.current = game;
+    if (news !== '') announce(news);
+  }, [game]);
+}
+
 interface DealtHandProps extends MahjongTableProps {
   readonly hand: MahjongHand;
 }
@@ -39,7 +54,9 @@ function DealtHand({ room, game, hand }: DealtHandProps) {
   // The next discard declares riichi. It is forgotten as soon as anything else happens.
   const [riichiIn, setRiichiIn] = useState<MahjongHand | null>(null);
   const declares = riichiIn === hand;
-  const heldKeys = useHeldKeys(hand, '.vk-hand > [tabindex="0"]');
+  const heldKeys = useHeldKeys(hand, ownTile);
+  useFirstKeys(room, ownTile);
+  useToldTable(game);
   const choices = actionChoices(game, userSeat);
   const isAsked = userCanCall(game);
   const result = hand.phase === 'end' ? game.last : null;

@@ -8,7 +8,7 @@ import {
   type Channel,
 } from '~/guild/groups/channels';
 import type { ServantRecord } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { useServants } from '~/guild/people/servants-file';
 import { Menu } from '~/ui/menu';
 import type { PointerPlace } from '~/ui/pointer-follow';
 
@@ -69,7 +69,7 @@ export function ChannelHead({ channel, members }: ChannelHeadProps) {
 
 /** Brings servants into the room, as long as there are others. */
 function InviteButton({ channel: { id, members } }: { readonly channel: Channel }) {
-  const others = ServantApi.useServants().filter((servant) => !members.includes(servant.id));
+  const others = useServants().filter((servant) => !members.includes(servant.id));
   const [menuAt, setMenuAt] = useState<PointerPlace | null>(null);
   if (others.length === 0) return null;
   const inviteAll = () => {

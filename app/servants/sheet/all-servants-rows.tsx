@@ -1,4 +1,4 @@
-import { setChatty, useChattyMode } from '~/guild/chatter/banter-cues';
+import { setChatty, useChattyMode } from '~/guild/chatter/chatty-switch';
 import { setSpeechStyle, useSpeechStyle } from '~/guild/voice/speech-record';
 import { Radio, RadioGroup } from '~/ui/radio-group';
 import { SettingRow } from '~/ui/settings-rows';

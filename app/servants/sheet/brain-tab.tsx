@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
-import { brainById, brainChoice, brainTraits, warmBrain } from '~/guild/brains/brains';
+import { brainById, brainChoice, brainTraits, desktopTalk, warmBrain } from '~/guild/brains/brains';
 import type { BrainEntry } from '~/guild/brains/brain-list';
 import { connectAvailable } from '~/guild/brains/connections';
-import { useChattyMode } from '~/guild/chatter/banter-cues';
+import { useChattyMode } from '~/guild/chatter/chatty-switch';
 import type { ServantRecord } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { brains, loadBrains } from '~/guild/brains/brain-list';
+import { saveBrain, saveGist, saveRhythm, saveWild } from '~/guild/people/servant-edits';
 import { Icon } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
 import { Picker } from '~/ui/picker';
@@ -64,13 +65,13 @@ const optionOf = (entry: BrainEntry | undefined, model: string) =>
 
 function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   const { id } = servant;
-  const { list } = ServantApi.brains.use();
-  const isReady = useBrains(ServantApi.desktopTalk);
+  const { list } = brains.use();
+  const isReady = useBrains(desktopTalk);
   const [isNaming, setIsNaming] = useState(false);
   const modelChoice = useKeptKeys<HTMLSpanElement>(isNaming, '.vk-pick');
   const [isRefreshing, setIsRefreshing] = useState(false);
   const [error, setError] = useState('');
-  useEffect(() => void ServantApi.loadBrains(), []);
+  useEffect(() => void loadBrains(), []);
   if (!isReady) return <p className="vk-empty">두뇌는 데스크톱 앱에서 고를 수 있어요.</p>;
   if (!list) return <p className="vk-wait">고를 수 있는 두뇌를 읽는 중…</p>;
 
@@ -92,7 +93,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   const save = (patch: Partial<Pick<ServantRecord, 'agentId' | 'model' | 'reasoning'>>) =>
     run(async () => {
       const choice = { agentId: brainId, model, reasoning, ...patch };
-      await ServantApi.saveBrain(id, choice);
+      await saveBrain(id, choice);
       warmBrain(choice);
     });
   const chooseModel = (next: string) => {
@@ -105,7 +106,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   const refresh = async () => {
     if (isRefreshing) return;
     setIsRefreshing(true);
-    await ServantApi.loadBrains(true);
+    await loadBrains(true);
     setIsRefreshing(false);
   };
 
@@ -202,14 +203,14 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
           label="속뜻 먼저 정리"
           note="대답 전에 사용자 말의 뜻을 한 줄로 먼저 정리해요 — 반어 · 맥락을 더 알아듣고, 답은 1~2초 늦어요"
           on={servant.gist !== false}
-          onToggle={() => void run(() => ServantApi.saveGist(id, servant.gist === false))}
+          onToggle={() => void run(() => saveGist(id, servant.gist === false))}
         />
       )}
       <SettingSwitch
         label="대화의 리듬"
         note="평소엔 짧게 받고, 속으로 생각이 쌓이면 털어놓아요 — 끄면 늘 두세 문장"
         on={servant.rhythm !== false}
-        onToggle={() => void run(() => ServantApi.saveRhythm(id, servant.rhythm === false))}
+        onToggle={() => void run(() => saveRhythm(id, servant.rhythm === false))}
       />
       <SheetRow
         label="엉뚱함"
@@ -220,7 +221,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
           options={wildNames.map((name, level) => ({ id: String(level), name }))}
           chosen={String(servant.wild ?? 2)}
           disabled={servant.rhythm === false}
-          onChoose={(level) => void run(() => ServantApi.saveWild(id, Number(level)))}
+          onChoose={(level) => void run(() => saveWild(id, Number(level)))}
         />
       </SheetRow>
       <SheetError text={error} />

@@ -96,7 +96,7 @@ interface PickedMemoryProps {
 /** With what the picked memory is linked, and why. It has its room from the start: what is pressed stays in place. */
 function PickedMemory({ memories, edges, picked }: PickedMemoryProps) {
   const memory = memories.find(({ id }) => id === picked);
-  const textOf = (id: string) => memories.find((other) => other.id === id)?.text;
+  const memoryText = (id: string) => memories.find((other) => other.id === id)?.text;
   const ties = memory ? edges.filter(({ a, b }) => a === picked || b === picked) : [];
   return (
     <div className="vk-graph-picked" role="group" aria-label="이어진 기억" tabIndex={0}>
@@ -111,7 +111,7 @@ function PickedMemory({ memories, edges, picked }: PickedMemoryProps) {
         {ties.map(({ a, b, kind, why }) => (
           <li key={`${kind} ${a} ${b}`}>
             <small>{why ? `${tieNames[kind]} · ${why}` : tieNames[kind]}</small>
-            {textOf(a === picked ? b : a)}
+            {memoryText(a === picked ? b : a)}
           </li>
         ))}
         {memory && ties.length === 0 && <li>이어진 기억이 없어요.</li>}

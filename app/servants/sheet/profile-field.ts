@@ -2,7 +2,8 @@ import { useState, type ChangeEvent, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { nameProblem, type ServantRecord } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { getServants } from '~/guild/people/servants-file';
+import { saveProfile } from '~/guild/people/servant-edits';
 import { isComposing } from '~/ui/composition';
 
 import { useTypedSaves } from './typed-saves';
@@ -54,11 +55,11 @@ export function useProfileField(
       onError('');
       return;
     }
-    const problem = key === 'name' ? nameProblem(value, id, ServantApi.getServants()) : '';
+    const problem = key === 'name' ? nameProblem(value, id, getServants()) : '';
     onError(problem);
     if (problem !== '') return;
     try {
-      await ServantApi.saveProfile(id, { [key]: value });
+      await saveProfile(id, { [key]: value });
       forget();
     } catch (error) {
       onError(errorText(error));

@@ -1,4 +1,4 @@
-import { ServantApi } from '~/guild/servant-api';
+import { seedOf } from '~/guild/people/servants-file';
 import { tempoTaste } from '~/guild/senses/heard-music';
 import type { SenseName } from '~/guild/senses/sense-switches';
 
@@ -18,7 +18,7 @@ const journal =
   '알고 싶음이 마르면 오늘 일지에서 지난번 뒤로 새로 쓴 부분을 혼자 읽고 수첩에 남겨요.';
 
 function musicNote(servantId: string): string {
-  const { center, width } = tempoTaste(ServantApi.seedOf(servantId));
+  const { center, width } = tempoTaste(seedOf(servantId));
   return (
     '음악은 배경으로 흘려들어요. ' +
     `이 서번트는 ${center - width}~${center + width} BPM 쯤의 박이 또렷한 곡을 좋아해요. ` +

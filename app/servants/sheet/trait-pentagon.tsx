@@ -18,7 +18,7 @@ import {
   type TraitKey,
   type Traits,
 } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { saveTrait } from '~/guild/people/servant-edits';
 import { useNow } from '~/ui/relative-time';
 
 import {
@@ -45,7 +45,7 @@ export function TraitsPanel({ servant }: { readonly servant: ServantRecord }) {
   const pick = async (key: TraitKey, level: number) => {
     setError('');
     try {
-      await ServantApi.saveTrait(id, key, level);
+      await saveTrait(id, key, level);
     } catch {
       setError('기질을 저장하지 못했어요.');
     }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import type { ServantRecord, VoiceSettings } from '~/guild/people/servant-record';
-import { ServantApi } from '~/guild/servant-api';
+import { saveVoice } from '~/guild/people/servant-edits';
 import { voiceHostAvailable } from '~/guild/voice/read-aloud';
 import { stopSpeech } from '~/guild/voice/voice-queue';
 import { voiceSetting } from '~/guild/voice/voice-settings';
@@ -95,7 +95,7 @@ function useVoiceEdit(servant: ServantRecord) {
       waiting.current = null;
       setError('');
       try {
-        await ServantApi.saveVoice(id, next);
+        await saveVoice(id, next);
         setEdit((latest) => (latest === next ? null : latest));
       } catch (failure) {
         setError(errorText(failure));

@@ -10,8 +10,8 @@ declare const self: WorkerScope;
 self.addEventListener('push', (event) => {
   const message = readMessage(event.data);
   if (message?.kind !== 'vesk-work') return;
-  const title = textOf(message.title) || 'Vesk 작업 알림';
-  const id = textOf(message.id);
+  const title = writtenOf(message.title) || 'Vesk 작업 알림';
+  const id = writtenOf(message.id);
   event.waitUntil(
     self.registration.showNotification(title.slice(0, 160), {
       body: 'Vesk에서 작업 상태를 확인하세요.',
@@ -22,7 +22,7 @@ self.addEventListener('push', (event) => {
   );
 });
 
-const textOf = (value: unknown): string =>
+const writtenOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 function readMessage(data: { json(): unknown } | null): Fields | null {

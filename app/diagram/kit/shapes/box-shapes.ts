@@ -156,7 +156,7 @@ export const boxShapes: ShapeFamily = {
   person: {
     size: around(36, 50, 13, 56),
     inset(_w, _h, side, offset) {
-      if (side !== 0) return 0;
+      if (side !== 'top') return 0;
       return Math.abs(offset) < headRadius ? 1 + ellipticInset(offset, headRadius, headRadius) : 26;
     },
     draw: (w, h, fill) =>

@@ -1,13 +1,14 @@
 import { expect, it } from 'vitest';
 
 import { edgePath } from '../../layout/edge-path';
+import { testRoute } from '../../layout/test-route';
 import { drawArrowEdge } from './edge-element';
 import { compileStyles } from '../drawing/style-compiler';
 
 it('draws edges so that they are seen on filled groups', () => {
   const edge = (y: number, style: string[] = []) => ({
     id: 'e',
-    path: edgePath([0, 0, 0, 0, y, 0], undefined, 0, 7),
+    path: edgePath(testRoute([0, 0, 0, 0, y, 0]), undefined, 0, 7),
     startKind: 'none',
     endKind: 'arrow_point',
     style: compileStyles(style),

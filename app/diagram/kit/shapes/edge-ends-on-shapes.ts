@@ -3,7 +3,7 @@ import { arrowInset, markerGaps } from '../../layout/markers';
 import type { CompoundEdge, CompoundNode, MarkedPath } from '../../layout/records';
 import { selfLoopPath } from '../../layout/self-loop';
 import { loopGap } from './loop-room';
-import { boxSide, clipToShape } from './shape-ends';
+import { boxSide, endOnShape } from './shape-ends';
 
 /** How much further out each loop of a node lies than the one before, and how far from them their labels. */
 const loopStep = 8;
@@ -43,8 +43,8 @@ export function clippedEdges(
     const start = nodes[src]?.box;
     const end = nodes[dst]?.box;
     if (!start || !end || src === dst) continue;
-    gaps.add(src, boxSide(route, 0, start), startKind);
-    gaps.add(dst, boxSide(route, route.length - 3, end), endKind);
+    gaps.add(src, boxSide(route[0], start), startKind);
+    gaps.add(dst, boxSide(route.at(-1), end), endKind);
   }
 
   const loops = new Map<PlacedShape, CompoundEdge[]>();
@@ -61,13 +61,12 @@ export function clippedEdges(
       const { w, h } = drawnSize(start);
       return selfLoopPath(start.box, w, h, index, start.isSideways, loopGap, endInset, box);
     }
-    const route = [...box.route];
-    const last = route.length - 3;
-    if (last < 3) return undefined;
-    const startGap = gaps.of(src, boxSide(route, 0, start.box));
-    const endGap = gaps.of(dst, boxSide(route, last, end.box));
-    clipToShape(route, 0, start, start.box);
-    clipToShape(route, last, end, end.box);
+    const [first, ...others] = box.route;
+    const last = others.pop();
+    if (!first || !last) return undefined;
+    const startGap = gaps.of(src, boxSide(first, start.box));
+    const endGap = gaps.of(dst, boxSide(last, end.box));
+    const route = [endOnShape(first, start, start.box), ...others, endOnShape(last, end, end.box)];
     return edgePath(route, curve, arrowInset(startKind), endInset, startGap, endGap);
   });
   for (const [node, own] of loops) if (own.length > 1) stackLoopLabels(own, node);

@@ -18,7 +18,7 @@ it.each([
   const xsByY = new Map();
   indexRouteXs(
     xsByY,
-    xs.flatMap((x) => [x, 50.3, 0, x, 80, 0]),
+    xs.flatMap((x) => [50.3, 80].map((y) => ({ x, y }))),
   );
   expect(placeGroupTitle(box, 40, xsByY, 20)).toBe(place);
   expect(titleHitsEdge(box, 40, place, xsByY)).toBe(isHit);

@@ -1,5 +1,6 @@
 import type { IconHook } from '../../engine/type-module';
-import type { Box, Route } from '../../layout/records';
+import type { Box } from '../../layout/records';
+import type { Point } from '../../layout/route-points';
 import { drawLabel } from '../drawing/label-drawing';
 import type { LabelLayout } from '../drawing/label-types';
 
@@ -16,12 +17,12 @@ const collisionMargin = 4;
 /** A place must be clearer by more than this to be preferred to an earlier one. */
 const worthMoving = 0.5;
 
-export function indexRouteXs(xsByY: RouteXs, route: Readonly<Route>): void {
-  for (let at = 0; at + 1 < route.length; at += 3) {
-    const y = Math.round(route[at + 1] ?? 0);
-    const xs = xsByY.get(y);
-    if (xs) xs.push(route[at] ?? 0);
-    else xsByY.set(y, [route[at] ?? 0]);
+export function indexRouteXs(xsByY: RouteXs, route: readonly Point[]): void {
+  for (const { x, y } of route) {
+    const height = Math.round(y);
+    const xs = xsByY.get(height);
+    if (xs) xs.push(x);
+    else xsByY.set(height, [x]);
   }
 }
 

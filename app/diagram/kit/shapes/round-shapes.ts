@@ -1,4 +1,5 @@
 import { svgNum } from '../../engine/svg-text';
+import { isUpright } from '../../layout/sides';
 import { cloudShape } from './cloud-shape';
 import {
   around,
@@ -7,7 +8,6 @@ import {
   circularSpan,
   cornered,
   ellipticInset,
-  isUpright,
   paddedHeight,
   shapePath,
   strokes,

@@ -9,7 +9,7 @@ import {
   shapeSize,
   shapeSpan,
 } from './shape-catalogue';
-import { boxSide, clipToShape } from './shape-ends';
+import { boxSide, endOnShape } from './shape-ends';
 import { canonicalShape, isShapeName } from '../keeping/shape-names';
 
 it.each([
@@ -43,19 +43,26 @@ it('draws every shape with finite numbers', () => {
 it('knows the sides that edges meet', () => {
   expect([shapeSpan('odd', 100, 40, true), shapeSpan('odd', 100, 40, false)]).toEqual([0, 76]);
   expect([shapeSpan('rect', 100, 10, true), shapeSpan('nothing', 100, 40, true)]).toEqual([0, 0]);
-  expect(shapeInset('diam', 100, 50, 1, 10)).toBe(20);
-  expect(shapeInset('circle', 40, 40, 0, 20)).toBe(20);
+  expect(shapeInset('diam', 100, 50, 'right', 10)).toBe(20);
+  expect(shapeInset('circle', 40, 40, 'top', 20)).toBe(20);
   expect([shapeHasLabel('fork'), shapeHasLabel('nothing')]).toEqual([false, true]);
   expect([shapeHasBody('text'), shapeHasBody('nothing')]).toEqual([false, true]);
 
   const box = { x: 100, y: 100, w: 60, h: 40, isGroup: false };
-  expect([79.6, 80.6, 120, 100].map((y) => boxSide([130.6, y, 0], 0, box))).toEqual([0, -1, 2, -1]);
-  const route = [90, 80, 0, 70, 100, 1];
-  clipToShape(route, 0, { shape: 'diam', w: 60, h: 30 }, box);
-  clipToShape(route, 3, { shape: 'odd', w: 50, h: 40 }, box);
-  expect(route).toEqual([90, 90, 0, 85, 100, 1]);
-  clipToShape(route, 0, { shape: 'diam', w: 1, h: 1 }, { ...box, isGroup: true });
-  expect(route[1]).toBe(90);
+  expect([79.6, 80.6, 120, 100].map((y) => boxSide({ x: 130.6, y }, box))).toEqual([
+    'top',
+    undefined,
+    'bottom',
+    undefined,
+  ]);
+  const [above, left] = [
+    { x: 90, y: 80, axis: 0 },
+    { x: 70, y: 100, axis: 1 },
+  ];
+  const diamond = { shape: 'diam', w: 60, h: 30 };
+  expect(endOnShape(above, diamond, box)).toEqual({ ...above, y: 90 });
+  expect(endOnShape(left, { shape: 'odd', w: 50, h: 40 }, box)).toEqual({ ...left, x: 85 });
+  expect(endOnShape(above, diamond, { ...box, isGroup: true })).toEqual(above);
 });
 
 it.each([

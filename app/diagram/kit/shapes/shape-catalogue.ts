@@ -1,4 +1,4 @@
-import type { Side } from '../../layout/records';
+import type { Side } from '../../layout/sides';
 import { boxShapes, rectShape } from './box-shapes';
 import { markShapes } from './mark-shapes';
 import { roundShapes } from './round-shapes';

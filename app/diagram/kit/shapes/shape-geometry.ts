@@ -1,5 +1,5 @@
 import { svgNum } from '../../engine/svg-text';
-import type { Side } from '../../layout/records';
+import { isUpright, outwardOf } from '../../layout/sides';
 import { drawBox } from '../drawing/box-drawing';
 import type { ShapeEntry, ShapeSize } from './shape-types';
 import { withRoundedCorners } from '../drawing/style-attributes';
@@ -45,9 +45,6 @@ export function ellipticInset(offset: number, half: number, depth: number): numb
   return depth * (1 - Math.sqrt(1 - share * share));
 }
 
-/** Whether it is the left or the right side. */
-export const isUpright = (side: Side): boolean => side === 1 || side === 3;
-
 export const circularInset: Inset = (w, h, side, offset) =>
   isUpright(side) ? ellipticInset(offset, h / 2, w / 2) : ellipticInset(offset, w / 2, h / 2);
 
@@ -58,7 +55,6 @@ export const insetByCorners =
     const [along, across, half] = isUpright(side)
       ? ([1, 0, w / 2] as const)
       : ([0, 1, h / 2] as const);
-    const outward = side === 0 || side === 3 ? -1 : 1;
     const corners = cornersOf(w, h);
     let inset = Infinity;
     let from = corners.at(-1);
@@ -66,7 +62,7 @@ export const insetByCorners =
       if (from && from[along] !== to[along]) {
         const share = (offset - from[along]) / (to[along] - from[along]);
         const met = from[across] + share * (to[across] - from[across]);
-        if (share >= 0 && share <= 1) inset = Math.min(inset, half - outward * met);
+        if (share >= 0 && share <= 1) inset = Math.min(inset, half - outwardOf(side) * met);
       }
       from = to;
     }

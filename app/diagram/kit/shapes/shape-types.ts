@@ -1,4 +1,4 @@
-import type { Side } from '../../layout/records';
+import type { Side } from '../../layout/sides';
 
 export interface ShapeSize {
   readonly w: number;

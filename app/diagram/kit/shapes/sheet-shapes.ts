@@ -1,4 +1,5 @@
-import { around, cornered, isUpright, shapePath, strokes } from './shape-geometry';
+import { isUpright } from '../../layout/sides';
+import { around, cornered, shapePath, strokes } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
 import { path } from '../drawing/svg-path';
 
@@ -13,7 +14,7 @@ function sheet(w: number, h: number, fill: string): string {
 
 const sheetInset: ShapeEntry['inset'] = (w, _h, side, offset) => {
   const share = offset / (w / 2);
-  return side === 2 ? 10 + 24 * share * (1 - Math.abs(share)) : 0;
+  return side === 'bottom' ? 10 + 24 * share * (1 - Math.abs(share)) : 0;
 };
 
 const document = (

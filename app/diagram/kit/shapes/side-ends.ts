@@ -1,6 +1,7 @@
-import type { Box, CompoundEdge, CompoundNode, Route, Side } from '../../layout/records';
+import type { Box, CompoundEdge, CompoundNode, Route } from '../../layout/records';
+import { movePoint } from '../../layout/route-points';
+import { acrossSide, alongSide, isUpright, outwardOf, type Side } from '../../layout/sides';
 import { boxSide } from './shape-ends';
-import { isUpright } from './shape-geometry';
 
 /** An end of an edge on a side of its node. */
 export interface SideEnd {
@@ -25,19 +26,19 @@ export function endsBySide(
 ): readonly NodeSideEnds[] {
   const sides = new Map<string, { node: number; side: Side; ends: SideEnd[] }>();
   for (const [edge, { src, dst, route }] of edges.entries()) {
-    const last = route.length - 3;
-    if (src === dst || last < 3) continue;
+    const last = route.length - 1;
+    if (src === dst || last < 1) continue;
     for (const [node, index, next] of [
-      [src, 0, 3],
-      [dst, last, last - 3],
+      [src, 0, 1],
+      [dst, last, last - 1],
     ] as const) {
       const box = boxes[node];
-      const side = box ? boxSide(route, index, box) : -1;
-      if (side === -1) continue;
+      const side = box && boxSide(route[index], box);
+      if (!side) continue;
       const key = `${node} ${side}`;
       const known = sides.get(key) ?? { node, side, ends: [] };
       sides.set(key, known);
-      known.ends.push({ edge, route, index, toward: route[next + alongSide(side)] ?? 0 });
+      known.ends.push({ edge, route, index, toward: route[next]?.[alongSide(side)] ?? 0 });
     }
   }
   const all = Array.from(sides.values());
@@ -45,14 +46,11 @@ export function endsBySide(
   return all;
 }
 
-/** Which coordinate of a route's point runs along that side: its x (0) or its y (1). */
-export const alongSide = (side: Side): 0 | 1 => (isUpright(side) ? 1 : 0);
-
 /** Puts the ends of a side `step` apart, in the middle of the side. */
 export function spreadEnds({ side, ends }: NodeSideEnds, box: Readonly<Box>, step: number): void {
-  const middle = alongSide(side) === 1 ? box.y : box.x;
+  const along = alongSide(side);
   for (const [order, { route, index }] of ends.entries()) {
-    route[index + alongSide(side)] = middle + (order - (ends.length - 1) / 2) * step;
+    movePoint(route, index, along, box[along] + (order - (ends.length - 1) / 2) * step);
   }
 }
 
@@ -88,19 +86,18 @@ export function arrangeSideEnds(
     const node = nodes[sideEnds.node];
     if (!node) continue;
     const { box, w, h } = node;
-    const along = alongSide(side);
+    const [along, across] = [alongSide(side), acrossSide(side)];
     const spare = isUpright(side) ? (box.w - w) / 2 : (box.h - h) / 2;
-    const inward = side === 0 || side === 3 ? spare : -spare;
     for (const { route, index } of ends) {
-      const across = index + 1 - along;
-      route[across] = (route[across] ?? 0) + inward;
+      const place = route[index]?.[across] ?? 0;
+      movePoint(route, index, across, place - outwardOf(side) * spare);
     }
     if (ends.length < 2) continue;
-    const before = ends.map(({ route, index }) => route[index + along] ?? 0);
+    const before = ends.map(({ route, index }) => route[index]?.[along] ?? 0);
     if (areSpread(before)) continue;
     const length = spanOfSide(isUpright(side) ? h : w);
     spreadEnds(sideEnds, box, Math.min(mostStep, length / (ends.length - 1)));
-    for (const [order, end] of ends.entries()) moveRun(end, along, before[order] ?? 0, box, boxes);
+    for (const [order, end] of ends.entries()) moveRun(end, side, before[order] ?? 0, box, boxes);
   }
 }
 
@@ -113,26 +110,27 @@ function areSpread(places: readonly number[]): boolean {
 /** The straight run that led to an end follows it, so that the line doesn't bend right before its node. */
 function moveRun(
   { route, index }: SideEnd,
-  along: 0 | 1,
+  side: Side,
   before: number,
   node: Readonly<CompoundNode>,
   boxes: readonly Readonly<CompoundNode>[],
 ) {
-  const next = index === 0 ? 3 : index - 3;
-  const isInner = next > 0 && next + 3 < route.length;
-  if (!isInner || Math.abs((route[next + along] ?? 0) - before) > 0.5) return;
-  const place = route[index + along] ?? 0;
-  const [from, to] = [index, next].map((at) => route[at + 1 - along] ?? 0);
-  const [low, high] = [Math.min(from ?? 0, to ?? 0), Math.max(from ?? 0, to ?? 0)];
+  const next = index === 0 ? 1 : index - 1;
+  const [end, turn] = [route[index], route[next]];
+  const isInner = next > 0 && next + 1 < route.length;
+  const [along, across] = [alongSide(side), acrossSide(side)];
+  if (!end || !turn || !isInner || Math.abs(turn[along] - before) > 0.5) return;
+  const place = end[along];
+  const low = Math.min(end[across], turn[across]);
+  const high = Math.max(end[across], turn[across]);
   const isFree = boxes.every((box) => {
     if (box === node || box.isGroup) return true;
-    const [beside, ahead] = along === 0 ? [box.x, box.y] : [box.y, box.x];
-    const [width, length] = along === 0 ? [box.w, box.h] : [box.h, box.w];
+    const [width, length] = isUpright(side) ? [box.h, box.w] : [box.w, box.h];
     return (
-      Math.abs(beside - place) >= width / 2 + clearance ||
-      ahead + length / 2 <= low ||
-      ahead - length / 2 >= high
+      Math.abs(box[along] - place) >= width / 2 + clearance ||
+      box[across] + length / 2 <= low ||
+      box[across] - length / 2 >= high
     );
   });
-  if (isFree) route[next + along] = place;
+  if (isFree) movePoint(route, next, along, place);
 }

@@ -1,6 +1,7 @@
 import { svgNum } from '../../engine/svg-text';
 import { drawBox } from '../drawing/box-drawing';
-import { cornered, ellipticInset, isUpright, shapePath, strokes, withEnds } from './shape-geometry';
+import { isUpright } from '../../layout/sides';
+import { cornered, ellipticInset, shapePath, strokes, withEnds } from './shape-geometry';
 import type { ShapeEntry, ShapeFamily } from './shape-types';
 import { path } from '../drawing/svg-path';
 
@@ -99,7 +100,7 @@ export const slantedShapes: ShapeFamily = {
   },
   'bow-rect': {
     size: withEnds(36, 0.4),
-    inset: (_w, h, side) => (side === 1 ? 0.2 * h : 0),
+    inset: (_w, h, side) => (side === 'right' ? 0.2 * h : 0),
     draw(w, h, fill) {
       const bow = 0.2 * h;
       const left = bow - w / 2;

@@ -1,8 +1,11 @@
-import { clipToShape } from '../../kit/shapes/shape-ends';
+import { endOnShape } from '../../kit/shapes/shape-ends';
 import { edgePath } from '../../layout/edge-path';
+import { entrySide, exitSide } from '../../layout/level-input';
 import { arrowInset } from '../../layout/markers';
-import type { CompoundNode, Direction, MarkedPath, Route, Side } from '../../layout/records';
+import type { CompoundNode, Direction, MarkedPath } from '../../layout/records';
+import type { RoutePoint } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
+import { acrossSide, isUpright, outwardOf, sides, type Side } from '../../layout/sides';
 import type { EdgeDrawing, NodeDrawing } from '../flowchart/sizes';
 
 /** Beyond so many pairs of such edges and nodes, nobody looks what stands in their way. */
@@ -37,21 +40,20 @@ export function findContainerEdges(
   });
 }
 
-const downstream: Readonly<Record<Direction, Side>> = { TB: 2, RL: 3, BT: 0, LR: 1 };
-const sides: readonly Side[] = [0, 1, 2, 3];
-const turned = (side: Side, quarters: number): Side => sides[(side + quarters) % 4] ?? 0;
+const turned = (side: Side, quarters: number): Side =>
+  sides[(sides.indexOf(side) + quarters) % sides.length] ?? side;
 
 /** The side on which an edge leaves or enters its flow, whose inside runs in that direction. */
 const usualSide = ({ leadsOut }: ContainerEdge, direction: Direction): Side =>
-  turned(downstream[direction], leadsOut ? 0 : 2);
+  (leadsOut ? exitSide : entrySide)(direction);
 
 /** Makes a flow larger, before the layout, by the label of an edge that will stand between its border and its content. */
 export function addLabelRoom(edge: ContainerEdge, flow: CompoundNode, direction: Direction): void {
   const { labelW, labelH } = edge.drawing.box;
   if (labelH === 0) return;
   const side = usualSide(edge, direction);
-  if (side === 0) flow.padTop += labelH + labelRoom;
-  else if (side === 2) flow.padBottom = Math.max(flow.padBottom, labelH + labelRoom);
+  if (side === 'top') flow.padTop += labelH + labelRoom;
+  else if (side === 'bottom') flow.padBottom = Math.max(flow.padBottom, labelH + labelRoom);
   else flow.padX = Math.max(flow.padX, labelW + labelRoom);
 }
 
@@ -74,31 +76,37 @@ export function containerPaths(
     const tries = [first, turned(first, 1), turned(first, 3), turned(first, 2)];
     const isFree = (side: Side) => isClear(straightRoute(node.box, around, side), node, nodes);
     const side = (looksAhead ? tries.find(isFree) : undefined) ?? first;
-    const route = straightRoute(node.box, around, side);
-    clipToShape(route, 0, node, node.box);
-    const [x = 0, y = 0, , borderX = 0, borderY = 0] = route;
-    drawing.box.labelX = (x + borderX) / 2;
-    drawing.box.labelY = (y + borderY) / 2;
-    const directed = leadsOut ? route : [...route.slice(3), ...route.slice(0, 3)];
-    return edgePath(directed, 'linear', 0, arrowInset(drawing.edge.endKind));
+    const [middle, border] = straightRoute(node.box, around, side);
+    const end = endOnShape(middle, node, node.box);
+    drawing.box.labelX = (end.x + border.x) / 2;
+    drawing.box.labelY = (end.y + border.y) / 2;
+    return edgePath(
+      leadsOut ? [end, border] : [border, end],
+      'linear',
+      0,
+      arrowInset(drawing.edge.endKind),
+    );
   });
 }
 
 /** From the middle of a node's side to the same side of the flow. */
-function straightRoute(node: CompoundNode, flow: CompoundNode, side: Side): Route {
-  const sign = side === 0 || side === 3 ? -1 : 1;
-  if (side === 0 || side === 2) {
-    return [node.x, node.y + (sign * node.h) / 2, 0, node.x, flow.y + (sign * flow.h) / 2, 0];
-  }
-  return [node.x + (sign * node.w) / 2, node.y, 1, flow.x + (sign * flow.w) / 2, node.y, 1];
+function straightRoute(node: CompoundNode, flow: CompoundNode, side: Side): StraightRoute {
+  const across = acrossSide(side);
+  const [size, axis] = isUpright(side) ? (['w', 1] as const) : (['h', 0] as const);
+  const endAt = (box: CompoundNode): RoutePoint => ({
+    ...{ x: node.x, y: node.y, axis },
+    [across]: box[across] + (outwardOf(side) * box[size]) / 2,
+  });
+  return [endAt(node), endAt(flow)];
 }
 
-function isClear(route: Route, node: NodeDrawing, nodes: readonly NodeDrawing[]): boolean {
-  const [x = 0, y = 0, , borderX = 0, borderY = 0] = route;
+type StraightRoute = readonly [RoutePoint, RoutePoint];
+
+function isClear([from, to]: StraightRoute, node: NodeDrawing, nodes: readonly NodeDrawing[]) {
   return nodes.every((other) => {
     const { isGroup, x: middleX, y: middleY, w, h } = other.box;
     if (isGroup || other === node) return true;
     const grown = { x: middleX, y: middleY, w: w + 2 * clearance, h: h + 2 * clearance };
-    return segmentEntry(grown, { x, y }, { x: borderX, y: borderY }) > 1;
+    return segmentEntry(grown, from, to) > 1;
   });
 }

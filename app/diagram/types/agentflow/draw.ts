@@ -99,7 +99,12 @@ function draw(model: AgentflowModel, graph: AgentGraph, settings: BuildSettings)
   const routeXs: RouteXs = new Map();
   for (const { route } of lines) indexRouteXs(routeXs, route);
   for (const line of containerLines) {
-    if (line) indexRouteXs(routeXs, [line.sx, line.sy, 0, line.ex, line.ey, 0]);
+    if (!line) continue;
+    const { sx, sy, ex, ey } = line;
+    indexRouteXs(routeXs, [
+      { x: sx, y: sy },
+      { x: ex, y: ey },
+    ]);
   }
 
   const links: DiagramLink[] = [];

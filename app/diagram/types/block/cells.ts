@@ -7,8 +7,8 @@ import {
 } from '../../kit/drawing/style-compiler';
 import { classDeclarations, StyleCopies } from '../../kit/keeping/style-classes';
 import { shapeInset, shapeSize } from '../../kit/shapes/shape-catalogue';
-import { isUpright } from '../../kit/shapes/shape-geometry';
-import type { Box, Side } from '../../layout/records';
+import type { Box } from '../../layout/records';
+import { alongSide, type Side } from '../../layout/sides';
 import {
   arrowAxis,
   blockArrowSize,
@@ -196,7 +196,5 @@ export function drawInCell(cell: GridCell): void {
 export function outlineInset(cell: GridCell, side: Side, offset: number): number {
   const { kind, shape, drawn, directions } = cell;
   if (kind === 'shape') return shapeInset(shape, drawn.w, drawn.h, side, offset);
-  return kind === 'arrow' && arrowAxis(directions) === (isUpright(side) ? 'y' : 'x')
-    ? wingDepth
-    : 0;
+  return kind === 'arrow' && arrowAxis(directions) === alongSide(side) ? wingDepth : 0;
 }

@@ -1,6 +1,6 @@
 import type { LabelMaker } from '../../kit/drawing/remembered-labels';
-import { isUpright } from '../../kit/shapes/shape-geometry';
 import { separateLanes } from '../../layout/shared-lanes';
+import { acrossSide } from '../../layout/sides';
 import type { GridCell } from './cells';
 import {
   gapAt,
@@ -120,7 +120,7 @@ function placeRoute(
     container: siblings?.container,
     around: siblings ? [siblings.first, siblings.last] : [from, to],
     laneBeside(cell, side) {
-      const wanted = (isUpright(side) ? room.x : room.y) + route.spread;
+      const wanted = room[acrossSide(side)] + route.spread;
       if (!siblings) return wanted;
       const { gaps, at } = gapBeside(siblings.container, cell, side);
       return Math.min(wanted, (gap + (gaps.get(at) ?? 0)) / 2);

@@ -1,5 +1,5 @@
 import { DravikError } from '../../engine/dravik-error';
-import type { Side } from '../../layout/records';
+import type { Side } from '../../layout/sides';
 import { drawInCell, type GridCell } from './cells';
 
 const mostColumns = 1000;
@@ -200,9 +200,9 @@ export function gapBetween(
 /** The gap on one side of a cell. */
 export function gapBeside(container: GridCell, cell: GridCell, side: Side): GridGap {
   const { rowGaps, colGaps } = container;
-  if (side === 0) return { gaps: rowGaps, at: cell.row - 1 };
-  if (side === 2) return { gaps: rowGaps, at: cell.row };
-  if (side === 3) return { gaps: colGaps, at: cell.col - 1 };
+  if (side === 'top') return { gaps: rowGaps, at: cell.row - 1 };
+  if (side === 'bottom') return { gaps: rowGaps, at: cell.row };
+  if (side === 'left') return { gaps: colGaps, at: cell.col - 1 };
   return { gaps: colGaps, at: cell.col + cell.span - 1 };
 }
 

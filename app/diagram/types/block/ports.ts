@@ -1,6 +1,5 @@
-import { isUpright } from '../../kit/shapes/shape-geometry';
-import type { Side } from '../../layout/records';
 import { stepsBetween, type Point } from '../../layout/route-points';
+import { alongSide, isUpright, type Side } from '../../layout/sides';
 import type { EdgeRoute } from './records';
 import { onSide } from './route-ends';
 
@@ -30,7 +29,7 @@ export function spreadPorts(routes: readonly EdgeRoute[]): void {
       const [end, turn, next] = isStart ? points : points.toReversed();
       if (!end || !turn) continue;
       const side = sideTowards(end, turn);
-      const way = next ? Math.sign(isUpright(side) ? next.y - turn.y : next.x - turn.x) : 0;
+      const way = next ? Math.sign(next[alongSide(side)] - turn[alongSide(side)]) : 0;
       const depth = stepsBetween(end, turn);
       const lane = next ? `${isStart} ${way} ${depth}` : straight;
       const key = `${end.x} ${end.y}`;
@@ -53,9 +52,9 @@ export function spreadPorts(routes: readonly EdgeRoute[]): void {
       const points = isStart ? [...route.points] : route.points.toReversed();
       const [end, turn] = points;
       if (!end || !turn) continue;
-      const axis = isUpright(side) ? 'y' : 'x';
-      points[0] = onSide(cell, side, end[axis] + shift);
-      points[1] = { ...turn, [axis]: turn[axis] + shift };
+      const along = alongSide(side);
+      points[0] = onSide(cell, side, end[along] + shift);
+      points[1] = { ...turn, [along]: turn[along] + shift };
       route.points = isStart ? points : points.reverse();
     }
   }
@@ -63,6 +62,6 @@ export function spreadPorts(routes: readonly EdgeRoute[]): void {
 
 /** The side of a block that a line leaves on its way to a point. */
 function sideTowards(from: Point, to: Point): Side {
-  if (from.x === to.x) return to.y > from.y ? 2 : 0;
-  return to.x > from.x ? 1 : 3;
+  if (from.x === to.x) return to.y > from.y ? 'bottom' : 'top';
+  return to.x > from.x ? 'right' : 'left';
 }

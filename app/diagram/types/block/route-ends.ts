@@ -1,6 +1,5 @@
-import { isUpright } from '../../kit/shapes/shape-geometry';
-import type { Side } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
+import { isUpright, outwardOf, type Side } from '../../layout/sides';
 import { outlineInset, type GridCell } from './cells';
 
 /** An edge that is to be led. */
@@ -23,14 +22,14 @@ export type Points = readonly Point[];
 /** The point of a side's outline at that x, or that y for the left and right sides. */
 export function onSide(cell: GridCell, side: Side, at: number): Point {
   const { x, y, w, h } = cell.drawn;
-  if (side === 0) return { x: at, y: y - h / 2 + outlineInset(cell, side, at - x) };
-  if (side === 2) return { x: at, y: y + h / 2 - outlineInset(cell, side, at - x) };
-  if (side === 3) return { x: x - w / 2 + outlineInset(cell, side, at - y), y: at };
+  if (side === 'top') return { x: at, y: y - h / 2 + outlineInset(cell, side, at - x) };
+  if (side === 'bottom') return { x: at, y: y + h / 2 - outlineInset(cell, side, at - x) };
+  if (side === 'left') return { x: x - w / 2 + outlineInset(cell, side, at - y), y: at };
   return { x: x + w / 2 - outlineInset(cell, side, at - y), y: at };
 }
 
 /** Where a side of a cell lies. */
 export function borderOf({ x, y, w, h }: GridCell, side: Side): number {
-  if (isUpright(side)) return side === 1 ? x + w / 2 : x - w / 2;
-  return side === 2 ? y + h / 2 : y - h / 2;
+  const out = outwardOf(side) / 2;
+  return isUpright(side) ? x + out * w : y + out * h;
 }

@@ -1,6 +1,7 @@
 import type { Box } from '../../layout/records';
 import { directionTo, type Point } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
+import { alongSide, oppositeSide, type Side } from '../../layout/sides';
 import { outlineInset, type GridCell } from './cells';
 import { detours, roundabouts, steps } from './detours';
 import { onSide, type Ends, type Points } from './route-ends';
@@ -37,8 +38,12 @@ function* candidates(ends: Ends): Generator<Points> {
   }
   const x = sharedPlace(a.x, a.w, b.x, b.w, ends);
   const y = sharedPlace(a.y, a.h, b.y, b.h, ends);
-  if (x !== undefined) yield [onSide(from, b.y < a.y ? 0 : 2, x), onSide(to, b.y < a.y ? 2 : 0, x)];
-  if (y !== undefined) yield [onSide(from, b.x < a.x ? 3 : 1, y), onSide(to, b.x < a.x ? 1 : 3, y)];
+  const between = (side: Side, at: number) => [
+    onSide(from, side, at),
+    onSide(to, oppositeSide(side), at),
+  ];
+  if (x !== undefined) yield between(b.y < a.y ? 'top' : 'bottom', x);
+  if (y !== undefined) yield between(b.x < a.x ? 'left' : 'right', y);
   const fitting = fitOffset(ends);
   yield* corners(fitting);
   if (x === undefined && y === undefined) yield diagonal(fitting);
@@ -94,9 +99,9 @@ function* corners({ from, to, offset }: Ends): Generator<Points> {
       Math.abs(corner.y - end.drawn.y) >= end.drawn.h / 2 + cornerRoom;
     if (!isClear) continue;
     const way = [
-      onSide(start, corner.x < start.drawn.x ? 3 : 1, corner.y),
+      onSide(start, corner.x < start.drawn.x ? 'left' : 'right', corner.y),
       corner,
-      onSide(end, corner.y < end.drawn.y ? 0 : 2, corner.x),
+      onSide(end, corner.y < end.drawn.y ? 'top' : 'bottom', corner.x),
     ];
     yield isReversed ? way.toReversed() : way;
   }
@@ -136,8 +141,8 @@ function isInside(cell: GridCell, { x, y }: Point): boolean {
   const dx = x - cell.drawn.x;
   const dy = y - cell.drawn.y;
   return (
-    Math.abs(dx) <= cell.drawn.w / 2 - outlineInset(cell, dx < 0 ? 3 : 1, dy) &&
-    Math.abs(dy) <= cell.drawn.h / 2 - outlineInset(cell, dy < 0 ? 0 : 2, dx)
+    Math.abs(dx) <= cell.drawn.w / 2 - outlineInset(cell, dx < 0 ? 'left' : 'right', dy) &&
+    Math.abs(dy) <= cell.drawn.h / 2 - outlineInset(cell, dy < 0 ? 'top' : 'bottom', dx)
   );
 }
 
@@ -145,9 +150,8 @@ function isInside(cell: GridCell, { x, y }: Point): boolean {
 function* waysOut({ from, to, offset }: Ends): Generator<Points> {
   const inner = holds(from.drawn, to.drawn) ? to : from;
   const outer = inner === to ? from : to;
-  const { x, y } = inner.drawn;
-  for (const side of [2, 0, 1, 3] as const) {
-    const at = (side === 0 || side === 2 ? x : y) + offset;
+  for (const side of ['bottom', 'top', 'right', 'left'] as const) {
+    const at = inner.drawn[alongSide(side)] + offset;
     const way = [onSide(inner, side, at), onSide(outer, side, at)];
     yield inner === from ? way : way.toReversed();
   }

@@ -1,5 +1,5 @@
-import type { Side } from '../../layout/records';
 import type { Point } from '../../layout/route-points';
+import type { Side } from '../../layout/sides';
 import { outlinePoint, type FormedBox } from './outlines';
 import type { RouteGrid } from './route-grid';
 
@@ -18,7 +18,8 @@ export class Axis {
     this.isLevel ? { x: along, y: across } : { x: across, y: along };
 
   /** The side of a box at the end of the axis, or at its beginning. */
-  side = (isEnd: boolean): Side => (this.isLevel ? (isEnd ? 1 : 3) : isEnd ? 2 : 0);
+  side = (isEnd: boolean): Side =>
+    this.isLevel ? (isEnd ? 'right' : 'left') : isEnd ? 'bottom' : 'top';
 }
 
 /** Where a line may leave a side of a box: nearer to the box that it leads to, which lies on the side of `turn`. */

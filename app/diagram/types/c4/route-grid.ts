@@ -1,4 +1,4 @@
-import type { Side } from '../../layout/records';
+import type { Side } from '../../layout/sides';
 import type { Point } from '../../layout/route-points';
 import type { FormedBox } from './outlines';
 

@@ -1,7 +1,9 @@
 import { emptyLabel } from '../../kit/drawing/label-types';
-import { alongSide, endsBySide, type NodeSideEnds, type SideEnd } from '../../kit/shapes/side-ends';
-import type { CompoundNode, Route, Side } from '../../layout/records';
+import { endsBySide, type NodeSideEnds, type SideEnd } from '../../kit/shapes/side-ends';
 import type { Attachment } from '../../layout/packing';
+import type { CompoundNode, Route } from '../../layout/records';
+import { movePoint } from '../../layout/route-points';
+import { acrossSide, alongSide, isUpright, outwardOf, type Side } from '../../layout/sides';
 import type { Cardinality, EdgeDrawing, NodeDrawing } from './sizes';
 
 const gapOnTop = 24;
@@ -35,8 +37,6 @@ interface Stub {
   readonly length: number;
 }
 
-const isUpright = (side: Side) => alongSide(side) === 1;
-
 /**
  * Spreads the ends that meet on one side of a class so that their texts have room, and returns all texts with their
  * places. Lines with a text leave their class straight.
@@ -61,15 +61,16 @@ export function arrangeEnds(
     const ends = sideEnds.ends.map((end): RelationEndPlace => {
       const { start, end: last } = edges[end.edge] ?? {};
       const text = (end.index === 0 ? start : last) ?? noText;
-      const at = end.route[end.index + alongSide(side)] ?? 0;
+      const at = end.route[end.index]?.[alongSide(side)] ?? 0;
       const isAfter = isUpright(side) ? end.toward > at : end.toward >= at;
       return { ...end, text, isAfter };
     });
     if (ends.length > 1) spread(ends, side, node, boxes, smallLine);
     for (const { text, route, index, isAfter } of ends) {
-      if (text.h === 0) continue;
+      const end = route[index];
+      if (!end || text.h === 0) continue;
       met.add(text);
-      const place = besideLine(route[index] ?? 0, route[index + 1] ?? 0, side, isAfter, text);
+      const place = besideLine(end.x, end.y, side, isAfter, text);
       places.push({ ...place, label: text.label, node: sideEnds.node });
       const length = stubLength(route, index, side, text, smallLine);
       if (length >= leastStub) stubs.push({ route, isStart: index === 0, side, length });
@@ -77,15 +78,19 @@ export function arrangeEnds(
   }
   for (const { box, start, end } of edges) {
     const { src, dst, route } = box;
-    if (src === dst || route.length < 6) continue;
+    const [from] = route;
+    const to = route.at(-1);
+    if (src === dst || !from || !to || route.length < 2) continue;
     // Edges that are drawn straight don't end on a side.
-    const [x = 0, y = 0] = route;
-    const [lastX = 0, lastY = 0] = route.slice(-3);
     if (start.h > 0 && !met.has(start)) {
-      places.push({ ...besideLine(x, y, 2, true, start), label: start.label, node: src });
+      places.push({
+        ...besideLine(from.x, from.y, 'bottom', true, start),
+        label: start.label,
+        node: src,
+      });
     }
     if (end.h > 0 && !met.has(end)) {
-      places.push({ ...besideLine(lastX, lastY, 0, true, end), label: end.label, node: dst });
+      places.push({ ...besideLine(to.x, to.y, 'top', true, end), label: end.label, node: dst });
     }
   }
   // Routes grow only when all their ends have been looked at.
@@ -95,14 +100,12 @@ export function arrangeEnds(
 
 const noText: Cardinality = { label: emptyLabel, w: 0, h: 0 };
 
-/** Downwards and to the right is 1. */
-const outward = (side: Side): 1 | -1 => (side === 1 || side === 2 ? 1 : -1);
-
 /** The box in the layout may be wider than the class. */
 function moveOntoBox({ side, ends }: NodeSideEnds, { box, w }: NodeDrawing) {
   if (!isUpright(side)) return;
   for (const { route, index } of ends) {
-    route[index] = (route[index] ?? 0) - (outward(side) * (box.w - w)) / 2;
+    const place = route[index]?.x ?? 0;
+    movePoint(route, index, 'x', place - (outwardOf(side) * (box.w - w)) / 2);
   }
 }
 
@@ -113,7 +116,6 @@ function spread(
   boxes: readonly CompoundNode[],
   smallLine: number,
 ) {
-  const axis = alongSide(side);
   const roomFor = ({ text }: RelationEndPlace) =>
     text.h === 0 ? 0 : isUpright(side) ? smallLine + stubOnTop : text.w;
   const gaps = ends.slice(1).map((next, at) => {
@@ -125,9 +127,9 @@ function spread(
   const sum = gaps.reduce((total, gap) => total + gap, 0);
   const factor = Math.min(1, ((isUpright(side) ? h : w) - freeOfSide) / sum);
   if (factor <= 0) return;
-  let place = (isUpright(side) ? box.y : box.x) - (factor * sum) / 2;
+  let place = box[alongSide(side)] - (factor * sum) / 2;
   for (const [at, end] of ends.entries()) {
-    moveEnd(end, axis, place, box, boxes);
+    moveEnd(end, side, place, box, boxes);
     place += factor * (gaps[at] ?? 0);
   }
 }
@@ -135,30 +137,35 @@ function spread(
 /** Moves an end along its side, with the straight run from there to the border of a namespace if nothing is in its way. */
 function moveEnd(
   { route, index }: SideEnd,
-  axis: 0 | 1,
+  side: Side,
   place: number,
   box: CompoundNode,
   boxes: readonly CompoundNode[],
 ) {
-  const step = index === 0 ? 3 : -3;
+  const [along, across] = [alongSide(side), acrossSide(side)];
+  const step = index === 0 ? 1 : -1;
   const run: number[] = [];
-  const start = route[index + step + axis] ?? NaN;
-  for (let at = index + step; Math.abs((route[at + axis] ?? NaN) - start) < tolerance; at += step) {
+  const start = route[index + step]?.[along] ?? NaN;
+  for (let at = index + step; ; at += step) {
+    const point = route[at];
+    if (!point || Math.abs(point[along] - start) >= tolerance) break;
     run.push(at);
-    const across = route[at + 1 - axis] ?? 0;
-    if (!isOnGroupBorder(across, axis, box, boxes)) continue;
-    const from = route[index + 1 - axis] ?? 0;
-    if (Math.abs(start - place) < freeOfSide && isFree(axis, place, from, across, box, boxes)) {
-      for (const point of run) route[point + axis] = place;
+    if (!isOnGroupBorder(point[across], side, box, boxes)) continue;
+    const from = route[index]?.[across] ?? 0;
+    if (
+      Math.abs(start - place) < freeOfSide &&
+      isFree(side, place, from, point[across], box, boxes)
+    ) {
+      for (const inner of run) movePoint(route, inner, along, place);
     }
     break;
   }
-  route[index + axis] = place;
+  movePoint(route, index, along, place);
 }
 
 /** Whether a line along the flow meets no node. */
 function isFree(
-  axis: 0 | 1,
+  side: Side,
   place: number,
   from: number,
   to: number,
@@ -166,23 +173,23 @@ function isFree(
   boxes: readonly CompoundNode[],
 ): boolean {
   const [low, high] = [Math.min(from, to), Math.max(from, to)];
+  const [along, across] = [alongSide(side), acrossSide(side)];
   return !boxes.some((box) => {
     if (box === end || box.isGroup) return false;
-    const [across, along] = axis === 0 ? [box.x, box.y] : [box.y, box.x];
-    const [width, length] = axis === 0 ? [box.w, box.h] : [box.h, box.w];
-    const isBeside = Math.abs(across - place) >= width / 2 + clearance;
-    return !isBeside && along + length / 2 > low && along - length / 2 < high;
+    const [width, length] = isUpright(side) ? [box.h, box.w] : [box.w, box.h];
+    const isBeside = Math.abs(box[along] - place) >= width / 2 + clearance;
+    return !isBeside && box[across] + length / 2 > low && box[across] - length / 2 < high;
   });
 }
 
 function isOnGroupBorder(
   across: number,
-  axis: 0 | 1,
+  side: Side,
   { parent }: CompoundNode,
   boxes: readonly CompoundNode[],
 ): boolean {
   for (let group = boxes[parent]; group; group = boxes[group.parent]) {
-    const [middle, half] = axis === 0 ? [group.y, group.h / 2] : [group.x, group.w / 2];
+    const [middle, half] = isUpright(side) ? [group.x, group.w / 2] : [group.y, group.h / 2];
     if (Math.abs(Math.abs(across - middle) - half) < tolerance) return true;
   }
   return false;
@@ -195,18 +202,18 @@ function stubLength(
   { w }: Cardinality,
   smallLine: number,
 ): number {
-  const across = 1 - alongSide(side);
-  const next = index === 0 ? 3 : index - 3;
-  const distance = Math.abs((route[next + across] ?? 0) - (route[index + across] ?? 0));
+  const across = acrossSide(side);
+  const next = route[index === 0 ? 1 : index - 1];
+  const distance = Math.abs((next?.[across] ?? 0) - (route[index]?.[across] ?? 0));
   return Math.min(isUpright(side) ? w + stubOnSide : smallLine + stubOnTop, mostStub * distance);
 }
 
 function addStub({ route, isStart, side, length }: Stub) {
-  const index = isStart ? 0 : route.length - 3;
-  const [x = 0, y = 0, axis = 0] = route.slice(index, index + 3);
-  const out = outward(side) * length;
-  const point = isUpright(side) ? [x + out, y, axis] : [x, y + out, axis];
-  route.splice(isStart ? 3 : index, 0, ...point);
+  const end = route.at(isStart ? 0 : -1);
+  if (!end) return;
+  const across = acrossSide(side);
+  const point = { ...end, [across]: end[across] + outwardOf(side) * length };
+  route.splice(isStart ? 1 : -1, 0, point);
 }
 
 /** The place of a text beside a line that meets a side at (x, y). */
@@ -219,6 +226,6 @@ export function besideLine(
 ) {
   const aside = isAfter ? 1 : -1;
   return isUpright(side)
-    ? { x: x + outward(side) * (5 + w / 2), y: y + aside * (7 + h / 2), w, h }
-    : { x: x + aside * (9 + w / 2), y: y + outward(side) * (3 + h / 2), w, h };
+    ? { x: x + outwardOf(side) * (5 + w / 2), y: y + aside * (7 + h / 2), w, h }
+    : { x: x + aside * (9 + w / 2), y: y + outwardOf(side) * (3 + h / 2), w, h };
 }

@@ -75,13 +75,13 @@ export class SelfRelations {
       box.labelX = x + loopGap + labelGap + box.labelW / 2;
       box.labelY = y;
       // No path follows this route: it tells how far the loop reaches.
-      box.route = [x + loopGap, y, 1];
+      box.route = [{ x: x + loopGap, y, axis: 1 }];
       for (const [text, isAfter] of [
         [start, false],
         [end, true],
       ] as const) {
         if (text.h === 0) continue;
-        const place = besideLine(x, y + (isAfter ? spread : -spread), 1, isAfter, text);
+        const place = besideLine(x, y + (isAfter ? spread : -spread), 'right', isAfter, text);
         places.push({ ...place, label: text.label, node: box.src });
       }
     }

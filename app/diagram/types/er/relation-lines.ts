@@ -1,7 +1,7 @@
 import { path } from '../../kit/drawing/svg-path';
 import { edgePath } from '../../layout/edge-path';
 import type { MarkedPath, Route } from '../../layout/records';
-import { isAligned, pointsOf } from '../../layout/route-points';
+import { isAligned } from '../../layout/route-points';
 
 /** The room of the markers at an end, where a line runs straight. */
 const markerRoom = 18;
@@ -10,8 +10,8 @@ const shortLine = 54;
 /** The path of a relationship, which is straight where its markers stand; nothing without a route. */
 export function relationPath(route: Route): MarkedPath | undefined {
   const points = withoutStraightPoints(route);
-  const [first, second, third] = pointsOf(points);
-  const last = pointsOf(points).at(-1);
+  const [first, second, third] = points;
+  const last = points.at(-1);
   if (!first || !second || !last) return undefined;
   const isPlain =
     !third &&
@@ -25,16 +25,15 @@ export function relationPath(route: Route): MarkedPath | undefined {
 /** The route without the points at which it goes on along the same axis. */
 function withoutStraightPoints(route: Route): Route {
   const kept: Route = [];
-  for (let at = 0; at < route.length; at += 3) {
-    const isInner = at > 0 && at + 3 < route.length;
+  for (const [at, point] of route.entries()) {
+    const [before, next] = [kept.at(-1), route[at + 1]];
     const isStraight =
-      isInner &&
-      [0, 1].some((axis) =>
-        [kept.at(axis - 3), route[at + 3 + axis]].every(
-          (other = NaN) => Math.abs(other - (route[at + axis] ?? NaN)) < 0.01,
-        ),
+      before &&
+      next &&
+      (['x', 'y'] as const).some((along) =>
+        [before, next].every((other) => Math.abs(other[along] - point[along]) < 0.01),
       );
-    if (!isStraight) kept.push(...route.slice(at, at + 3));
+    if (!isStraight) kept.push(point);
   }
   return kept;
 }

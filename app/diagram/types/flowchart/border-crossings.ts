@@ -1,6 +1,6 @@
 import { edgePath } from '../../layout/edge-path';
 import { flattenPath } from '../../layout/path-points';
-import type { Route } from '../../layout/records';
+import type { Point } from '../../layout/route-points';
 import type { EdgeDrawing, NodeDrawing } from './sizes';
 
 /**
@@ -10,10 +10,10 @@ import type { EdgeDrawing, NodeDrawing } from './sizes';
 export function borderCrossings(
   edges: readonly EdgeDrawing[],
   nodes: readonly NodeDrawing[],
-): Route {
+): readonly Point[] {
   const groups = nodes.filter(({ node, box }) => node.isGroup && box.parent >= 0);
   const heights = new Set(groups.map(({ box }) => box.y - box.h / 2));
-  const crossings: Route = [];
+  const crossings: Point[] = [];
   if (heights.size === 0) return crossings;
   for (const { edge, box } of edges) {
     for (const line of flattenPath(edgePath(box.route, edge.curve).tokens)) {
@@ -21,7 +21,8 @@ export function borderCrossings(
         const from = line[at - 1] ?? to;
         for (const y of heights) {
           if (from.y < y === to.y < y) continue;
-          crossings.push(from.x + ((to.x - from.x) * (y - from.y)) / (to.y - from.y), y, 0);
+          const x = from.x + ((to.x - from.x) * (y - from.y)) / (to.y - from.y);
+          crossings.push({ x, y });
         }
       }
     }

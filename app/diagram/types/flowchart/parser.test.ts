@@ -122,6 +122,12 @@ describe('links', () => {
     expect(ids('A e1@--> B\nA e1@--> C')).toEqual(['e1', 'L_A_C_0']);
   });
 
+  it.each(['-->', '-- 글 -->', '-->|글|'])('%s with an id takes settings by it', (link) => {
+    const { edges, nodes } = parseBody(`A e1@${link} B\ne1@{ curve: linear }`);
+    expect(edges).toMatchObject([{ id: 'e1', interpolate: 'linear' }]);
+    expect([...nodes.keys()]).toEqual(['A', 'B']);
+  });
+
   it('take styles by their number', () => {
     const { edges, defaultEdgeStyle } = parseBody(
       'A-->B-->C-->D\nlinkStyle 0,1 stroke:red\nlinkStyle 2 interpolate basis fill:blue\n' +

@@ -23,7 +23,7 @@ export function placeList(boxes: readonly NodeBox[]): void {
 
 /** Where the outline of a node ends below, at `x`. */
 const bottomAt = ({ shape, x: middle, y, w, h }: NodeBox, x: number) =>
-  y + h / 2 - (shape ? shapeInset(shape, w, h, 2, x - middle) : 0);
+  y + h / 2 - (shape ? shapeInset(shape, w, h, 'bottom', x - middle) : 0);
 
 /** Leads lines down from each parent and around a corner to its children, which are asked for in their order. */
 export function listEdges(): (parent: NodeBox, child: NodeBox) => string {
@@ -36,7 +36,7 @@ export function listEdges(): (parent: NodeBox, child: NodeBox) => string {
     const start = starts.get(parent) ?? bottomAt(parent, x);
     const left = child.x - child.w / 2;
     const radius = Math.max(0, Math.min(mostCornerRadius, left - x, child.y - start));
-    const end = left + (child.shape ? shapeInset(child.shape, child.w, child.h, 3) : 0);
+    const end = left + (child.shape ? shapeInset(child.shape, child.w, child.h, 'left') : 0);
     starts.set(parent, child.y - radius);
     return elbow(x, start, end, child.y, radius);
   };

@@ -103,6 +103,6 @@ export function treeEdge(parent: NodeBox, child: NodeBox): string {
 }
 
 function sideOf({ shape, x, w, h }: NodeBox, isLeft: boolean): number {
-  const reach = w / 2 - (shape ? shapeInset(shape, w, h, isLeft ? 3 : 1) : 0);
+  const reach = w / 2 - (shape ? shapeInset(shape, w, h, isLeft ? 'left' : 'right') : 0);
   return isLeft ? x - reach : x + reach;
 }

@@ -37,7 +37,7 @@ export function relationPaths<Relation extends PlacedRelation>(
   }
   for (const relation of relations) {
     const { src, dst, route } = relation.box;
-    if (src === dst || route.length < 6) continue;
+    if (src === dst || route.length < 2) continue;
     const startInset = isContains(relation) ? 2 * containsRadius : 0;
     const endRun = isContains(relation) ? bareRun : arrowRun;
     paths.set(relation, edgePath(route, undefined, startInset, 0, undefined, endRun));

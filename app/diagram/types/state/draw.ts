@@ -84,7 +84,7 @@ function draw(model: StateModel, graph: StateGraph, settings: BuildSettings): Dr
   const frame = frameGraph(model.title, items, transitions, bounds, settings);
 
   const routeXs: RouteXs = new Map();
-  for (const { route } of lines) indexRouteXs(routeXs, route.slice(3, -3));
+  for (const { route } of lines) indexRouteXs(routeXs, route.slice(1, -1));
   const links: DiagramLink[] = [];
   const layers = newGraphLayers();
   const filledBoxes = drawComposites(layers, items, routeXs, links, options);

@@ -6,6 +6,8 @@ import type { GraphLayers } from '../../kit/shapes/graph-layers';
 import { boxSide } from '../../kit/shapes/shape-ends';
 import type { FilledBox } from '../../layout/group-ink';
 import type { Route } from '../../layout/records';
+import { movePoint, type RoutePoint } from '../../layout/route-points';
+import { isUpright } from '../../layout/sides';
 import type { TransitionItem } from './arrangement';
 import type { StateItem } from './sizes';
 
@@ -25,9 +27,13 @@ export function drawTransitions(
   const lines = transitions.map(({ edge, box, from, to }) => {
     const { src, dst, route } = box;
     straightenAtBar(route, 0, items[src]);
-    straightenAtBar(route, route.length - 3, items[dst]);
-    if (from && route.length > 3) route.unshift(...borderPoint(from, route, 0));
-    if (to && route.length > 3) route.push(...borderPoint(to, route, route.length - 3));
+    straightenAtBar(route, route.length - 1, items[dst]);
+    const [first] = route;
+    const last = route.at(-1);
+    if (first && last && route.length > 1) {
+      if (from) route.unshift(borderPoint(from, first, true));
+      if (to) route.push(borderPoint(to, last, false));
+    }
     return { box, curve, startKind: 'none', endKind: edge.isNote ? 'none' : 'arrow_point' };
   });
 
@@ -53,26 +59,27 @@ export function drawTransitions(
 /** A transition meets a bar where it comes from, not in the middle. */
 function straightenAtBar(route: Route, index: number, item: StateItem | undefined) {
   if (!item || (item.kind !== 'fork' && item.kind !== 'join')) return;
-  const side = boxSide(route, index, item.box);
-  const isOnLongSide = side !== -1 && item.isSideways === (side === 1 || side === 3);
+  const side = boxSide(route[index], item.box);
+  const isOnLongSide = side && item.isSideways === isUpright(side);
   if (!isOnLongSide) return;
-  const [axis, middle, length] = item.isSideways
-    ? [1, item.box.y, item.h]
-    : [0, item.box.x, item.w];
-  const next = route[(index === 0 ? 3 : index - 3) + axis] ?? middle;
+  const [along, length] = item.isSideways ? (['y', item.h] as const) : (['x', item.w] as const);
+  const middle = item.box[along];
+  const next = route[index === 0 ? 1 : index - 1]?.[along] ?? middle;
   const reach = length / 2 - barEnd;
-  route[index + axis] = Math.max(middle - reach, Math.min(middle + reach, next));
+  movePoint(route, index, along, Math.max(middle - reach, Math.min(middle + reach, next)));
 }
 
 /** Where a transition from or to a composite state meets its border from inside: where its flow begins or ends. */
-function borderPoint({ box, titleHeight }: StateItem, route: Route, index: number): Route {
-  const isStart = index === 0;
-  const [x = 0, y = 0] = route.slice(index, index + 2);
+function borderPoint(
+  { box, titleHeight }: StateItem,
+  { x, y }: RoutePoint,
+  isStart: boolean,
+): RoutePoint {
   const { dir = 'TB' } = box;
   if (dir === 'LR' || dir === 'RL') {
     const isLeft = (dir === 'LR') === isStart;
-    return [box.x + (isLeft ? -box.w : box.w) / 2, y, 1];
+    return { x: box.x + (isLeft ? -box.w : box.w) / 2, y, axis: 1 };
   }
   const isTop = (dir === 'TB') === isStart;
-  return [x, isTop ? box.y - box.h / 2 + titleHeight : box.y + box.h / 2, 0];
+  return { x, y: isTop ? box.y - box.h / 2 + titleHeight : box.y + box.h / 2, axis: 0 };
 }

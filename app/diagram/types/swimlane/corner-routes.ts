@@ -55,7 +55,7 @@ export function routeAroundCorners(
   const { areRows, items, links } = graph;
   const bent = new Set<LaneLink>();
   const widened = new Set<Lane>();
-  const pointCount = edges.reduce((sum, { route }) => sum + route.length / 3, 0);
+  const pointCount = edges.reduce((sum, { route }) => sum + route.length, 0);
   const work = links.length * (items.length + edges.length + pointCount);
   if (work > mostWork) return { bent, widened, work };
   const isRefined = work <= mostRefinedWork;
@@ -228,7 +228,7 @@ function withCornerPoints(points: readonly Point[]): readonly Point[] {
 
 /** Each point takes the axis of the piece that ends there, the first one that of the piece that begins there. */
 const toRoute = (points: readonly Point[]): Route =>
-  points.flatMap((point, at) => {
-    const other = points[at - 1] ?? points[at + 1] ?? point;
-    return [point.x, point.y, Math.abs(other.x - point.x) > Math.abs(other.y - point.y) ? 1 : 0];
+  points.map(({ x, y }, at) => {
+    const other = points[at - 1] ?? points[at + 1] ?? { x, y };
+    return { x, y, axis: Math.abs(other.x - x) > Math.abs(other.y - y) ? 1 : 0 };
   });

@@ -57,7 +57,11 @@ it('keeps members inside their groups and everything else apart', { timeout: 60_
       });
       return [...isOut, ...met.map((other) => `${place} meets ${nodes.indexOf(other)}`)];
     });
-    const numbers = [size.width, size.height, ...edges.flatMap(({ route }) => route)];
+    const numbers = [
+      size.width,
+      size.height,
+      ...edges.flatMap(({ route }) => route.flatMap(({ x, y }) => [x, y])),
+    ];
     if (!numbers.every(Number.isFinite)) faults.push('not finite');
     for (const { src, dst } of edgesThroughBoxes({ nodes, edges })) {
       faults.push(`${src} to ${dst} leads through a box`);

@@ -46,7 +46,7 @@ export function routeThroughRanks(
     }
   }
   if (isReversed) points.reverse();
-  edge.route = points.flatMap(({ x, y }) => [x, y, axis]);
+  edge.route = points.map(({ x, y }) => ({ x, y, axis }));
   const { start = 0, length = 0 } = bands[label?.rank ?? -1] ?? {};
   const middle = label ? place(label.x, start + length / 2) : between(points[0], points.at(-1));
   edge.labelX = middle.x;
@@ -79,7 +79,7 @@ export function connectBoxes({ edge, from, to }: StraightEdge): void {
   const start = boxBorderPoint(from, to);
   const end = boxBorderPoint(to, from);
   const axis = Math.abs(end.x - start.x) > Math.abs(end.y - start.y) ? 1 : 0;
-  edge.route = [start.x, start.y, axis, end.x, end.y, axis];
+  edge.route = [start, end].map(({ x, y }) => ({ x, y, axis }));
   const middle = between(start, end);
   edge.labelX = middle.x;
   edge.labelY = middle.y;

@@ -1,5 +1,5 @@
 import type { Box, CompoundEdge, LayoutSize } from '../../layout/records';
-import { pointsOf, type Point } from '../../layout/route-points';
+import type { Point } from '../../layout/route-points';
 import { boxBetween, overlap, turnedBox, turnedLabel, turnedPoint } from './columns';
 import type { InnerGroup, LaneGraph, LaneItem, LaneLink } from './lane-graph';
 
@@ -47,7 +47,7 @@ export class Obstacles {
 
   /** The way of an edge as it is now. */
   wayOf({ route }: CompoundEdge): readonly Point[] {
-    return pointsOf(route).map((point) => turnedPoint(point, this.graph.areRows));
+    return route.map((point) => turnedPoint(point, this.graph.areRows));
   }
 
   /** Notes the new way of an edge. */

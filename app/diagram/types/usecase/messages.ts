@@ -57,10 +57,10 @@ export function semanticFailure(
   place: Place,
   previous?: Place,
 ): DravikError {
-  const textOf = ({ span, madeFrom }: Place) =>
+  const placeText = ({ span, madeFrom }: Place) =>
     spanPositionText(body, span) + (madeFrom === undefined ? '' : ` (label "${madeFrom}")`);
-  const earlier = previous ? `; previous declaration at ${textOf(previous)}` : '';
-  return new DravikError(`${message} at ${textOf(place)}${earlier}`, 'semantic', {
+  const earlier = previous ? `; previous declaration at ${placeText(previous)}` : '';
+  return new DravikError(`${message} at ${placeText(place)}${earlier}`, 'semantic', {
     type: 'usecase',
     ...sourceLineColumn(body, place.span[0]),
   });

@@ -1,7 +1,8 @@
-import { alongSide, type NodeSideEnds, type SideEnd } from '../../kit/shapes/side-ends';
-import type { Box, Side } from '../../layout/records';
-import type { Point } from '../../layout/route-points';
+import type { NodeSideEnds, SideEnd } from '../../kit/shapes/side-ends';
+import type { Box } from '../../layout/records';
+import { movePoint, type Point } from '../../layout/route-points';
 import { segmentEntry } from '../../layout/segment-entry';
+import { alongSide, isUpright, outwardOf, type Side } from '../../layout/sides';
 import { figureHeight, figureWidth, type UseCaseBox } from './sizes';
 
 /** Between ends on one side of a node. */
@@ -11,8 +12,6 @@ const straightness = 2;
 /** How far edges stay away from a figure, beside it and above or below. */
 const besideFigure = 3;
 const aboveFigure = 2;
-
-const isUpright = (side: Side) => alongSide(side) === 1;
 
 /** Brings the ends of edges onto the outlines of their nodes, and apart where several meet on one side. */
 export function spreadPorts(allEnds: readonly NodeSideEnds[], nodes: readonly UseCaseBox[]): void {
@@ -41,15 +40,15 @@ export function spreadPorts(allEnds: readonly NodeSideEnds[], nodes: readonly Us
 /** The inner points up to which an edge runs straight out of its node, and where it goes then, as a place along the side. */
 function straightRun({ route, index }: SideEnd, side: Side) {
   const along = alongSide(side);
-  const step = index === 0 ? 3 : -3;
-  const start = route[index + along] ?? 0;
+  const step = index === 0 ? 1 : -1;
+  const start = route[index]?.[along] ?? 0;
   const points: number[] = [];
   let at = index + step;
-  while (Math.abs((route[at + along] ?? NaN) - start) < straightness) {
+  while (Math.abs((route[at]?.[along] ?? NaN) - start) < straightness) {
     points.push(at);
     at += step;
   }
-  return { points, toward: route[at + along] ?? start };
+  return { points, toward: route[at]?.[along] ?? start };
 }
 
 /** Moves an end, and the straight run behind it if nothing stands in its new way. */
@@ -61,19 +60,17 @@ function moveRun(
   boxes: readonly Box[],
 ) {
   const along = alongSide(side);
-  const isInner = (at: number) => at > 0 && at < route.length - 3;
-  const last = points.findLast(isInner);
+  const isInner = (at: number) => at > 0 && at < route.length - 1;
+  const last = route[points.findLast(isInner) ?? -1];
   // A run to the other end is kept straight by that end.
-  if (last !== undefined && points.every(isInner)) {
-    const to = { x: route[last] ?? 0, y: route[last + 1] ?? 0 };
-    if (along === 0) to.x = place.x;
-    else to.y = place.y;
+  if (last && points.every(isInner)) {
+    const to = { ...last, [along]: place[along] };
     if (!boxes.some((box) => segmentEntry(box, place, to) <= 1)) {
-      for (const at of points) route[at + along] = along === 0 ? place.x : place.y;
+      for (const at of points) movePoint(route, at, along, place[along]);
     }
   }
-  route[index] = place.x;
-  route[index + 1] = place.y;
+  movePoint(route, index, 'x', place.x);
+  movePoint(route, index, 'y', place.y);
 }
 
 /** The length of a side on which edges may end. */
@@ -85,7 +82,7 @@ export function sideSpan({ node, w, h }: UseCaseBox, side: Side): number {
 
 /** The place on a node's outline that lies `offset` from the middle of a side. */
 export function sidePoint({ node, w, h, box }: UseCaseBox, side: Side, offset: number): Point {
-  const outward = side === 1 || side === 2 ? 1 : -1;
+  const outward = outwardOf(side);
   const isActor = node.kind === 'actor';
   const roundness = (length: number) =>
     node.kind === 'ellipse' ? Math.sqrt(Math.max(0, 1 - (offset / (length / 2)) ** 2)) : 1;

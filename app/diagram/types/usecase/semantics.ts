@@ -189,8 +189,8 @@ const elementOf = ({ id, label, classes, metadata, stereotype, parent }: Draft) 
 });
 
 function toActor(draft: Draft): UseCaseActor {
-  const icon = textOf(draft.metadata, 'icon');
-  const type = textOf(draft.metadata, 'type');
+  const icon = metadataText(draft.metadata, 'icon');
+  const type = metadataText(draft.metadata, 'type');
   const figure = type === 'hollow' || type === 'awesome' ? type : 'normal';
   return { ...elementOf(draft), type: icon === undefined ? figure : 'icon', icon };
 }
@@ -208,7 +208,7 @@ const toBoundary = ({ id, label, classes, metadata }: Draft): UseCaseBoundary =>
   type: metadata.get('type') === 'package' ? 'package' : 'rect',
 });
 
-function textOf(metadata: MetadataValues, key: string): string | undefined {
+function metadataText(metadata: MetadataValues, key: string): string | undefined {
   const value = metadata.get(key);
   return typeof value === 'string' ? value : undefined;
 }

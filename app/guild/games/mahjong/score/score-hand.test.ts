@@ -109,13 +109,14 @@ test.each<[string, string, string, GivenSituation, string, number, number]>([
 
 test('dora are counted by what the indicators point to, and ura dora only after riichi', () => {
   const state = { doraIndicators: ['4m', '0p'], uradoraIndicators: ['4s'] };
-  const found = (isRiichi: boolean) => {
-    const result = score('340m456p34s678s22p', '', '5s r', { ...state, isRiichi });
+  const found = (declared: GivenSituation) => {
+    const result = score('340m456p34s678s22p', '', '5s r', { ...state, ...declared });
     const [reading] = result.handInterpretations;
     return [reading?.dora, reading?.akadora, reading?.uradora];
   };
-  expect([found(false), found(true)]).toEqual([
+  expect([found({}), found(riichi), found({ isDoubleRiichi: true })]).toEqual([
     [2, 1, 0],
+    [2, 1, 1],
     [2, 1, 1],
   ]);
 });
