@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-export interface AccountSite {
+interface AccountSite {
   readonly origin: string;
   readonly pid: number | undefined;
   /** The file or address of its database. */

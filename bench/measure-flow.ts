@@ -2,6 +2,7 @@ import type { Browser, CDPSession, Page } from '@playwright/test';
 
 import { residentBytes } from './resident-bytes';
 import { scrollOfLines } from './seeded-vault';
+import { soundSeconds } from './sound-thread';
 import { openPage, pickFolder } from './watched-page';
 
 declare global {
@@ -50,6 +51,7 @@ export async function measureFlow(browser: Browser, address: string): Promise<Ma
   await click('스크롤');
   await openScroll(page, 'Inbox');
   figures.set('the page’s thread without it', percent(await threadShare(thread, page)));
+  figures.set('the sound’s thread', percent(await soundShare(system, page)));
   figures.set('late notes while a large scroll opens', await lateWhileWriting(page));
   await openScroll(page, 'Inbox');
   await click('오른쪽으로 나누기');
@@ -114,22 +116,28 @@ async function lateWhileWriting(page: Page): Promise<string> {
 }
 
 /** Which part of the time the page's thread works. */
-async function threadShare(thread: CDPSession, page: Page): Promise<number> {
-  const worked = async () => {
+const threadShare = (thread: CDPSession, page: Page): Promise<number> =>
+  shareOf(page, async () => {
     const { metrics } = await thread.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
-  };
-  const begun = await worked();
-  await page.waitForTimeout(listening);
-  return ((await worked()) - begun) / (listening / 1000);
-}
+  });
+
+/** Which part of a processor the music itself keeps busy. */
+const soundShare = (system: CDPSession, page: Page): Promise<number> =>
+  shareOf(page, async () => {
+    const { processInfo } = await system.send('SystemInfo.getProcessInfo');
+    const worked = await Promise.all(processInfo.map(({ id }) => soundSeconds(id)));
+    return worked.reduce((sum, seconds) => sum + seconds, 0);
+  });
 
 /** Which part of a processor the whole browser keeps busy. */
-async function processorShare(system: CDPSession, page: Page): Promise<number> {
-  const worked = async () => {
+const processorShare = (system: CDPSession, page: Page): Promise<number> =>
+  shareOf(page, async () => {
     const { processInfo } = await system.send('SystemInfo.getProcessInfo');
     return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
-  };
+  });
+
+async function shareOf(page: Page, worked: () => Promise<number>): Promise<number> {
   const begun = await worked();
   await page.waitForTimeout(listening);
   return ((await worked()) - begun) / (listening / 1000);

@@ -4,10 +4,11 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { sql } from 'kysely';
 import { WebSocket } from 'ws';
 
+import { mostFileBytes } from '~/base/file-limit';
 import { runPool } from '~/base/pool';
-import { feedProtocol, mostFileBytes } from '~/base/sync-protocol';
+import { feedProtocol } from '~/base/sync-protocol';
 
-import { Visitor } from '../hosts/site/site-visitor';
+import { Visitor } from '../hosts/site/test-site-visitor';
 import { openDatabase } from '../hosts/site/store/site-database';
 import { startAccountSite } from './account-site';
 import { residentBytes } from './resident-bytes';

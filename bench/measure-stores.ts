@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-import { emptyDatabase } from '../hosts/site/site-visitor';
+import { emptyDatabase } from '../hosts/site/test-site-visitor';
 import { startTestDatabase } from '../tools/test-database.mjs';
 import { startAccountSite } from './account-site';
 import { edit, makeId, mostEdits, seedWriters } from './site-writers';

@@ -4,7 +4,7 @@ import { fieldsOf } from '~/base/fields';
 import { runPool } from '~/base/pool';
 
 import { startSession } from '../hosts/site/accounts/site-sessions';
-import { Visitor } from '../hosts/site/site-visitor';
+import { Visitor } from '../hosts/site/test-site-visitor';
 import { openDatabase } from '../hosts/site/store/site-database';
 
 export const editBytes = 6_000;

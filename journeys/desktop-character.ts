@@ -217,6 +217,7 @@ test('a character moves to music, and the main window hears how fast it is', asy
       const shared = context.createMediaStreamDestination();
       clicks.connect(shared);
       clicks.start();
+      Object.assign(globalThis, { heard: shared.stream });
       return shared.stream;
     };
   });
@@ -229,5 +230,6 @@ test('a character moves to music, and the main window hears how fast it is', asy
   await figure.getByRole('button', { name: /바탕화면 캐릭터/ }).press('Enter');
   await figure.getByRole('menuitem', { name: '음악에 리듬 타기 끄기' }).click();
   await expect.poll(lastBeat).toMatchObject({ active: false });
+  expect(await figure.evaluate((): unknown => Reflect.get(globalThis, 'heard').active)).toBe(false);
   await figure.close();
 });

@@ -47,6 +47,7 @@ test('a liked answer is remembered until it isn’t liked any more, and one aske
   await room.getByRole('tab', { name: '다시 받기 1' }).click();
   await expect(room.getByText('다시 받은 답: 두 번째 답이지.')).toBeVisible();
   await room.getByRole('button', { name: '지우기' }).click();
+  await room.getByRole('button', { name: '지우기?' }).click();
   await expect.poll(items).toEqual([]);
 
   // What stands in a field that nobody has left outlives the window.

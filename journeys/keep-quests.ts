@@ -5,7 +5,9 @@ import { editor, openVault } from './set-up/workspace';
 
 const book = (page: Page) => page.getByRole('tabpanel', { name: '퀘스트' });
 const side = (page: Page) => page.getByRole('complementary', { name: '퀘스트 목록' });
-const quest = (page: Page, name: string) => book(page).getByRole('treeitem', { name, exact: true });
+/** By its title: the day, the priority and the place follow it in the name. */
+const quest = (page: Page, title: string) =>
+  book(page).getByRole('treeitem', { name: new RegExp(`^${title}(,|$)`) });
 
 async function openBook(page: Page): Promise<void> {
   await page.getByRole('button', { name: '퀘스트', exact: true }).click();

@@ -35,4 +35,11 @@ test('a finger places nodes, opens and joins them, and changes nothing else', as
   // What is taken back is the link, not the last node.
   await stage.getByRole('button', { name: '되돌리기' }).tap();
   await expect(nodes).toHaveCount(3);
+
+  // An open drawer stays below the panes.
+  await stage.getByRole('button', { name: '화성', exact: true }).tap();
+  await expect(stage.getByRole('heading', { name: '화성' })).toBeVisible();
+  await page.getByRole('button', { name: '왼쪽 사이드바' }).tap();
+  await page.getByRole('button', { name: '캘린더', exact: true }).tap();
+  await expect(page.getByRole('tab', { name: '캘린더' })).toBeVisible();
 });

@@ -22,6 +22,9 @@ test('an empty board plays a song, and another window stops it', async ({ page, 
   await expect(stage.getByRole('button', { name: '켜기' })).toBeVisible();
   await other.getByRole('button', { name: '다시 켜기' }).click();
   await expect(stage.getByRole('button', { name: '끄기' })).toBeVisible();
+  await expect(other.getByRole('button', { name: '멈춤' })).toBeVisible();
+  await page.goto('about:blank');
+  await expect(other.getByRole('button', { name: /^(멈춤|다시 켜기)$/ })).toHaveCount(0);
   await other.close();
 });
 
@@ -69,6 +72,7 @@ test('each vault has its own board, and music ends with its vault', async ({ pag
   await home.click();
   await expect(stage.getByRole('button', { name: '켜기' })).toBeVisible();
   await expect(nodesOn(stage)).toHaveCount(0);
+  await expect(page.getByRole('button', { name: '다시 켜기' })).toHaveCount(0);
 });
 
 test('a song is made with the keys alone', async ({ page, vesk }) => {

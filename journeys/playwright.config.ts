@@ -4,6 +4,9 @@ import { findBrowser } from '../tools/find-browser.mjs';
 import { build } from './set-up/build';
 import type { Place } from './set-up/journey';
 
+// Where the users are, for the browser and the programs around it.
+process.env.TZ = 'Asia/Seoul';
+
 const notJourneys = ['set-up/**', 'playwright.config.ts'];
 
 export default defineConfig<Place>({

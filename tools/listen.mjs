@@ -1,6 +1,6 @@
 // `npm run listen` plays Flow's moods as they really sound, keeps sounds and pictures in build/listen/ and
-// prints how they measure. `npm run listen -- Rain` plays one mood, `-- notes` each instrument alone, and
-// `-- song.wav` measures a file.
+// prints how they measure. `npm run listen -- Rain` plays one mood, `-- notes` each instrument alone,
+// `-- scores` reads what songs keep and where they begin, and `-- song.wav` measures a file.
 import { createWriteStream, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { basename, join, resolve } from 'node:path';
@@ -80,7 +80,7 @@ try {
   const listen = async (/** @type {typeof ask} */ call) => {
     for (let task = tasks.shift(); task; task = tasks.shift()) {
       heard.push(...(await call('listenTo', task)));
-      console.error(`Heard: ${task.mood ?? task.name ?? task.kind}`);
+      console.error(`Heard: ${task.mood?.name ?? task.mood ?? task.name ?? task.kind}`);
     }
   };
   // Songs are rendered on one processor each.

@@ -2,7 +2,7 @@ import { createStore } from './store';
 
 export type LogLevel = 'info' | 'warn' | 'error';
 
-export interface AppLogEntry {
+interface AppLogEntry {
   readonly id: number;
   readonly at: number;
   readonly level: LogLevel;

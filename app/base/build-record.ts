@@ -1,5 +1,5 @@
 /** Which build of the application this is. Texts that the build could not learn are empty. */
-export interface BuildRecord {
+interface BuildRecord {
   /** How many revisions of the sources led to it. */
   readonly build: string;
   /** The last of them. */

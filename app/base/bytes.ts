@@ -4,7 +4,7 @@ const lenientDecoder = new TextDecoder('utf-8');
 
 export const encodeUtf8 = (text: string): Uint8Array<ArrayBuffer> => encoder.encode(text);
 
-export interface DecodedText {
+interface DecodedText {
   /** Without a byte-order mark. */
   readonly text: string;
   readonly bom: boolean;

@@ -6,7 +6,7 @@ import { readSaved } from './saved-value';
  * One of a few words that this device remembers for all windows. Unlike a store's value it is written at once
  * and by every window, also by the desktop's character windows.
  */
-export interface DeviceChoice<Choice extends string> {
+interface DeviceChoice<Choice extends string> {
   get(): Choice;
   set(choice: Choice): void;
   /** Hears changes of other windows, too. */

@@ -7,7 +7,7 @@ interface LocalRecords extends DBSchema {
 let opening: Promise<IDBPDatabase<LocalRecords>> | undefined;
 
 /** The database of what belongs to this device and must not travel with a vault. One for the page. */
-export function openLocalDb(): Promise<IDBPDatabase<LocalRecords>> {
+function openLocalDb(): Promise<IDBPDatabase<LocalRecords>> {
   opening ??= connect().catch((error: unknown) => {
     opening = undefined;
     throw error;

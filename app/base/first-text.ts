@@ -1,13 +1,13 @@
 import { endsInTime } from './patience';
 
 /** Longer than this, in ms, nothing waits for the text. */
-const patience = 1_000;
+const longestOpening = 1_000;
 
 let shown: Promise<unknown> = Promise.resolve();
 
 /** Says that the user waits for a scroll that is about to open. */
 export function expectFirstText(isShown: Promise<unknown>): void {
-  shown = endsInTime(isShown, patience);
+  shown = endsInTime(isShown, longestOpening);
 }
 
 /**

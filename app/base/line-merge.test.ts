@@ -53,6 +53,27 @@ describe('mergeText', () => {
     ],
     ['written on here, ticked there', '- [ ] a\n', '- [ ] a b\n', '- [x] a\n', '- [x] a b\n'],
     ['a word gone here, changed there', 'a b c\n', 'a c 나\n', 'a B c\n', 'a B c 나\n'],
+    [
+      'the line cut in two by both',
+      '하나 둘 셋 넷 다섯\n',
+      '하나 둘 나\n셋 넷 다섯\n',
+      '하나 너\n둘 셋 넷 다섯\n',
+      '하나 너\n둘 나\n셋 넷 다섯\n',
+    ],
+    [
+      'the line cut in two and written on',
+      'a b c\n',
+      'a\nb c 나\n',
+      'a b c 너\n',
+      'a\nb c 나 너\n',
+    ],
+    [
+      'the line cut in three here',
+      '하나 둘 셋 넷 다섯\n',
+      '하나\n둘 셋\n넷 다섯\n',
+      '하나 둘 셋 넷 다섯 너\n',
+      '하나\n둘 셋\n넷 다섯 너\n',
+    ],
     ['the line cut in two here', 'a b c\n', 'a b\n- c\n', 'a b c 너\n', 'a b\n- c 너\n'],
     [
       'moved here, ticked there',
@@ -78,6 +99,8 @@ describe('mergeText', () => {
       'a\n오늘 하너 x\n',
       'a\n오늘 하루  너 x\n',
     ],
+    ['their half word, and a line more', 'a 하', '나 a 하', 'a 하루\nx', '나 a 하루\nx'],
+    ['their half word, written on here', 'a 하', 'a 하 나', 'a 하루 끝\nx', 'a 하루 끝 나\nx'],
     ['a program that adds more lines, too', '하', '하루', '하너\nx', '하루 너\nx'],
     ['lines that begin alike', 'a\nab\n', '나\nab 나\n', 'a\nab 너\n', '나\nab 나 너\n'],
     ['the same beside a third one', 'a 나', 'a 나는 ', 'a 그 나너 끝\n', 'a 그 나는  너 끝\n'],
@@ -130,12 +153,16 @@ describe('mergeText', () => {
   });
 });
 
-it('keeps every line that either side wrote, each on a line of its own', () => {
+function makeRandom(): (below: number) => number {
   let seed = 1;
-  const random = (below: number) => {
+  return (below) => {
     seed = (seed * 48_271) % 2_147_483_647;
     return seed % below;
   };
+}
+
+it('keeps every line that either side wrote, each on a line of its own', () => {
+  const random = makeRandom();
   const edited = (lines: readonly string[], name: string) => {
     const result = [...lines];
     for (let count = random(4); count >= 0; count--) {
@@ -153,6 +180,32 @@ it('keeps every line that either side wrote, each on a line of its own', () => {
     const typed = [...mine, ...theirs].filter((line) => !line.startsWith('줄'));
     expect(merged).toEqual(expect.arrayContaining(typed));
     expect([...base, ...mine, ...theirs, '']).toEqual(expect.arrayContaining(merged));
+  }
+});
+
+it('has each word once that two people write between those of the same lines', () => {
+  const random = makeRandom();
+  let count = 0;
+  const wordsBy = (name: string, most: number) =>
+    Array.from(
+      { length: 1 + random(most) },
+      () => `${random(6) === 0 ? '\n' : ' '}${name}${++count}`,
+    ).join('');
+  const edited = (text: string, name: string) => {
+    const gaps = [0, ...Array.from(text.matchAll(/\s/g), ({ index }) => index), text.length];
+    const at = gaps[random(gaps.length)] ?? 0;
+    return `${text.slice(0, at)}${wordsBy(name, 5)} ${text.slice(at)}`;
+  };
+  for (let round = 0; round < 3_000; round++) {
+    const base = wordsBy('말', 14);
+    const mine = edited(edited(base, '나'), '나');
+    const theirs = edited(edited(base, '너'), '너');
+    const wordsOf = (text: string | null) => text?.match(/\S+/g) ?? [];
+    const all = new Set([...wordsOf(mine), ...wordsOf(theirs)]);
+    const merged = mergeText(base, mine, theirs);
+    expect(wordsOf(merged).toSorted(), JSON.stringify([base, mine, theirs])).toEqual(
+      [...all].toSorted(),
+    );
   }
 });
 

@@ -135,9 +135,13 @@ export const unheardOrder =
 
 export type StreamState = 'off' | 'connecting' | 'live';
 
-/** What the live stream brings: trades come oldest first, and bars are of one minute. And whether there are keys. */
+/**
+ * What the live stream brings: trades come oldest first, and bars are of one minute. Also whether there are keys, and
+ * which order a window has heard of, as it was sent.
+ */
 export type MarketEvent =
   | { readonly type: 'account'; readonly connected: boolean }
+  | { readonly type: 'heard'; readonly order: unknown }
   | { readonly type: 'state'; readonly stream: StreamState; readonly error?: string }
   | { readonly type: 'trades'; readonly symbol: string; readonly trades: readonly Trade[] }
   | { readonly type: 'bar'; readonly symbol: string; readonly bar: Bar };
@@ -210,6 +214,7 @@ export async function marketCall(
 
 const eventTypes: readonly string[] = [
   'account',
+  'heard',
   'state',
   'trades',
   'bar',

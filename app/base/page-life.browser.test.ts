@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { minute } from './durations';
 import { keepTime } from './page-life';
 
-const minute = 60_000;
 let told: string[];
 let stop: () => void;
 

@@ -1,5 +1,6 @@
 import { fromBase64, toBase64 } from './bytes';
 import type { VaultNotice, VeskVault } from './desktop-door';
+import { minute } from './durations';
 import { fieldsOf, textsOf, type Fields } from './fields';
 import { noAnswer } from './no-answer';
 import type { NativePort, VeskMobile } from './phone-door';
@@ -10,8 +11,8 @@ const unknownRequest = '지원하지 않는 보관함 요청입니다.';
 
 /** What the user answers may take them some minutes. */
 const asksTheUser = new Set(['pick', 'relocate', 'storageGrant']);
-const longPatience = 600_000;
-const patience = 120_000;
+const longestUserAnswer = 10 * minute;
+const longestAnswer = 2 * minute;
 
 /** Larger files go in pieces of this size. */
 const pieceSize = 65_536;
@@ -65,7 +66,10 @@ export function connectPhone(port: NativePort): VeskMobile {
           waiting.delete(id);
           reject(noAnswer('기기 응답을 기다리다 시간이 초과되었습니다. 다시 시도해 주세요.'));
         };
-        const timer = setTimeout(giveUp, asksTheUser.has(action) ? longPatience : patience);
+        const timer = setTimeout(
+          giveUp,
+          asksTheUser.has(action) ? longestUserAnswer : longestAnswer,
+        );
         waiting.set(id, { resolve, reject, timer });
         port.postMessage(JSON.stringify({ id, action, input }));
       }),

@@ -15,7 +15,7 @@ export interface Store<T> {
   use<Slice>(selector: (value: T) => Slice): Slice;
 }
 
-export interface StoreOptions<T> {
+interface StoreOptions<T> {
   /** The key of local storage under which the value is remembered on this device. */
   readonly key: string;
   /** Turns what was saved into a value; without it, saved fields are laid over the initial ones. */

@@ -1,3 +1,5 @@
+import { mostFileBytes } from './file-limit';
+
 /** What a device and its site tell each other about a synced vault. The site reads none of the contents. */
 
 /** One version of a file, as the site keeps it. */
@@ -68,7 +70,6 @@ export const feedProtocol = 'vesk-sync';
 
 /** What sealing adds to any content: version, initialisation vector and tag. */
 export const sealOverhead = 29;
-export const mostFileBytes = 64 * 1024 * 1024;
 export const mostSealedBytes = mostFileBytes + sealOverhead;
 export const mostMetadataLength = 8_192;
 

@@ -1,4 +1,4 @@
-const dayMs = 86_400_000;
+import { day } from '~/base/durations';
 
 /** The weekdays' letters as `Date.getDay` counts them, Sunday first. */
 export const weekdayLetters = ['일', '월', '화', '수', '목', '금', '토'] as const;
@@ -30,7 +30,7 @@ export function addDays(date: Date, count: number): Date {
 
 /** Whole days from one "YYYY-MM-DD" day to another, negative when the second is earlier. */
 export function daysBetween(from: string, to: string): number {
-  return Math.round((parseDayKey(to).getTime() - parseDayKey(from).getTime()) / dayMs);
+  return Math.round((parseDayKey(to).getTime() - parseDayKey(from).getTime()) / day);
 }
 
 /** Midnight of the Sunday on or before the date. */

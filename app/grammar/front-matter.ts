@@ -1,5 +1,5 @@
 /** A scroll's text in two parts that join back to it exactly: `front + body`. */
-export interface FrontMatter {
+interface FrontMatter {
   /** The block as it stands in the file, fences included; '' when there is none. */
   readonly front: string;
   /** The lines between the fences. */

@@ -1,7 +1,7 @@
 import { frontLineCount, parseFrontMatter } from './front-matter';
 
 /** One line of a text, without its line break, and its index. */
-export interface TextLine {
+interface TextLine {
   readonly line: number;
   readonly text: string;
 }

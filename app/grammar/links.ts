@@ -41,7 +41,7 @@ export function resolveWikiLink(target: string, files: readonly string[]): strin
   return nearest ?? null;
 }
 
-export interface LinkedScroll {
+interface LinkedScroll {
   readonly path: string;
   /** False when the scroll has yet to be made at that path. */
   readonly exists: boolean;

@@ -1,3 +1,5 @@
+import { hour } from '~/base/durations';
+
 import { twoDigits, weekdayLetters } from './days';
 import type { DateParts } from './line-marks';
 import type { ScheduleLine } from './quest-lines';
@@ -45,7 +47,7 @@ function firstYear(due: DateParts, until: DateParts | null, path: string, now: D
 const near = 65;
 
 const dayNumber = (year: number, month: number, day: number): number =>
-  Date.UTC(year, month - 1, day) / 86_400_000;
+  Date.UTC(year, month - 1, day) / (24 * hour);
 
 /**
  * The year of a date or range that names none, so that it stays the same one over New Year: the one that

@@ -10,7 +10,7 @@ export interface WantedScroll {
 }
 
 /** What a scroll holds now. */
-export interface ReadScroll {
+interface ReadScroll {
   readonly time: number | undefined;
   readonly hash: string;
   readonly record: NoteIndexEntry;

@@ -3,9 +3,6 @@ import { byCodeUnit } from '~/base/sorting';
 
 import { fileNameOf, folderOf, isVaultPath, joinPath, staysInVault } from './vault-paths';
 
-/** The largest file that a vault reads or writes. */
-export const maxFileBytes = 64 * 1024 * 1024;
-
 const mostFiles = 50_000;
 const deepestLevel = 32;
 
@@ -19,7 +16,7 @@ export interface FolderEntry<Place> {
 }
 
 /** Answers the entries of a folder: none for one that vanished, but a failure for a vanished vault. */
-export type ReadFolder<Place> = (folder: Place) => Promise<readonly FolderEntry<Place>[]>;
+type ReadFolder<Place> = (folder: Place) => Promise<readonly FolderEntry<Place>[]>;
 
 /** The end of a new file's name until it takes the place of an older one. */
 export const stagingEnding = '.vesk-new';
@@ -53,10 +50,19 @@ export function isListedPath(path: string): boolean {
  * adds them without being asked, and the vault has to open again.
  */
 export function checkFileCount(count: number): void {
-  if (count > mostFiles) throw new Error('한 보관함은 최대 50,000개 파일을 지원합니다.');
+  if (count > mostFiles)
+    throw new Error(`한 보관함은 최대 ${mostFiles.toLocaleString('en')}개 파일을 지원합니다.`);
 }
 
-/** The files of the folder that belong to a vault, sorted by code units. The page and the desktop shell list alike. */
+export const tooDeepText = `보관함 폴더 깊이는 ${deepestLevel}단계까지 지원합니다.`;
+
+/** Whether a vault's list names a folder by this, which lies too deep to be looked into, and no file. */
+export const isTooDeep = (entry: string): boolean => entry.endsWith('/');
+
+/**
+ * The files of the folder that belong to a vault, sorted by code units, and the folders that lie too deep, by
+ * `isTooDeep`. The page and the desktop shell list alike.
+ */
 export async function listVaultFiles<Place>(
   vault: Place,
   readFolder: ReadFolder<Place>,
@@ -65,14 +71,15 @@ export async function listVaultFiles<Place>(
   let count = 0;
   let level: (readonly [path: string, place: Place])[] = [['', vault]];
   for (let depth = 0; level.length > 0; depth++) {
-    if (depth > deepestLevel) throw new Error('보관함 폴더 깊이는 32단계까지 지원합니다.');
     const next: typeof level = [];
     await runPool(level, 16, async ([parent, place]) => {
       for (const { name, folder, isForeign } of await readFolder(place)) {
         if (isForeign) continue;
         const path = joinPath(parent, name);
         if (folder !== null) {
-          if (isListedFolder(parent, name)) next.push([path, folder]);
+          if (!isListedFolder(parent, name)) continue;
+          if (depth < deepestLevel) next.push([path, folder]);
+          else files.push(`${path}/`);
         } else if (isListedFile(path)) {
           files.push(path);
           if (!path.startsWith('.vesk/')) checkFileCount(++count);

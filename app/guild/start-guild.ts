@@ -1,3 +1,5 @@
+import { joinStops } from '~/base/join-stops';
+
 import { startBrains } from './brains/brain-list';
 import { resumeChannels } from './groups/floor-loop';
 import { followOtherRooms } from './groups/other-rooms';
@@ -12,7 +14,7 @@ import { startVoices } from './voice/voice-queue';
 /** Lets the servants live in this window. `moveServantIds` has to come before this file is loaded. */
 export function startGuild(): () => void {
   takeOverOlderAsides();
-  const stops = [
+  return joinStops([
     followOtherTalk(),
     followOtherRooms(),
     startServants(),
@@ -22,8 +24,5 @@ export function startGuild(): () => void {
     startDailyTidy(),
     startPoemArchive(),
     resumeChannels(),
-  ];
-  return () => {
-    for (const stop of stops.toReversed()) stop();
-  };
+  ]);
 }

@@ -1,4 +1,10 @@
-import { endedEmpty, marketCall, marketErrorText, type OrderDraft } from '~/base/market-door';
+import {
+  endedEmpty,
+  marketCall,
+  marketErrorText,
+  unheardOrder,
+  type OrderDraft,
+} from '~/base/market-door';
 
 import { refreshPortfolio, takeConnection } from './market-feed';
 import { defaultTicket, noSentOrder, orderTicketStore, sentOrderStore } from './market-stores';
@@ -19,8 +25,9 @@ export async function placeOrder(order: OrderDraft, mayExtend: boolean): Promise
   const tell = (what: Partial<typeof noSentOrder>) =>
     sentOrderStore.set({ ...noSentOrder, ...what });
   tell({ sending: { order, extended } });
+  const sent = { ...order, extended };
   try {
-    const answer = await marketCall('order', { ...order, extended });
+    const answer = await marketCall('order', sent);
     const state = formatOrderState(answer);
     if (answer.isEarlier) {
       tell({
@@ -34,7 +41,8 @@ export async function placeOrder(order: OrderDraft, mayExtend: boolean): Promise
       orderTicketStore.set((now) => (now === ticket ? defaultTicket : now));
     }
   } catch (error) {
-    tell({ error: marketErrorText(error) });
+    const text = marketErrorText(error);
+    tell({ error: text, unheard: text === unheardOrder ? JSON.stringify(sent) : '' });
   }
   void refreshPortfolio();
   setTimeout(() => void refreshPortfolio(), usualFill);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { MarketEvent, Trade } from '~/base/market-door';
+import { unheardOrder, type MarketEvent, type Trade } from '~/base/market-door';
 
 import { cancelOrder, connectMarket, disconnectMarket, placeOrder } from './market-account';
 import { onMarketEvent, startMarketFeed } from './market-feed';
@@ -229,6 +229,22 @@ test('after a failed "watch" the next poll follows again, and keeps the tape', a
   expect(live().error).toBe('끊겼어요.');
   tell({ type: 'state', stream: 'live' });
   expect(live()).toMatchObject({ stream: 'live', error: '' });
+});
+
+test('what another window hears of a lost order is told here, too', async () => {
+  await openScreen();
+  answers.set('order', () => {
+    throw new Error(unheardOrder);
+  });
+  await placeOrder(order, false);
+  tell({ type: 'heard', order: { ...order, qty: 4, extended: false } });
+  expect(sentOrderStore.get().error).toBe(unheardOrder);
+  tell({ type: 'heard', order: { ...order, extended: false } });
+  expect(sentOrderStore.get()).toMatchObject({
+    error: '',
+    done: expect.stringContaining('새 주문'),
+  });
+  sentOrderStore.set(noSentOrder);
 });
 
 test('another account begins with nothing of the one before', async () => {

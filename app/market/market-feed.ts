@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 
+import { joinStops } from '~/base/join-stops';
 import {
   hasMarketBridge,
   marketCall,
@@ -67,7 +68,7 @@ export function startMarketFeed(): () => void {
 function runFeed(): () => void {
   let running = true;
   const every = (seconds: number, update: () => unknown) => keepTime(update, seconds * 1000);
-  const stops = [
+  const stopUpdates = joinStops([
     every(10, () => {
       void refreshQuotes();
       // Again, if the last "watch" failed.
@@ -77,16 +78,14 @@ function runFeed(): () => void {
     every(60, refreshClock),
     every(120, refreshNews),
     every(180, refreshMovers),
-  ];
-  const stopEvents = onMarketBridge(takeEvent);
-  const stopFollowing = marketPrefsStore.subscribe(followActiveSymbol);
+    onMarketBridge(takeEvent),
+    marketPrefsStore.subscribe(followActiveSymbol),
+  ]);
   void readMarketStatus().then(() => running && refreshMarket());
 
   return () => {
     running = false;
-    for (const stop of stops) stop();
-    stopEvents();
-    stopFollowing();
+    stopUpdates();
     forgetFollowed();
     if (isMarketConnected()) void watchSymbol('');
   };
@@ -94,6 +93,7 @@ function runFeed(): () => void {
 
 function takeEvent(event: MarketEvent): void {
   if (event.type === 'account') takeConnection(event.connected);
+  if (event.type === 'heard') takeHeardOrder(JSON.stringify(event.order));
   if (event.type === 'state') {
     const { stream, error } = event;
     marketLiveStore.set((live) => ({
@@ -107,6 +107,17 @@ function takeEvent(event: MarketEvent): void {
   }
   for (const listener of [...listeners]) listener(event);
 }
+
+/** What this window promised of an order ends when another one hears of it: the next is a new one. */
+const takeHeardOrder = (order: string): void =>
+  sentOrderStore.set((sent) =>
+    sent.unheard === order
+      ? {
+          ...noSentOrder,
+          done: '다른 창에서 보니 이 주문은 들어가 있어요. 다시 넣으면 새 주문이에요.',
+        }
+      : sent,
+  );
 
 const tellError = (error: unknown): void =>
   marketLiveStore.set((live) => ({ ...live, error: marketErrorText(error) }));

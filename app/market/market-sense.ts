@@ -1,3 +1,4 @@
+import { hour } from '~/base/durations';
 import { barFrames, type FrameId, type NewsItem, type Quote } from '~/base/market-door';
 
 import {
@@ -12,7 +13,7 @@ import type { BarSummary } from './price-bars';
 
 const lead = '사용자가 Vesk 시세 화면에서';
 
-const headlineFreshMs = 60 * 60_000;
+const headlineFreshMs = hour;
 const headlineLimit = 3;
 const headlineLength = 110;
 const otherSymbolLimit = 8;

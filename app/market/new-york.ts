@@ -2,7 +2,7 @@ import type { MarketClock } from '~/base/market-door';
 
 type SessionId = 'overnight' | 'pre' | 'regular' | 'after' | 'closed';
 
-export interface MarketSession {
+interface MarketSession {
   readonly id: SessionId;
   readonly name: string;
   /** The time in New York, such as "09:30". */

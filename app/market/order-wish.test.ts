@@ -6,6 +6,7 @@ import {
   marketLiveStore,
   marketPrefsStore,
   orderTicketStore,
+  portfolioStore,
   unknownMarket,
 } from './market-stores';
 import { describeOrder } from './order-ticket';
@@ -56,12 +57,17 @@ test.each([
   ['ok 3주 사줘', 'NVDA 3주 시장가 매수'],
   ['유나야, 3주 사줘', 'NVDA 3주 시장가 매수'],
   ['ㅋㅋ 이 종목 오르기 전에 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['나 대신 현재가에 3주 사줘', 'NVDA 3주 시장가 매수'],
+  ['3주 사줘 고마워', 'NVDA 3주 시장가 매수'],
   ['쌀 때 3주 사줘', 'NVDA 3주 시장가 매수'],
   ['지금 180달러네, 3주 사줘', 'NVDA 3주 시장가 매수'],
   ['180달러면 싸네 3주 사줘', 'NVDA 3주 시장가 매수'],
   ['엔비디아 ２００달러에 ３주 사줘', 'NVDA 3주 200.00달러 지정가 매수'],
   ['테슬라 200달러 되면 3주 팔아줘. 다 끝나면 알려 줘', 'TSLA 3주 200.00달러 지정가 매도'],
+  ['테슬라 200에 3주 팔아줘', 'TSLA 3주 200.00달러 지정가 매도'],
+  ['200달러까지만 3주 사줘', 'NVDA 3주 200.00달러 지정가 매수'],
   // Names that are not listed
+  ['tesla 3주 사줘', 'TSLA 3주 시장가 매수'],
   ['애플 사줘', 'AAPL 1주 시장가 매수'],
   ['ORCL 3주 사줘', 'ORCL 3주 시장가 매수'],
   ['orcl 3주 사줘', 'ORCL 3주 시장가 매수'],
@@ -82,6 +88,7 @@ test.each([
   '혼다 3주 사줘',
   '3M 3주 사줘',
   '엔비디아 말고 디즈니 3주 사줘',
+  '3주 사줘, 디즈니로',
 ])('%s: a stock that nobody knows', (text) => expect(wish(text)).toBe('어느 종목인지 모른다'));
 
 test.each([
@@ -89,6 +96,9 @@ test.each([
   '200달러 넘을 때 테슬라 3주 팔아줘',
   '200달러 이하로 떨어지면 사줘',
   '100달러어치 사줘',
+  '테슬라 500달러 사줘',
+  '500달러만큼 사줘',
+  '200달러 50센트에 3주 사줘',
   '테슬라 절반만 팔아줘',
   '더 떨어지면 사줘',
   '3주 팔아줘, 200달러 넘으면',
@@ -140,6 +150,7 @@ test.each([
   '오늘 회사라 못 봐',
   '가사 줘',
   '밥 좀 사줘',
+  '사줘 커피',
   '저녁에 라면 사줘',
   'PDF 정리해 줘',
   '회의록 3주 정리해 줘',
@@ -162,6 +173,7 @@ afterEach(() => {
   marketLiveStore.set(unknownMarket);
   marketPrefsStore.set(defaultMarketPrefs);
   orderTicketStore.set(defaultTicket);
+  portfolioStore.set(null);
 });
 
 test('an order from the chat stands on the ticket, as long as the market screen is open', () => {
@@ -187,4 +199,14 @@ test('an order from the chat stands on the ticket, as long as the market screen 
     extended: false,
     by: '아리',
   });
+});
+
+test('all shares are those of the account', () => {
+  const position = { symbol: 'TSLA', qty: 7, entry: 1, price: 1, value: 7, gain: 0, gainRate: 0 };
+  const account = { equity: 0, lastEquity: 0, cash: 0, orders: [], recent: [] };
+  portfolioStore.set({ ...account, positions: [position] });
+  const said = (text: string) => JSON.stringify(draftOrderFromChat(text, '아리', quotesAt));
+  expect(said('테슬라 전부 팔아줘')).toContain('TSLA 7주 시장가 매도');
+  expect(said('테슬라 ３주 다 팔아줘')).toContain('TSLA 3주 시장가 매도');
+  expect(said('엔비디아 다 팔아줘')).toContain('모의 계좌에 NVDA 주식이 없다');
 });

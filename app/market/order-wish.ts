@@ -1,13 +1,15 @@
 import type { OrderDraft } from '~/base/market-door';
+import { withoutWideLetters } from '~/grammar/wide-letters';
 
 import {
   areQuotesFresh,
   isMarketConnected,
   marketLiveStore,
   marketPrefsStore,
+  portfolioStore,
 } from './market-stores';
 import { describeOrder, putOrderDraft } from './order-ticket';
-import { amount, readLimitPrice, readQuantity, withoutAmounts } from './said-amounts';
+import { amount, endsInSum, readLimitPrice, readQuantity, withoutAmounts } from './said-amounts';
 import { asksTooMuch, fillers, particle, wordKinds } from './said-words';
 import { findNamedSymbol, marketMentionPattern, namedTickers } from './ticker-names';
 
@@ -49,11 +51,20 @@ const tickerBefore = new RegExp(
   'i',
 );
 
+/** Companies whose names look like a symbol. */
+const companies = new Map([
+  ['TESLA', 'TSLA'],
+  ['APPLE', 'AAPL'],
+  ['INTEL', 'INTC'],
+]);
+
 /** The symbol that stands right before an order. In small letters it is only told from other words by its shares. */
 function tickerIn(before: string): string | null {
   const [, ticker = '', rest = ''] = tickerBefore.exec(before) ?? [];
   const isTicker = ticker === ticker.toUpperCase() || readQuantity(rest) !== null;
-  return isTicker && wordKinds(ticker)[0] === 'name' ? ticker.toUpperCase() : null;
+  if (!isTicker || wordKinds(ticker)[0] !== 'name') return null;
+  const symbol = ticker.toUpperCase();
+  return companies.get(symbol) ?? symbol;
 }
 
 /** Before a verb that names nothing: "밥 사줘" is about a meal, "지금 사줘" about what is shown. */
@@ -107,10 +118,7 @@ export function parseOrderIntent(
   listed: readonly string[],
   shown: string | null,
 ): OrderDraft | string | null {
-  // Digits and signs may be as wide as Korean letters.
-  const text = message.replaceAll(/[！-～]/g, (wide) =>
-    String.fromCharCode(wide.charCodeAt(0) - 0xfee0),
-  );
+  const text = withoutWideLetters(message);
   if (question.test(text.trim())) return null;
   const known = shown === null ? listed : [...new Set([...listed, ...namedTickers])];
   const names = marketMentionPattern(known)?.source ?? '(?!)';
@@ -150,12 +158,35 @@ export function parseOrderIntent(
   if (Number.isNaN(price)) return null;
   if (order.symbol === undefined) return kind === 'everyday' || !shown ? null : noSuchStock;
   const [afterwards = ''] = after.split(/[.!?…\n]/);
-  if ([before, afterwards].some((part) => asksTooMuch(wordKinds(withoutAmounts(part))))) {
+  const kindsAfter = wordKinds(withoutAmounts(afterwards));
+  // "3주 사줘 디즈니", but not "사줘 커피" and "3주 사줘 노래도 틀고".
+  if (order.symbol === null && kindsAfter.filter((each) => each !== 'plain').join() === 'name') {
+    return anyAmount.test(text) ? noSuchStock : null;
+  }
+  const isSum = price === null && readQuantity(text) === null && endsInSum(before);
+  if (isSum || [wordKinds(withoutAmounts(before)), kindsAfter].some(asksTooMuch)) {
     return noSuchOrder;
   }
   return price
     ? { symbol, side, qty, type: 'limit', limitPrice: price }
     : { symbol, side, qty, type: 'market', limitPrice: null };
+}
+
+/** "다 팔아줘", "전량 매도해" */
+const sellsAll =
+  /(?:전부|전량|모두|(?<![가-힣])다)\s*(?:(?:좀|그냥|이제)\s*)?(?:팔|매도|정리|털|[익손]절)/;
+
+/** The order with all shares that the user has, where that is said; null when there are none. */
+function withAllShares(order: OrderDraft, message: string): OrderDraft | null {
+  const portfolio = portfolioStore.get();
+  const isAll =
+    order.side === 'sell' &&
+    readQuantity(withoutWideLetters(message)) === null &&
+    sellsAll.test(message);
+  if (!isAll || !portfolio) return order;
+  const held = portfolio.positions.find(({ symbol }) => symbol === order.symbol);
+  const qty = Math.floor(held?.qty ?? 0);
+  return qty > 0 ? { ...order, qty } : null;
 }
 
 /**
@@ -170,13 +201,19 @@ export function draftOrderFromChat(
   const { symbols, active } = marketPrefsStore.get();
   const isLive = isMarketConnected() && areQuotesFresh(marketLiveStore.get().quotesAt, now);
   const listed = [...new Set([...symbols, active])].filter((symbol) => symbol !== '');
-  const order = parseOrderIntent(message, listed, isLive ? active : null);
-  if (!order) return null;
-  if (typeof order === 'string') return { failed: order };
+  const wish = parseOrderIntent(message, listed, isLive ? active : null);
+  if (!wish) return null;
+  if (typeof wish === 'string') return { failed: wish };
   if (!isLive) {
     return {
       failed:
         '시세 화면이 열려 있지 않다 — 주문서는 시세 화면에 있다. 사용자가 레일에서 시세를 열어야 적을 수 있다.',
+    };
+  }
+  const order = withAllShares(wish, message);
+  if (!order) {
+    return {
+      failed: `모의 계좌에 ${wish.symbol} 주식이 없다 — 주문서에는 아무것도 적지 않았다.`,
     };
   }
   putOrderDraft(order, by);

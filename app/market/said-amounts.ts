@@ -32,14 +32,22 @@ const endsInNumber = new RegExp(
 const countOfShares = new RegExp(`(${digits})\\s*${shares}`, 'g');
 const wordsOfShares = new RegExp(`((?:(?:${tens})\\s+)?[가-힣]+)\\s*${shares}`, 'g');
 
-const asLimit = '\\s*(?:에|로|쯤|되면)';
+const asLimit = '\\s*(?:에서?|로|쯤|되면|까지만)';
 const limitPrice = new RegExp(
-  `(${digits}|[십백천만])\\s*${dollars}${asLimit}|\\$\\s*(${digits})${asLimit}`,
+  // Also "200에 3주".
+  `(${digits}|[십백천만])\\s*${dollars}${asLimit}|\\$\\s*(${digits})${asLimit}|(${digits})에(?=\\s)`,
   'g',
 );
 
 /** The source of a pattern for a number of shares, or a price. */
 export const amount = `(?:(?:${digits}|${counts})\\s*(?:${shares}|${dollars})|\\$\\s*${digits}(?![\\d.,~-]))`;
+
+const sumBefore = new RegExp(
+  `(?:${digits}|[십백천만])\\s*${dollars}\\s*(?:만큼|치|정도|까지|만)?(?:\\s*(?:좀|그냥|이제|더))*\\s*$`,
+);
+
+/** Whether the text ends in a sum, as before the order word of "500달러 사줘". */
+export const endsInSum = (text: string): boolean => sumBefore.test(text);
 
 /** The text without what it says of shares and prices. */
 export const withoutAmounts = (text: string): string =>
@@ -60,6 +68,6 @@ export function readQuantity(text: string): number | null {
 
 /** The price that the text named last, to buy or sell at: null where it names none, NaN where it can't be told. */
 export function readLimitPrice(text: string): number | null {
-  const [found, before, after = ''] = [...text.matchAll(limitPrice)].at(-1) ?? [];
-  return found ? readNumber(before ?? after) : null;
+  const [found, ...numbers] = [...text.matchAll(limitPrice)].at(-1) ?? [];
+  return found ? readNumber(numbers.find((number) => number !== undefined) ?? '') : null;
 }

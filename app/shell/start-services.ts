@@ -1,4 +1,5 @@
 import { appLog } from '~/base/app-log';
+import { minute } from '~/base/durations';
 import { errorText, isFileMissing } from '~/base/error-text';
 import { onPhoneLayout } from '~/ui/phone-width';
 import { vaultState } from '~/vault/session';
@@ -14,7 +15,7 @@ export interface Service {
 /** Before services are tried again whose files didn't come, in ms. Each further pause is twice as long … */
 const firstPause = 3_000;
 /** … up to this one. */
-const longestPause = 60_000;
+const longestPause = minute;
 
 /** Starts the services whose time has come, in their order, and the others as soon as it comes. */
 export function startServices(services: readonly Service[]): void {

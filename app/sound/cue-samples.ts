@@ -2,7 +2,7 @@ import { createMix } from './cue-mix';
 import type { VoicePlan } from './voice-plan';
 
 /** A cue as stereo sound. */
-export interface CuePcm {
+interface CuePcm {
   readonly sampleRate: number;
   /** Seconds. */
   readonly duration: number;

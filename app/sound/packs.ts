@@ -305,7 +305,7 @@ const timbres: Readonly<Record<SoundPackName, Omit<SoundPack, 'name'>>> = {
   },
 };
 
-export const soundPacks: readonly SoundPack[] = soundPackNames.map((name) => ({
+const soundPacks: readonly SoundPack[] = soundPackNames.map((name) => ({
   name,
   ...timbres[name],
 }));

@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import { whenIdle } from '~/base/page-life';
 
 import { renderCuePcm } from './cue-samples';
@@ -30,7 +31,7 @@ export interface PlayOptions {
   readonly volume?: number;
 }
 
-export interface SoundEngineOptions extends SoundPreferenceOptions {
+interface SoundEngineOptions extends SoundPreferenceOptions {
   /** How many cues are heard at once. */
   readonly maxVoices?: number;
   /** An output of the caller's own, which the engine never closes. */
@@ -51,7 +52,7 @@ export interface SoundEngine extends SoundPreferences {
 }
 
 /** In milliseconds, for cues that come in swarms. */
-export const cueCooldowns: ReadonlyMap<string, number> = new Map([
+const cueCooldowns: ReadonlyMap<string, number> = new Map([
   ['hover', 60],
   ['focus', 80],
   ['progress-step', 80],
@@ -283,5 +284,5 @@ const isRunning = ({ state }: AudioContext): boolean => state === 'running';
 /** The nearest number between both; nothing for what is no number. */
 function within(least: number, most: number, value: number | undefined): number | undefined {
   if (value === undefined || !Number.isFinite(value)) return undefined;
-  return Math.min(most, Math.max(least, value));
+  return clamp(value, least, most);
 }

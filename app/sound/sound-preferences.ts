@@ -1,9 +1,10 @@
 import { fieldsOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import { soundPackNames } from './pack-names';
 
 /** What the user chose, as it is remembered. */
-export interface SoundPrefs {
+interface SoundPrefs {
   readonly pack: string;
   /** From 0 to 1. */
   readonly volume: number;
@@ -63,8 +64,7 @@ export function createSoundPreferences(options: SoundPreferenceOptions = {}): So
   };
 }
 
-const unitVolume = (volume: number): number =>
-  Number.isFinite(volume) ? Math.min(1, Math.max(0, volume)) : 1;
+const unitVolume = (volume: number): number => (Number.isFinite(volume) ? clamp(volume, 0, 1) : 1);
 
 function findStorage({ preferences }: SoundPreferenceOptions) {
   if (!preferences) return undefined;

@@ -190,7 +190,7 @@ export function transformNotes(
 }
 
 /** A number from 0 to 1 that depends on nothing but the text and the salt. */
-export const hashUnit = (text: string, salt: number): number =>
+const hashUnit = (text: string, salt: number): number =>
   fnv1a(text, 2_166_136_261 ^ salt) / 0xffffffff;
 
 /** What a cue sounds of in the zen pack: every cue has its own lasting blend. */

@@ -1,11 +1,13 @@
 import { useSyncExternalStore } from 'react';
 
+import { clamp } from '~/base/numbers';
+
 import { cueLabel } from './cue-label';
 import type { CuePlayback, PlayOptions, SoundEngine } from './sound-engine';
 import { createSoundPreferences, type SoundPreferences } from './sound-preferences';
 
 /** The cue that was heard last; another record for each. */
-export interface SoundActivity {
+interface SoundActivity {
   readonly name: string | null;
   readonly label: string;
   readonly sequence: number;
@@ -90,7 +92,7 @@ export const uiSound = {
 
   getVolume: (): number => choices.getVolume(),
   setVolume(volume: number): void {
-    const held = Math.min(1, Math.max(0, volume));
+    const held = clamp(volume, 0, 1);
     if (held === choices.getVolume()) return;
     choices.setVolume(held);
     tellListeners();

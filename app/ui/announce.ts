@@ -1,11 +1,34 @@
+import { useEffect, useRef } from 'react';
+
 import { createStore } from '~/base/store';
 
-/** What screen readers were told last. The same words told again are another message. */
-export const announced = createStore<{ readonly text: string; readonly count: number }>({
-  text: '',
-  count: 0,
-});
+interface Message {
+  readonly id: number;
+  readonly text: string;
+}
+
+/** What screen readers were told last, oldest first. The same words told again are another message. */
+export const announced = createStore<readonly Message[]>([]);
+
+/** More than are ever told at once. */
+const keptMessages = 8;
 
 /** Tells screen readers alone how something turned out that everybody else sees. */
 export const announce = (text: string): void =>
-  announced.set(({ count }) => ({ text, count: count + 1 }));
+  announced.set((messages) => {
+    const id = (messages.at(-1)?.id ?? 0) + 1;
+    return [...messages, { id, text }].slice(-keptMessages);
+  });
+
+/**
+ * For what changes before the user's eyes: tells the words when they change, or only when their `subject` does, but not
+ * those that were there at first. An `aria-live` of its own would be read out again after each dialog.
+ */
+export function useAnnounced(text: string, subject = text): void {
+  const told = useRef(subject);
+  useEffect(() => {
+    if (subject !== told.current && text !== '') announce(text);
+    told.current = subject;
+    // oxlint-disable-next-line react/exhaustive-deps -- other words for the same subject are no news
+  }, [subject]);
+}

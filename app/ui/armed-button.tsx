@@ -4,6 +4,8 @@ import { Icon, type UiIconId } from './icon';
 
 interface ArmedButtonProps {
   readonly icon: UiIconId;
+  /** Of the icon. */
+  readonly size?: number;
   /** For screen readers, as long as only the icon shows. */
   readonly label: string;
   readonly title?: string;
@@ -18,6 +20,7 @@ interface ArmedButtonProps {
 /** A bare sign that destroys. It asks by changing its own words: only a second press does it, never a double one. */
 export function ArmedButton({
   icon,
+  size,
   label,
   title = label,
   question,
@@ -44,7 +47,7 @@ export function ArmedButton({
       // A finger leaves after each press.
       onPointerLeave={({ pointerType }) => pointerType === 'mouse' && setWasPressed(false)}
     >
-      {armed ? question : <Icon id={icon} />}
+      {armed ? question : <Icon id={icon} size={size} />}
     </button>
   );
 }

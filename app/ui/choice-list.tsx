@@ -1,5 +1,7 @@
 import { useId, useMemo, useState, type KeyboardEvent, type ReactNode } from 'react';
 
+import { clamp } from '~/base/numbers';
+
 import { useBackHandler } from './back-button';
 import './choice-list.css';
 import { isComposing } from './composition';
@@ -48,7 +50,7 @@ export function PaletteList<Item extends Choice>(props: PaletteListProps<Item>) 
   const found = useMemo(() => items(query), [items, query]);
   const listId = useId();
   const optionId = (index: number) => `${listId}-${index}`;
-  const at = Math.max(0, Math.min(selected, found.length - 1));
+  const at = clamp(selected, 0, found.length - 1);
   const selectedItem = found[at];
   useBackHandler(onClose);
 

@@ -58,7 +58,7 @@ class DrawnLayer extends Component<DrawnLayerProps, { readonly isBroken: boolean
 function Notices() {
   const notices = noticeStore.use();
   return (
-    <div className="vk-notices" role="status">
+    <div className="vk-notices" role="status" aria-atomic={false}>
       {notices.map(({ id, text, tone }) => (
         <button
           key={id}
@@ -77,11 +77,13 @@ function Notices() {
 
 /** There before it has anything to say: screen readers tell what changes, not what comes. */
 function Announcement() {
-  const { text, count } = announced.use();
+  const messages = announced.use();
   return (
-    <p className="vk-unseen vk-announcement" role="status">
-      <span key={count}>{text}</span>
-    </p>
+    <div className="vk-unseen vk-announcement" role="status" aria-atomic={false}>
+      {messages.map(({ id, text }) => (
+        <p key={id}>{text}</p>
+      ))}
+    </div>
   );
 }
 

@@ -51,7 +51,7 @@ interface PickLayer {
   settle(value: unknown): void;
 }
 
-export type Layer = ModalLayer | PickLayer;
+type Layer = ModalLayer | PickLayer;
 
 /** What lies above the page, lowest first. */
 export const layerStore = createStore<readonly Layer[]>([]);

@@ -13,10 +13,10 @@ export interface DropTarget {
 }
 
 /** Where on an element the dragged thing may be dropped. */
-export type ZonesOf = (element: Element) => readonly DropZone[];
+type ZonesOf = (element: Element) => readonly DropZone[];
 
 /** Whether it means the same to drop something after a row and before the next one. */
-export type IsOnePlace = (row: Element, next: Element) => boolean;
+type IsOnePlace = (row: Element, next: Element) => boolean;
 
 /** What a list says of a drag when it really begins. */
 export interface ListDrag {

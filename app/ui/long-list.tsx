@@ -21,7 +21,7 @@ export interface LongListHandle {
   focusRow(key?: string): void;
 }
 
-export interface RowPlace {
+interface RowPlace {
   readonly index: number;
   /** 0 for the one row that the Tab key reaches, else -1. */
   readonly tabIndex: 0 | -1;

@@ -1,6 +1,6 @@
 import { createStore } from '~/base/store';
 
-export interface Notice {
+interface Notice {
   readonly id: number;
   readonly text: string;
   /** "info", "ok", "warn" or "error"; any other word looks like "info". */

@@ -1,11 +1,8 @@
 import { expect, it } from 'vitest';
 
-import { relativeTime } from './relative-time';
+import { day, hour, minute, second } from '~/base/durations';
 
-const second = 1000;
-const minute = 60 * second;
-const hour = 60 * minute;
-const day = 24 * hour;
+import { relativeTime } from './relative-time';
 
 it.each([
   [-5 * minute, '방금'],

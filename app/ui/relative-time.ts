@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 
+import { minute } from '~/base/durations';
 import { keepTime } from '~/base/page-life';
-
-const minute = 60_000;
 
 /** How long ago something was, such as "3시간 전". What lies ahead counts as "방금". */
 export function relativeTime(then: number, now: number): string {

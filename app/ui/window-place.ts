@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 import type { PointerPlace } from './pointer-follow';
 
 /** What always stays free between the edges of the window and what floats in it. */
@@ -6,6 +8,6 @@ const edge = 8;
 /** Puts something that floats over the page at a point of the window, or as near to it as there is room. */
 export function placeInWindow(element: HTMLElement, { x, y }: PointerPlace): void {
   const { offsetWidth: width, offsetHeight: height, style } = element;
-  style.left = `${Math.max(edge, Math.min(x, innerWidth - width - edge))}px`;
-  style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
+  style.left = `${clamp(x, edge, innerWidth - width - edge)}px`;
+  style.top = `${clamp(y, edge, innerHeight - height - edge)}px`;
 }

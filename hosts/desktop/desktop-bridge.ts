@@ -6,7 +6,7 @@ import { CharacterPlaces } from './characters/character-places';
 import { leadsOut } from './outside-links';
 import type { WindowPlace } from './window-place';
 
-export interface DesktopBridgeOptions {
+interface DesktopBridgeOptions {
   /** Ends the application's window, and the shell with it. */
   readonly close: () => void;
   /** Opens a window beside the main one. */

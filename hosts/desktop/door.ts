@@ -6,7 +6,8 @@ import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 
 import type { ViewRecord } from '~/base/desktop-door';
-import { maxFileBytes } from '~/grammar/vault-files';
+import { minute } from '~/base/durations';
+import { mostFileBytes } from '~/base/file-limit';
 
 import { listenHere } from '../site/loopback';
 import { refuseSocket } from '../site/refuse-socket';
@@ -17,7 +18,7 @@ import type { SiteRoad } from './accounts/site-road';
 import { pathOfWindow } from './window';
 import type { ShellWindow, WindowTokens } from './window-tokens';
 
-export interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
+interface DoorOptions extends Omit<PageConnectionsOptions, 'run'> {
   /** The folder of the built page. */
   readonly folder: string;
   /** The script that brings the bridges into the page. It finds `shellFacts` there. */
@@ -44,7 +45,7 @@ export interface Door {
 }
 
 const summonsPath = '/summons';
-const ticketLife = 60_000;
+const ticketLife = minute;
 const pagePath = /^\/(?:workspace(?:\/.*)?)?$/;
 
 /** Serves the page on this computer only, and connects it to the bridges. Fails when the port is taken. */
@@ -54,7 +55,7 @@ export async function openDoor(options: DoorOptions): Promise<Door> {
   const run = randomUUID();
   const pages = new PageConnections({ ...options, run });
   const site = createSite(folder);
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: maxFileBytes + 65_536 });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: mostFileBytes + 65_536 });
   let host = '';
   /**
    * Takes the name of this run out of an address under "/api/". Other users of this computer reach the port, too,

@@ -63,7 +63,7 @@ try {
 }
 
 /** A window that is reloaded, or taken over by a browser that runs already, is there sooner. */
-const patience = 10_000;
+const longestReload = 10_000;
 /** How long the browser may take to end by itself, in ms. */
 const browserEnd = 3_000;
 
@@ -78,7 +78,7 @@ let ending: Promise<void> | undefined;
 function followWindow(): void {
   clearTimeout(leaving);
   if (!window || pages > 0) return;
-  leaving = setTimeout(() => void stop(), isClosed ? 0 : patience);
+  leaving = setTimeout(() => void stop(), isClosed ? 0 : longestReload);
 }
 
 const web = makeWebBridge({

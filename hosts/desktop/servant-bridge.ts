@@ -6,7 +6,7 @@ import type { Bridge, Page } from './bridge';
 export type Caller = Pick<Page, 'signal' | 'tell' | 'tellAll'>;
 
 /** Answers one of the requests that pages make for servants. What it fails with, the user reads. */
-export type HostRequest = (input: Fields, caller: Caller) => Promise<unknown>;
+type HostRequest = (input: Fields, caller: Caller) => Promise<unknown>;
 
 /** Requests by their names, such as "local.chat". */
 export type HostRequests = Readonly<Record<string, HostRequest>>;

@@ -1,4 +1,5 @@
 import { fieldsOf, jsonIn, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { readSaved } from '~/base/saved-value';
 
 const mainKey = 'vesk-window-place';
@@ -92,8 +93,8 @@ function moveHere({ x, y, width, height }: WindowPlace): void {
   const size = { width: Math.min(width, room.width), height: Math.min(height, room.height) };
   resizeTo(size.width, size.height);
   moveTo(
-    Math.max(room.x, Math.min(x, room.x + room.width - size.width)),
-    Math.max(room.y, Math.min(y, room.y + room.height - size.height)),
+    clamp(x, room.x, room.x + room.width - size.width),
+    clamp(y, room.y, room.y + room.height - size.height),
   );
 }
 

@@ -4,7 +4,7 @@ import { makePhoneRecords, recordingActions, type PhoneRecords } from './phone-r
 import { makePhoneSignIn } from './phone-sign-in';
 import { makePhoneVault, unknownAction, type PhoneVaultOptions } from './phone-vault';
 
-export interface PhoneShellOptions extends Omit<PhoneVaultOptions, 'tellChange'> {
+interface PhoneShellOptions extends Omit<PhoneVaultOptions, 'tellChange'> {
   /** Fires an event on the page's window. */
   readonly fire: (event: string, detail?: unknown) => void;
   /** Actions that this shell doesn't know, as older ones don't. */

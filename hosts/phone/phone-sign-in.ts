@@ -7,7 +7,7 @@ import {
   type SignInReturn,
 } from '../desktop/accounts/sign-in-address';
 
-export interface PhoneSignIn {
+interface PhoneSignIn {
   /** What the page asks for. */
   readonly actions: Readonly<Record<string, (input: Fields) => unknown>>;
   /** What the phone does with a link that belongs to the app. */

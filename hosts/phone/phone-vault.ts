@@ -43,7 +43,7 @@ const notHere = new Set([
   'write',
 ]);
 
-export interface PhoneVault {
+interface PhoneVault {
   /** Answers what the page asks of the phone's vaults. */
   readonly actionOf: (name: string) => Action;
   close(): void;

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 
+import { hour } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 
 import { listen, listenHere } from './loopback';
@@ -16,7 +17,7 @@ const host = process.env.VESK_HOST || 'localhost';
 const isHere = host === 'localhost' || host === '127.0.0.1';
 
 /** How many ms may pass from a signal to the end. */
-const patience = 20_000;
+const longestEnding = 20_000;
 
 // What the site keeps is nobody else's on this computer.
 process.umask(0o077);
@@ -30,7 +31,7 @@ site.on('upgrade', (request, socket, head) => {
   else socket.destroy();
 });
 // Large files take their time on slow lines.
-site.requestTimeout = 60 * 60_000;
+site.requestTimeout = hour;
 // A balancer keeps connections for a minute: it must be the one that closes them.
 site.keepAliveTimeout = 75_000;
 const listening = isHere ? listenHere(site, port) : listen(site, port, host);
@@ -46,14 +47,14 @@ openBrowser(address);
 
 let stopping: Promise<void> | undefined;
 // Whoever asks again, as npm's end does, doesn't cut it short.
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => (stopping ??= stop()));
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => void (stopping ??= stop()));
 
 /** Ends when what was asked for is stored. */
 async function stop(): Promise<void> {
   site.close();
   site.closeAllConnections();
   // A database that doesn't answer has stored nothing that anybody was told of.
-  setTimeout(() => process.exit(), patience);
+  setTimeout(() => process.exit(), longestEnding);
   await api?.close();
   process.exit();
 }

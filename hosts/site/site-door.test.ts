@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { textOf } from '~/base/fields';
 
 import { apiRoutes } from './site-door';
-import { openTestSite, type Visitor } from './site-visitor';
+import { openTestSite, type Visitor } from './test-site-visitor';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 let owner: Visitor;

@@ -11,7 +11,7 @@ import { browserFolder, replaceFolderPicker, type Folder } from './folders';
 import { expect } from './journey';
 import { editor } from './workspace';
 
-export interface AccountSite {
+interface AccountSite {
   readonly origin: string;
   /** Everything that the site keeps, as it lies on the disk. */
   readStored(): Promise<string>;

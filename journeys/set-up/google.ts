@@ -5,7 +5,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { listen } from '../../hosts/site/loopback';
 import { test as base } from './account-site';
 
-export interface Google {
+interface Google {
   /** What the site is told of it. */
   readonly settings: Readonly<Record<string, string>>;
   /** Lets the browser find it where the real one is. */

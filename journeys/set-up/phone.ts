@@ -53,7 +53,7 @@ export async function swipe(
   await session.detach();
 }
 
-export interface PhoneApp {
+interface PhoneApp {
   readonly page: Page;
   readonly shell: PhoneShell;
   /** Everything that the page asked the phone for. */

@@ -2,7 +2,7 @@ import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** One run of the program, as it saw it. */
-export interface AgentRun {
+interface AgentRun {
   readonly arguments: readonly string[];
   readonly prompt: string;
   /** What lay in the folder where it ran. */
@@ -10,7 +10,7 @@ export interface AgentRun {
   readonly folder: string;
 }
 
-export interface AgentReply {
+interface AgentReply {
   readonly text: string;
   /** Says its text, and then uses a tool, fails for the reason `text`, or goes on for ever. */
   readonly end?: 'tool' | 'failed' | 'hanging';

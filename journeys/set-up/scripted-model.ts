@@ -5,7 +5,7 @@ import { fieldsOf, textsOf } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
 
 /** What the server was asked. */
-export interface ModelAsk {
+interface ModelAsk {
   readonly path: string;
   readonly model: unknown;
   /** All messages, one below the other. */
@@ -29,7 +29,7 @@ export interface ModelReply {
 
 type Reply = string | ModelReply | ((ask: ModelAsk) => string | ModelReply);
 
-export interface ScriptedModelOptions {
+interface ScriptedModelOptions {
   readonly models?: readonly string[];
   /** Doesn't know that answers can be wanted in JSON. */
   readonly refusesJson?: boolean;

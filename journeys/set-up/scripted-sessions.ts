@@ -10,7 +10,7 @@ interface HookEnd {
   readonly errors: string;
 }
 
-export interface ScriptedSession {
+interface ScriptedSession {
   /** Something happens in the session. Returns what the commands in the agent's settings print, as JSON. */
   happen(event: string, facts?: Fields): Promise<Fields>;
   /** What the session was woken with while it waited for its user, oldest first. */

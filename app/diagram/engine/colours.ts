@@ -1,5 +1,5 @@
 /** What the diagrams must know of CSS colours: how bright they are, and how much they cover. */
-export interface Colour {
+interface Colour {
   /** Relative luminance, 0 to 1. */
   readonly luminance: number;
   readonly alpha: number;

@@ -1,4 +1,4 @@
-export type DravikErrorCode =
+type DravikErrorCode =
   /** The text can't be read. */
   | 'syntax'
   /** The text reads, but means something impossible. */
@@ -6,7 +6,7 @@ export type DravikErrorCode =
   | 'limit'
   | 'unsupported-diagram';
 
-export interface ErrorDetails {
+interface ErrorDetails {
   readonly type?: string | null;
   readonly mermaidType?: string | null;
   readonly line?: number;

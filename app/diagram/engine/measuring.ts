@@ -67,10 +67,7 @@ const isWide = (code: number) =>
   (code >= 0xffe0 && code <= 0xffe6);
 
 /** Measures with the fonts that the page draws with; nothing where there is no canvas. */
-export function canvasMeasurer(
-  fontFamily: string,
-  monoFamily = 'monospace',
-): TextMeasurer | undefined {
+function canvasMeasurer(fontFamily: string, monoFamily = 'monospace'): TextMeasurer | undefined {
   const context = canvasContext();
   if (!context) return undefined;
 
@@ -127,7 +124,7 @@ function isLoaded(fonts: FontFaceSet | undefined, font: string, text: string): b
 }
 
 /** The shared measurer of a pair of fonts. */
-export function getTextMeasurer(fontFamily = 'sans-serif', monoFamily = 'monospace'): TextMeasurer {
+function getTextMeasurer(fontFamily = 'sans-serif', monoFamily = 'monospace'): TextMeasurer {
   const key = `${fontFamily}\n${monoFamily}`;
   let measurer = measurers.get(key);
   if (!measurer) {

@@ -5,7 +5,7 @@ import { escapeXml } from './svg-text';
 import type { TypeModule } from './type-module';
 
 /** The series colours that a theme gives one drawing. */
-export interface Palette {
+interface Palette {
   /** Declarations of `--dravik-series-1` to `-8`, each after a semicolon, for a `style` attribute. */
   readonly style: string;
   /** The ink that reads on each colour. */

@@ -7,7 +7,7 @@ export type Edit = readonly [start: number, end: number, length: number];
 /** The edits of one change of a text, from left to right. */
 export type EditLayer = readonly Edit[];
 
-export interface SourcePosition {
+interface SourcePosition {
   /** Both counted from 1. */
   readonly line: number;
   readonly column: number;

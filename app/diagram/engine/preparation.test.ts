@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 
 import { decodeEntities } from './entities';
 import { makeSourceFinder, parserBody, preprocessSource } from './preparation';
-import { timeGrowth } from './time-growth';
+import { timeGrowth } from './test-time-growth';
 
 /** Configuration as JSON text, maps as objects. */
 const json = (value: unknown) =>

@@ -12,7 +12,7 @@ import {
 import { readYaml } from './yaml-reader';
 
 /** A source without what no grammar reads. */
-export interface ParsedSource {
+interface ParsedSource {
   /** Without comment lines and leading white space. */
   readonly text: string;
   readonly withComments: string;
@@ -80,7 +80,7 @@ function quoteTagsSingly(text: string): string {
 }
 
 /** The block between two lines "---" at the very start; at least one line must stand between them. */
-export function findFrontMatter(text: string): FrontMatter | undefined {
+function findFrontMatter(text: string): FrontMatter | undefined {
   const opening = /^([^\S\n]*)---[^\S\n]*\n/.exec(text);
   if (!opening) return undefined;
   const [openingLine, indent = ''] = opening;
@@ -133,7 +133,7 @@ function readMatter(text: string): DataValue {
 }
 
 /** Takes away comment lines, with the blank lines above each, and the white space at the start. */
-export function removeComments(text: string, layers?: EditLayer[]): string {
+function removeComments(text: string, layers?: EditLayer[]): string {
   const comments = text.includes('%%') ? commentLines(text) : [];
   const kept = removeSpans(text, comments, layers);
   return removeSpans(kept, [[0, kept.length - kept.trimStart().length, 0]], layers);

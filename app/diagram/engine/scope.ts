@@ -1,5 +1,5 @@
 /** A value that holds while one synchronous step runs. */
-export interface Scope<Value> {
+interface Scope<Value> {
   readonly value: Value;
   /** Runs the step with this value; the one before is back when the step ends, also by a failure. */
   run<Result>(value: Value, step: () => Result): Result;

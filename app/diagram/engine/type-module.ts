@@ -34,7 +34,7 @@ export interface TypeModule<Model extends object = object> {
   render(model: Model, config: DiagramConfig, options: RenderOptions): Drawing;
 }
 
-export interface ParseLimits {
+interface ParseLimits {
   readonly maxEdges: number;
 }
 

@@ -2,7 +2,7 @@ import type { Detection } from './type-module';
 import type { TypeLoader, TypeLoaders } from './type-registry';
 
 /** All that is known of a diagram type before its code is fetched. */
-export interface TypeRow {
+interface TypeRow {
   readonly type: string;
   /** What its sources begin with, by the name of the language's variant; the first that matches wins. */
   readonly begins: Readonly<Record<string, RegExp>>;

@@ -111,7 +111,7 @@ interface Pool {
 const meanOf = ({ wish, count }: Pool) => wish / count;
 
 /** What an end wishes, and how it hangs together with the ends before it. */
-export interface WishedEnd extends Pick<RunEnd, 'lead' | 'isBound'> {
+interface WishedEnd extends Pick<RunEnd, 'lead' | 'isBound'> {
   readonly wish: number;
 }
 

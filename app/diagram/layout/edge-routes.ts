@@ -10,7 +10,7 @@ import type { LayoutEdge, LayoutNode } from './records';
 export const mostOverhang = 8;
 
 /** What the edges' lines need to know of the drawing. */
-export interface Ground {
+interface Ground {
   readonly bands: readonly Band[];
   /** The dummies at which edges needn't bend. */
   readonly passed: ReadonlySet<LayerNode>;

@@ -6,7 +6,7 @@ import { isHorizontalDir, newLayoutEdge, newLayoutNode } from './records';
 import type { CompoundEdge, Direction, LayoutEdge, LayoutOptions } from './records';
 
 /** The common order of all nodes, seen without the borders between them. */
-export interface FlatOrder extends OrderWishes {
+interface FlatOrder extends OrderWishes {
   /** How often edges may be expected to cross. */
   readonly crossings: number;
 }

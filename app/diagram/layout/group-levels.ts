@@ -28,7 +28,7 @@ export interface Item {
 }
 
 /** An edge between two items of a level; its own ends may lie deeper in them. */
-export interface LevelEdge {
+interface LevelEdge {
   readonly edge: CompoundEdge;
   readonly tail: Item;
   readonly head: Item;

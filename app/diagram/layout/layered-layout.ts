@@ -12,7 +12,7 @@ import { NodeKind } from './records';
 import type { LayoutEdge, LayoutNode, LayoutOptions, LayoutSize } from './records';
 import { alignPortNodes, nudgeLoneEnds, snapVertical, straightenChains } from './straightening';
 
-export interface LayeredSize extends LayoutSize {
+interface LayeredSize extends LayoutSize {
   /** With `orderOnly`: how often edges cross, and how often they did in the order of declaration. */
   readonly crossings?: number;
   readonly declared?: number;

@@ -17,7 +17,7 @@ const workForMore = 1200;
 const mostAttempts = 6;
 const beyondAll = 1e9;
 
-export interface RankOrder {
+interface RankOrder {
   readonly crossings: number;
   /** The crossings of the order in which the ranks came. */
   readonly declared: number;

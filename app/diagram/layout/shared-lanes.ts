@@ -15,7 +15,7 @@ export interface LaneLine {
   readonly breadth: number;
 }
 
-export interface SeparatedLine {
+interface SeparatedLine {
   readonly points: readonly Point[];
   /** How much further than before its lane and those beside it reach to both sides. */
   readonly spread: number;

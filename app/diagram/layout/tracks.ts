@@ -11,7 +11,7 @@ import {
 import type { Jog } from './jogs';
 
 /** What the jogs between two ranks ask of the gap there: room for levels, or else a least height. */
-export interface GapNeeds {
+interface GapNeeds {
   readonly tracks: number;
   readonly height: number;
 }

@@ -6,7 +6,7 @@ import {
   orderTicketStore,
   unknownMarket,
 } from '~/market/market-stores';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, endSession, openSession } from '~/vault/session';
 
 import { defaultServants } from '../people/servant-record';

@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import type { VaultSession } from '~/vault/session';
 
 import { stripWhenWords, whenWords } from '../words/when-phrases';
@@ -19,7 +20,7 @@ interface OpenOrder extends GivenOrder {
 }
 
 /** Who says "내일" an hour later speaks of something else. */
-const longestPause = 30 * 60_000;
+const longestPause = 30 * minute;
 
 /** What the servants have asked, by their ids. */
 const openOrders = new Map<string, OpenOrder>();

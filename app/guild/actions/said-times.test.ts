@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { noteIndexState } from '~/vault/note-index/note-index';

@@ -1,10 +1,11 @@
 import type { ShellBridge } from '~/base/desktop-door';
+import { minute } from '~/base/durations';
 import { servantHost } from '~/base/servant-door';
 
 import type { ServantRecord } from '../people/servant-record';
 import { canAnswer, localBrain, localModels } from './local-brain';
 
-const keepFor = 60_000;
+const keepFor = minute;
 const known = new WeakMap<
   ShellBridge,
   { readonly at: number; readonly ids: Promise<readonly string[]> }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import {
   banterDay,
   cueSituation,
@@ -10,7 +12,6 @@ import {
   type BanterCueState,
 } from './banter-cues';
 
-const minute = 60_000;
 const at = (clock: string) => new Date(`2026-12-16T${clock}`).getTime();
 const noon = at('12:00');
 

@@ -1,9 +1,8 @@
+import { minute } from '~/base/durations';
 import { toDayKey } from '~/grammar/days';
 
 import { minutesText, weekdayClock } from '../words/clock-words';
 import { isGoodMoment, isSettled, paces, type Pace, type PaceLevel } from './chatter-pace';
-
-const minute = 60_000;
 
 /** What makes a servant speak up, the most urgent first. */
 export const cueKinds = [
@@ -14,7 +13,7 @@ export const cueKinds = [
   'late',
   'callback',
 ] as const;
-export type CueKind = (typeof cueKinds)[number];
+type CueKind = (typeof cueKinds)[number];
 
 export interface BanterCue {
   readonly kind: CueKind;

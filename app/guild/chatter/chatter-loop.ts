@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { startAlone } from '~/base/window-life';
 import { currentSession, vaultState, type VaultSession } from '~/vault/session';
 
@@ -27,8 +28,7 @@ const tickTime = 4_000;
 /** Lets the servants speak up by themselves, each as the moment allows. Of several windows, one does. */
 export function startChatter(): () => void {
   // Whoever is talked to here perceives what the user does here.
-  const stops = [startSenses(), startAlone('chatter', liveOn)];
-  return () => stops.toReversed().forEach((stop) => stop());
+  return joinStops([startSenses(), startAlone('chatter', liveOn)]);
 }
 
 function liveOn(): () => void {
@@ -57,7 +57,7 @@ function liveOn(): () => void {
       .finally(() => (isTicking = false));
   }, tickTime);
 
-  const stops = [
+  return joinStops([
     startAgentReports(),
     startQuestWatch((cues) => {
       const session = currentSession();
@@ -66,10 +66,7 @@ function liveOn(): () => void {
       for (const cue of cues) own.pending = pushBanterEvent(own.pending, cue);
     }),
     () => clearInterval(timer),
-  ];
-  return () => {
-    for (const stop of stops.toReversed()) stop();
-  };
+  ]);
 }
 
 /** Has one servant do one thing, if it is time for any. */

@@ -1,3 +1,5 @@
+import { minute } from '~/base/durations';
+
 import { addressesAudience } from '../mind/line-checks';
 import { banter } from '../talk/banter';
 import { recentBanter } from '../talk/talk-lines';
@@ -5,8 +7,6 @@ import { banterState, noteBanter, noteCue } from './banter-state';
 import { cueSituation, isCueAllowed, type BanterCue } from './banter-cues';
 import { endsInQuestion, paceLevel } from './chatter-pace';
 import { dropCue, inShape, noteSaid, type Moment } from './moment';
-
-const minute = 60_000;
 
 /** What a cue tells the servant, with how long nobody said anything since `last`. */
 export function situationOf(cue: BanterCue, { servant, round, now }: Moment, last: number): string {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { hour, minute } from '~/base/durations';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, endSession, openSession } from '~/vault/session';
 
 import { noModels, registerBrain } from '../brains/brains';
@@ -19,8 +20,6 @@ import {
 } from './messenger-path';
 import { absenceText, checkInPrompt } from './messenger-prompts';
 
-const minute = 60_000;
-const hour = 60 * minute;
 const noon = new Date(2026, 11, 16, 12).getTime();
 const line = (role: TalkLine['role'], ago: number, mark: Partial<TalkLine> = {}): TalkLine => ({
   ...{ id: `${role}:${ago}`, role, text: '말', at: noon - ago * minute },

@@ -1,8 +1,6 @@
-import { joinSections } from '../words/prompt-parts';
+import { day, hour, minute } from '~/base/durations';
 
-const minute = 60_000;
-const hour = 60 * minute;
-const day = 24 * hour;
+import { joinSections } from '../words/prompt-parts';
 
 /** Has a servant go on with the talk by what it kept back. */
 export const followUpPrompt = (thought: string): string =>

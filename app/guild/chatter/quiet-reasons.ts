@@ -6,7 +6,7 @@ import { talk } from '../talk/talk-lines';
 import { chattyMode } from './chatty-switch';
 
 /** Something on account of which no servant speaks up now. */
-export interface QuietReason {
+interface QuietReason {
   /** What waits to be said is forgotten, not put off. */
   readonly forgets: boolean;
   holds(now: number): boolean;

@@ -1,3 +1,4 @@
+import { day } from '~/base/durations';
 import { fieldsOf, textsOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 
@@ -34,7 +35,7 @@ export const noteMused = (id: string): void =>
 export const freshMemories = (servantId: string, now: number): readonly Memory[] =>
   idleTalkMemories(memoriesOf(servantId), new Map(Object.entries(rests.get())), now);
 
-const forgottenAfter = 24 * 3_600_000;
+const forgottenAfter = day;
 
 /** Lets what a servant just spoke about rest, with everything like it. */
 export function restMemories(servantId: string, spoken: string, now: number): void {

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { hour } from '~/base/durations';
+
 import { setSense } from '../senses/sense-switches';
 import {
   markStoryUsed,
@@ -43,7 +45,6 @@ test('only what is a story is told', () => {
 });
 
 test('stories are fetched now and then, and told once in three days', async () => {
-  const hour = 3_600_000;
   const now = Date.UTC(2030, 0);
   const request = vi.fn(async () =>
     Array.from({ length: 30 }, (_, at) => (at === 2 ? null : { ...item, id: at + 1 })),

@@ -1,3 +1,4 @@
+import { day, minute } from '~/base/durations';
 import { fieldsOf, numberOr, textOf } from '~/base/fields';
 import { servantHost } from '~/base/servant-door';
 import { createStore } from '~/base/store';
@@ -12,8 +13,6 @@ import { restoreTimes } from './rested-memories';
 
 const discussions = 'https://news.ycombinator.com';
 
-const minute = 60_000;
-const hour = 60 * minute;
 const longestText = 3_500;
 
 const namedLetters: readonly (readonly [name: string, letter: string])[] = [
@@ -84,7 +83,7 @@ const used = createStore<Readonly<Record<string, number>>>(
   { key: 'vesk-servant-world-used-v1', restore: restoreTimes },
 );
 
-const restTime = 72 * hour;
+const restTime = 3 * day;
 
 /** Whether no servant spoke about the story lately. */
 export const isUntold = ({ id }: WorldStory, now: number): boolean =>

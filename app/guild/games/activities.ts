@@ -10,7 +10,7 @@ export const channelRoomPrefix = 'local:';
 const restsAfter = 600_000;
 
 /** By the room's key, in the order in which the rooms began to play. */
-export type RoomGames = Readonly<Partial<Record<string, RoomGame>>>;
+type RoomGames = Readonly<Partial<Record<string, RoomGame>>>;
 
 /** The board games of all rooms, one each: chess or mahjong. */
 export const activities = createStore<RoomGames>(

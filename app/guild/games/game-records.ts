@@ -95,7 +95,7 @@ export interface MahjongHand {
   readonly kuikae: readonly TileKind[];
 }
 
-export interface HandYaku {
+interface HandYaku {
   readonly name: string;
   readonly han: number;
 }

@@ -1,11 +1,12 @@
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { createStore } from '~/base/store';
 
 /** How well servants play, from helpless to as well as they can. */
 export const strengthBounds = { least: 0, most: 20, start: 5 } as const;
 
 export const clampStrength = (strength: number): number =>
-  Math.min(strengthBounds.most, Math.max(strengthBounds.least, strength));
+  clamp(strength, strengthBounds.least, strengthBounds.most);
 
 /** What the user's games have shown: how strong the next opponent is, and how many were counted. */
 export interface GameSkill {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { minute } from '~/base/durations';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
@@ -20,7 +21,6 @@ import {
 import { channelTalking, mirrorIn, resumeChannels, sayIn, setChannelLive } from './floor-loop';
 import { endGroupLine } from './group-delivery';
 
-const minute = 60_000;
 const members = ['아리', '민수', '보라'];
 
 /** What a servant thinks, and what it says. */

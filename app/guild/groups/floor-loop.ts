@@ -1,4 +1,5 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
+import { joinStops } from '~/base/join-stops';
 import { engineHost } from '~/base/servant-door';
 import { onWindowGone, whileAlone } from '~/base/window-life';
 
@@ -289,9 +290,9 @@ export function resumeChannels(): () => void {
     Object.fromEntries(Object.entries(live).filter(([id]) => channelById(id) !== undefined)),
   );
   resumeLive();
-  const stops = [subscribeServantList(resumeLive), onWindowGone(resumeLive)];
+  const stopFollowing = joinStops([subscribeServantList(resumeLive), onWindowGone(resumeLive)]);
   return () => {
-    for (const stop of stops) stop();
+    stopFollowing();
     for (const [id, floor] of floors) endFloor(id, floor);
   };
 }

@@ -1,7 +1,7 @@
 import { recordsOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { weekdayLetters } from '~/grammar/days';
 
-import { clamp } from '../heart/amounts';
 import { modelNumber, readModelJson, shortText } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
 import type { MemberCard } from './called-servants';

@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { createStore } from '~/base/store';
 
 import { askLocal, GaveWay } from '../brains/background-asks';
@@ -20,7 +21,7 @@ import { pickGroupSpeaker, sharesStem, type Candidate, type FloorPick } from './
 import type { GroupTurn } from './group-turn';
 
 /** By room, what came of its last round. Nothing reads it but whoever wonders why a servant spoke. */
-export const floorLog = createStore<
+const floorLog = createStore<
   ReadonlyMap<
     string,
     {
@@ -43,13 +44,11 @@ const topicSeeds = [
   '어릴 적 좋아하던 간식',
 ];
 
-const minute = 60_000;
-
 /** The last topics that were given out, in whatever room. */
 let recentTopics: readonly string[] = [];
 
 /** Something to talk about when nobody does: what the user said last, or anything. */
-export function nextTopicSeed(
+function nextTopicSeed(
   lines: readonly ChannelLine[],
   now: number,
   random: number = Math.random(),

@@ -1,6 +1,3 @@
-export const clamp = (value: number, min: number, max: number): number =>
-  Math.min(max, Math.max(min, value));
-
 /**
  * How much is left of what halves every `halfLife` ms since a time. No timer runs for such things: they are
  * kept with the time of their last change. All of it is left of what never changed, whose time is 0.

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { hour } from '~/base/durations';
+
 import {
   bondAfterMessage,
   bondJitter,
@@ -11,7 +13,6 @@ import {
 } from './bond-steps';
 
 const today = '2026-12-20';
-const hour = 3_600_000;
 const write = (bond: Bond, ...messages: readonly string[]) =>
   messages.reduce((before, message) => bondAfterMessage(before, today, message, 7, hour), bond);
 

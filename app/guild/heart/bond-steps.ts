@@ -1,8 +1,10 @@
+import { hour, minute } from '~/base/durations';
 import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { fnv1a } from '~/base/seeded-draws';
 import { daysBetween } from '~/grammar/days';
 
-import { clamp, shareLeft } from './amounts';
+import { shareLeft } from './amounts';
 import type { FeelingVector } from './moods';
 import { isAchievement, isKindMessage, isOpeningUp, isRudeMessage } from './user-tone';
 
@@ -106,11 +108,11 @@ export function driftBond(bond: Bond, today: string, seed: number): Bond {
 }
 
 /** An absence of so many ms is one that a servant notices. */
-export const longingAfter = 2 * 3_600_000;
+export const longingAfter = 2 * hour;
 
 /** From 0 to 1, how much a fond servant longs for the user after so many ms. */
 export const longingFor = (affection: number, absence: number): number =>
-  absence > 0 ? share(affection * (1 - 0.5 ** (absence / (8 * 3_600_000)))) : 0;
+  absence > 0 ? share(affection * (1 - 0.5 ** (absence / (8 * hour)))) : 0;
 
 export function bondAfterMessage(
   before: Bond,
@@ -165,7 +167,7 @@ function feelMessage(bond: Bond, message: string): Bond {
 
 /** How much the servant still misses the user: it passes soon after they are back. */
 export const missedNow = ({ missed, seen }: Bond, now: number): number =>
-  missed * shareLeft(seen, now, 30 * 60_000);
+  missed * shareLeft(seen, now, 30 * minute);
 
 /** From 0 to 1, how far the warmth lags behind the affection. */
 export const warmthGap = ({ warmth, affection }: Bond): number =>

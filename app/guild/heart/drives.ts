@@ -1,8 +1,9 @@
+import { hour } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import type { Traits } from '../people/servant-record';
 import { activation } from '../words/forgetting';
-import { clamp } from './amounts';
 import { traitLevel } from './traits';
 
 /** What runs down in a servant and is filled up again by what happens. */
@@ -77,7 +78,7 @@ export function readDrives(saved: unknown): Drives {
 
 export function decayDrives(drives: Drives, now: number): Drives {
   const { levels, at, rate } = drives;
-  const hours = at !== 0 && now > at ? (now - at) / 3_600_000 : 0;
+  const hours = at !== 0 && now > at ? (now - at) / hour : 0;
   const left = (drive: DriveName) =>
     clamp(levels[drive] - driveTable[drive].perHour * (rate?.[drive] ?? 1) * hours, 0, 1);
   return { ...drives, levels: forEachDrive(left), at: now };

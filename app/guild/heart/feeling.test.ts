@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { moodFromFeeling, nudgedFeeling, pulledFeeling, readFeeling } from './feeling';
 import { feelingLine, feelingName, feelingPastText } from './feeling-words';
 import { outlookAfterImpact, outlookText, readInnerThought, readOutlook } from './outlook';
 
-const minute = 60_000;
 const now = 1_000 * minute;
 const calm = readFeeling(null);
 

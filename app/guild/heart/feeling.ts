@@ -1,7 +1,9 @@
+import { minute } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import { servantValues } from '../people/servant-values';
-import { clamp, shareLeft } from './amounts';
+import { shareLeft } from './amounts';
 import { isMood, moodVector, moodVectors, type FeelingVector, type Mood } from './moods';
 
 /** How a servant feels for now: pleasure, arousal and dominance, fading since `at`. */
@@ -14,7 +16,7 @@ export interface Feeling {
 }
 
 const calm: Feeling = { p: 0, a: 0, d: 0, at: 0 };
-const halfLife = 20 * 60_000;
+const halfLife = 20 * minute;
 
 /** What moves a servant, where to and how strongly. */
 const events = {
@@ -62,7 +64,7 @@ export function nudgedFeeling(
   return pulledFeeling(feeling, to, weight * sensitivity, now);
 }
 
-export function shiftedPleasure(feeling: Feeling, change: number, now: number): Feeling {
+function shiftedPleasure(feeling: Feeling, change: number, now: number): Feeling {
   const decayed = decayFeeling(feeling, now);
   return { ...decayed, p: clamp(decayed.p + change, -1, 1) };
 }

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { hour } from '~/base/durations';
 import { toDayKey } from '~/grammar/days';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState, type VaultSession } from '~/vault/session';
 
@@ -13,7 +14,6 @@ import { heartContext } from './heart-context';
 import { formWant, getWantState, noteDriveEvent } from './wants';
 
 const now = Date.now();
-const hour = 3_600_000;
 const today = toDayKey(now);
 const files = {
   '.vesk/data/servant-bond.json': JSON.stringify({

@@ -1,5 +1,6 @@
+import { clamp } from '~/base/numbers';
+
 import type { Traits } from '../people/servant-record';
-import { clamp } from './amounts';
 import { longingFor, missedNow, warmthGap, type Bond } from './bond-steps';
 import { traitHalf } from './traits';
 

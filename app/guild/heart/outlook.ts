@@ -1,8 +1,10 @@
+import { day } from '~/base/durations';
 import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import { servantValues } from '../people/servant-values';
 import { modelNumber, readModelJson } from '../words/model-json';
-import { clamp, shareLeft } from './amounts';
+import { shareLeft } from './amounts';
 import { shiftPleasure } from './feeling';
 
 /** How a servant sees its recent days, from 0 to 10; 5 is as usual. */
@@ -22,7 +24,7 @@ interface FeelingImpact {
 }
 
 const usual = 5;
-const halfLife = 48 * 3_600_000;
+const halfLife = 2 * day;
 
 export function readOutlook(saved: unknown): Outlook {
   const { meaning, strain, at } = fieldsOf(saved);
@@ -36,7 +38,7 @@ export function decayOutlook({ meaning, strain, at }: Outlook, now: number): Out
   return { meaning: faded(meaning), strain: faded(strain), at: now };
 }
 
-export function readImpact(value: unknown): FeelingImpact | null {
+function readImpact(value: unknown): FeelingImpact | null {
   if (!isRecord(value)) return null;
   const change = (name: string) => clamp(modelNumber(value[name]) ?? 0, -2, 2);
   return { s: change('기분'), meaning: change('보람'), strain: change('지침') };

@@ -7,7 +7,7 @@ import { memoryLine } from '../memory/memory-line';
 type Entry = Pick<PlacedSchedule, 'title' | 'date' | 'time' | 'repeat'>;
 
 /** What is behind the user who is back: today's plans until now, the latest first, then yesterday's. */
-export function returnCalendarEntries(entries: readonly Entry[], now: number): readonly Entry[] {
+function returnCalendarEntries(entries: readonly Entry[], now: number): readonly Entry[] {
   const date = new Date(now);
   const today = toDayKey(date);
   const yesterday = toDayKey(addDays(date, -1));
@@ -21,7 +21,7 @@ export function returnCalendarEntries(entries: readonly Entry[], now: number): r
     .toSorted((a, b) => rank(a) - rank(b) || (b.time ?? '').localeCompare(a.time ?? ''));
 }
 
-export function calendarReturnLine({ title, date, time }: Entry, now: number): string {
+function calendarReturnLine({ title, date, time }: Entry, now: number): string {
   const day = date === toDayKey(now) ? '오늘' : '어제';
   return `(캘린더 — ${day}${time === null ? '' : ` ${time}`} 일정) ${title.trim()}`;
 }

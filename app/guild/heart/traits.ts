@@ -1,7 +1,7 @@
 import { numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import { traitKeys, type TraitKey, type Traits } from '../people/servant-record';
-import { clamp } from './amounts';
 import type { Feeling } from './feeling';
 
 interface Trait {

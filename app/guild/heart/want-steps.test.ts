@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { hour, minute } from '~/base/durations';
+
 import {
   expireWants,
   markWantSaid,
@@ -12,8 +14,6 @@ import {
   type Want,
 } from './want-steps';
 
-const minute = 60_000;
-const hour = 60 * minute;
 const now = 1_000 * hour;
 
 const want = (id: string, more: Partial<Want> = {}): Want => ({

@@ -1,3 +1,4 @@
+import { day, hour } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
 
 import { activation } from '../words/forgetting';
@@ -42,7 +43,6 @@ interface WantState {
   readonly lastForm: number;
 }
 
-const hour = 3_600_000;
 const mostOpen = 3;
 const longest = 90;
 
@@ -112,11 +112,11 @@ export function expireWants(
   now: number,
 ): { readonly state: WantState; readonly gave: readonly Want[] } {
   const isOver = ({ at, alone, said }: Want) =>
-    now - at > 48 * hour || (!alone && said !== undefined && now - said >= 6 * hour);
+    now - at > 2 * day || (!alone && said !== undefined && now - said >= 6 * hour);
   const gave = openWants(state).filter(isOver);
   const kept = state.wants
     .map((want): Want => (gave.includes(want) ? { ...want, status: 'gone', closed: now } : want))
-    .filter(({ status, at, closed = at }) => status === 'open' || now - closed < 24 * hour)
+    .filter(({ status, at, closed = at }) => status === 'open' || now - closed < day)
     .slice(-8);
   const isSame = gave.length === 0 && kept.length === state.wants.length;
   return { state: isSame ? state : { ...state, wants: kept }, gave };

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { MemoryVault } from '~/vault/back-ends/memory-vault';
+import { minute } from '~/base/durations';
+import type { MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
@@ -10,11 +11,10 @@ import { appendLine, linesOf, talk } from '../talk/talk-lines';
 import { scheduleExtraction } from './extraction';
 import { getMemories } from './memories';
 import { fillMemoryCues } from './memory-cues';
-import { openVaultOf } from './vault-of-memories';
+import { openVaultOf } from './test-vault-of-memories';
 
 const servant = 'servant_first';
 const path = '.vesk/data/servant-memory.json';
-const minute = 60_000;
 const realTimeout = setTimeout;
 
 /** Answers every prompt by what it asks for. */

@@ -1,3 +1,4 @@
+import { hour, minute } from '~/base/durations';
 import { numberOr } from '~/base/fields';
 import { toDayKey } from '~/grammar/days';
 import type { VaultSession } from '~/vault/session';
@@ -27,7 +28,7 @@ import { searchMemories } from './recall';
 const readUntil = servantValues('vesk-servant-extracted-v1', (time) => numberOr(time, 0), 0);
 
 /** A talk is read when nobody has gone on with it for so long, in ms. */
-const pause = 60_000;
+const pause = minute;
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 
 /** Has what was said to a servant read a minute from now, unless the talk goes on. Comes with every answer. */
@@ -141,6 +142,6 @@ const talkedOfToday = (servantId: string, servantName: string, now: number): Mem
       isEpisode(memory) &&
       memory.by === servantName &&
       memory.on === toDayKey(now) &&
-      now - memory.at <= 3 * 3_600_000 &&
+      now - memory.at <= 3 * hour &&
       memory.at <= now,
   );

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { hour } from '~/base/durations';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
@@ -99,7 +100,6 @@ test('an answer is an example as long as the user thinks well of it', () => {
 
 test('examples come with words like theirs, and rest', () => {
   const items = listed(item('바다', { said: '바다 가자' }), item('커피', { said: '커피 마시자' }));
-  const hour = 3_600_000;
   const find = (message: string, more = {}) =>
     likedExamplesFor(items, 'ari', message, null, { now: 10 * hour, ...more }).map(
       ({ line }) => line,

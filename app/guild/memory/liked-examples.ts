@@ -1,3 +1,4 @@
+import { hour } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
 import { createStore } from '~/base/store';
 
@@ -106,7 +107,7 @@ export function likedExamplesFor(
   { now, rested = {}, recent = [], limit = 2 }: ExampleOptions,
 ): readonly Feedback[] {
   const isRested = ({ id }: Feedback) =>
-    !Object.hasOwn(rested, id) || now - (rested[id] ?? 0) >= 6 * 3_600_000;
+    !Object.hasOwn(rested, id) || now - (rested[id] ?? 0) >= 6 * hour;
   const examples = likedExamples(items, servantId).filter(
     (item) => isRested(item) && !recent.includes(item.reply),
   );

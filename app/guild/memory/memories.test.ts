@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { day } from '~/base/durations';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
@@ -113,7 +114,6 @@ test('the user writes, changes and forgets memories by hand', async () => {
 });
 
 test('too many episodes and superseded memories are forgotten, the least important first', () => {
-  const day = 86_400_000;
   const records = Array.from({ length: 152 }, (_, index): [string, MemoryRecord] => [
     `e${index}`,
     { text: '긴 하루', at: index * day, kind: 'episode', ...(index === 0 && { seen: 99 }) },

@@ -1,3 +1,4 @@
+import { hour } from '~/base/durations';
 import { timeId } from '~/base/ids';
 import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 import type { VaultSession } from '~/vault/session';
@@ -86,7 +87,7 @@ export const forgetMemory = (id: string): Promise<void> =>
 /** Notes that memories were brought up, at most every six hours. */
 export async function markMemoriesUsed(ids: readonly string[], now: number): Promise<void> {
   const isDue = (record: MemoryRecord | undefined): record is MemoryRecord =>
-    record !== undefined && isLive(record) && now - (record.used ?? 0) >= 6 * 3_600_000;
+    record !== undefined && isLive(record) && now - (record.used ?? 0) >= 6 * hour;
   const known = memoryFile.store.get().memories;
   if (!ids.some((id) => isDue(known.get(id)))) return;
   await changeMemories((memories) => {

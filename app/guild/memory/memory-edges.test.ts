@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { memoryEdges, toldEdges } from './memory-edges';
 import type { Memory } from './memory-record';
 
-const minute = 60_000;
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
   ...{ id, text, at: 0, owner: 'ari', by: '아리' },
   ...more,

@@ -1,7 +1,8 @@
+import { day, hour } from '~/base/durations';
 import { fieldsOf, numberOr, textsOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { toDayKey } from '~/grammar/days';
 
-import { clamp } from '../heart/amounts';
 import type { FeelingVector } from '../heart/moods';
 
 /** So many letters a memory has at most. */
@@ -110,7 +111,6 @@ export const isFeelingMemory = ({ kind = 'fact', text }: MemoryRecord): boolean 
   (kind === 'fact' || kind === 'like') && feelingWords.test(text) && !tasteWords.test(text);
 
 const kindWeights = { person: 1, plan: 1, episode: 0.5, fact: 0.8, like: 0.8 } as const;
-const day = 86_400_000;
 
 /** How much a memory still matters: less with time, more for each time that it was heard. */
 export function memoryWeight(record: MemoryRecord, now: number): number {
@@ -151,7 +151,7 @@ export function idleTalkMemories(
   const earliest = toDayKey(now - 3 * day);
   return memories.filter((memory) => {
     if (!isLive(memory) || addressWords.test(memory.text)) return false;
-    if (now - (rested.get(memory.id) ?? 0) < 12 * 3_600_000) return false;
+    if (now - (rested.get(memory.id) ?? 0) < 12 * hour) return false;
     return !isEpisode(memory) || (memory.on !== undefined && memory.on >= earliest);
   });
 }

@@ -7,7 +7,7 @@ import { endSession } from '~/vault/session';
 import { addMemory } from './memories';
 import { onSynced, rankRecall, rankRecallMany, setRecallItems, syncRecall } from './recall-sync';
 import { repeatsRecentAside } from './repeated-asides';
-import { openVaultOf } from './vault-of-memories';
+import { openVaultOf } from './test-vault-of-memories';
 
 /** A host that knows texts by their ids, and scores those that share the query's first word. */
 const index = new Map<string, string>();

@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { fieldsOf, isRecord } from '~/base/fields';
 import { askHost, servantHost } from '~/base/servant-door';
 
@@ -41,7 +42,7 @@ const mostAtOnce = 120;
 /** An answer waits no longer than this for what comes to mind, in ms. */
 export const recallPatience = 6_000;
 /** A model may take its time to read texts; a shell that hangs must not hold up all rankings for ever. */
-const sendingPatience = 60_000;
+const sendingPatience = minute;
 
 const moreItems = new Map<string, readonly RecallItem[]>();
 

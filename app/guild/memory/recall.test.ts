@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { day } from '~/base/durations';
+
 import { memoryLine, recalledWords } from './memory-line';
 import type { Memory } from './memory-record';
 import { recallMemories } from './recall';
@@ -7,7 +9,6 @@ import { asksToRecall, isRecallQuestion } from './recall-questions';
 import { rankMemories } from './recall-rank';
 import type { Scores } from './recall-sync';
 
-const day = 86_400_000;
 // A Sunday.
 const now = new Date(2026, 11, 20, 12).getTime();
 

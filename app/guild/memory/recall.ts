@@ -1,3 +1,4 @@
+import { day } from '~/base/durations';
 import { toDayKey } from '~/grammar/days';
 
 import { memoryStems } from '../words/memory-stems';
@@ -29,7 +30,7 @@ const relations = new Set(
   ).split(' '),
 );
 
-const twoDays = 48 * 3_600_000;
+const twoDays = 2 * day;
 
 /** What may come to mind: unasked, old talks and passing feelings don't. A theme has its lead speak for it. */
 function candidatesOf(live: Memories, themes: readonly Theme[], isAsked: boolean, now: number) {

@@ -9,7 +9,7 @@ import { defaultServants } from '../people/servant-record';
 import { getFeedback, removeFeedback, saveFeedback } from './feedback';
 import { noteFacts } from './note-facts';
 import { recalledContext } from './recalled-context';
-import { openVaultOf } from './vault-of-memories';
+import { openVaultOf } from './test-vault-of-memories';
 
 let stop: () => void;
 beforeEach(() => {

@@ -7,7 +7,7 @@ import { getMemories } from './memories';
 import type { Memory } from './memory-record';
 import { syncRecall } from './recall-sync';
 import { mergesAmong, startDailyTidy } from './tidy';
-import { openVaultOf } from './vault-of-memories';
+import { openVaultOf } from './test-vault-of-memories';
 
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
   ...{ id, text, at: 1 },

@@ -1,11 +1,14 @@
-import { clamp, shareLeft } from '../heart/amounts';
+import { minute } from '~/base/durations';
+import { clamp } from '~/base/numbers';
+
+import { shareLeft } from '../heart/amounts';
 import { bigramSimilarity } from '../words/likeness';
 import type { HeldThought, Thought } from './thoughts';
 
 /** What a servant keeps to itself while it answers. It gathers weight until an answer pours it out. */
 type Held = readonly HeldThought[];
 
-const halfLife = 30 * 60_000;
+const halfLife = 30 * minute;
 
 /** What a thought weighs of which nothing is known but that it was there. */
 export const wordlessWeight = 2.2;

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import {
   freshMusingSeed,
   idleBeatPrompt,
@@ -11,7 +13,6 @@ import {
   type ToldQuest,
 } from './idle-beats';
 
-const minute = 60_000;
 const now = 1_000 * minute;
 const moment = {
   level: 'lively',

@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { parseDayKey } from '~/grammar/days';
 import type { PlacedQuest } from '~/grammar/projects';
 
@@ -7,13 +8,11 @@ import { relativeDayLabel } from '../words/day-phrases';
 import { drawOne, drawWeighted } from '../words/draws';
 
 /** What a servant fills a silence with, when no thought of its own presses. */
-export type IdleBeat = 'musing' | 'memory' | 'thread' | 'doing' | 'callback' | 'time' | 'flow';
+type IdleBeat = 'musing' | 'memory' | 'thread' | 'doing' | 'callback' | 'time' | 'flow';
 
 /** Those that are drawn by chance, by their weights. */
 const freeBeats = ['musing', 'memory', 'doing', 'callback', 'time'] as const;
 type FreeBeat = (typeof freeBeats)[number];
-
-const minute = 60_000;
 
 const weigh = (musing: number, memory: number, doing: number, callback: number, time: number) => ({
   musing,

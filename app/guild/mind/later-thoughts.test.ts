@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { hour, minute } from '~/base/durations';
+
 import {
   dropLater,
   dueLater,
@@ -12,8 +14,6 @@ import {
 } from './later-thoughts';
 import type { Thought } from './thoughts';
 
-const minute = 60_000;
-const hour = 60 * minute;
 const readMinutes = (minutes: unknown, id = 'a') =>
   readLater({ 까닭: ' 면접은\n어땠을까 ', 분: minutes }, 0, id);
 

@@ -1,13 +1,14 @@
+import { day, hour, minute } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
-import { clamp } from '../heart/amounts';
 import { servantValues } from '../people/servant-values';
 import type { TalkLine } from '../talk/talk-lines';
 import { shortText } from '../words/model-json';
 import type { Thought } from './thoughts';
 
 /** Something that a servant means to think over again after a while. */
-export interface LaterThought {
+interface LaterThought {
   readonly id: string;
   /** Why, in inner speech. */
   readonly reason: string;
@@ -17,9 +18,7 @@ export interface LaterThought {
 
 type LaterThoughts = readonly LaterThought[];
 
-const minute = 60_000;
-const hour = 60 * minute;
-const longest = 72 * hour;
+const longest = 3 * day;
 const longestReason = 120;
 const most = 12;
 

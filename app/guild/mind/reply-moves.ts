@@ -147,7 +147,7 @@ interface ChatMoment {
 }
 
 /** A move, and what it needs. */
-export interface ChosenMove {
+interface ChosenMove {
   readonly move: ChatMove;
   /** Something of its own that the servant brings up; "" for nothing. */
   readonly own: string;

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { GaveWay } from '../brains/background-asks';
 import { getOutlook } from '../heart/outlook';
 import { defaultServants, type ServantRecord } from '../people/servant-record';
@@ -12,7 +14,6 @@ import { getPool, setReplyThoughts, thoughtPool, type HeldThought } from './thou
 
 /** At noon, a servant's character shows as it is. */
 const now = new Date(2026, 11, 16, 12).getTime();
-const minute = 60_000;
 /** Each with nothing behind it: moves are remembered by servant. */
 function newServant(fields: Partial<ServantRecord> = {}): ServantRecord {
   const [servant] = defaultServants(0);

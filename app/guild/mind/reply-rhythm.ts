@@ -1,3 +1,5 @@
+import { day } from '~/base/durations';
+
 import { GaveWay } from '../brains/background-asks';
 import { applyImpact, readInnerThought } from '../heart/outlook';
 import { fullBeatOffset } from '../heart/move-leanings';
@@ -135,7 +137,7 @@ export function todayQuests(quests: readonly ToldQuest[], today: string): TodayQ
   };
 }
 
-const recently = 72 * 3_600_000;
+const recently = 3 * day;
 
 /** How often the user was down in the last three days. */
 export const distressRepeats = (lines: readonly TalkLine[], now: number): number =>
@@ -145,11 +147,7 @@ export const distressRepeats = (lines: readonly TalkLine[], now: number): number
   ).length;
 
 /** Has a model tell what the servant kept to itself in its last answer. */
-export function innerThoughtPrompt(
-  name: string,
-  personality: string,
-  lines: readonly TalkLine[],
-): string {
+function innerThoughtPrompt(name: string, personality: string, lines: readonly TalkLine[]): string {
   const talk = sessionLines(lines, lines.at(-1)?.at ?? 0)
     .filter((line) => isSaid(line) && !line.aside)
     .slice(-6)

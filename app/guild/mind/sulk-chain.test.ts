@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { beginSulk, parseSulkSteps, sulkContinues, sulkStepPrompt } from './sulk-chain';
 
-const minute = 60_000;
 const heard = [
   { text: '넌 참 시끄러워', at: 0 },
   { text: '농담이야', at: minute },

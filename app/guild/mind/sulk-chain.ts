@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { textsOf } from '~/base/fields';
 
 import { isCryForHelp } from '../words/crisis-words';
@@ -20,7 +21,6 @@ export interface SulkChain {
 }
 
 const mostSteps = 4;
-const minute = 60_000;
 
 /**
  * Begins to brood after the servant said a line about the talk. `heard` is what the user said in it, oldest

@@ -1,6 +1,6 @@
 import { fieldsOf, textsOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
-import { clamp } from '../heart/amounts';
 import { bigramSimilarity } from '../words/likeness';
 import { modelNumber, readModelJson, shortText } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import {
   boredom,
   decideThought,
@@ -11,7 +13,6 @@ import {
 } from './thought-score';
 import type { Thought } from './thoughts';
 
-const minute = 60_000;
 const now = 10_000 * minute;
 const quiet: ThinkContext = {
   now,

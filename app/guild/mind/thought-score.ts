@@ -1,5 +1,7 @@
+import { minute } from '~/base/durations';
+import { clamp } from '~/base/numbers';
+
 import type { Feeling } from '../heart/feeling';
-import { clamp } from '../heart/amounts';
 import { activation } from '../words/forgetting';
 import { bigramSimilarity } from '../words/likeness';
 import { overusedStems } from './line-checks';
@@ -37,7 +39,6 @@ export interface ThinkContext {
 
 type Boredom = Readonly<Partial<Record<ThoughtSource, number>>>;
 
-const minute = 60_000;
 const rounded = (value: number, digits = 2): number => Number(value.toFixed(digits));
 
 /** How much of some moments is still felt, when it fades to a third in `span` ms. */

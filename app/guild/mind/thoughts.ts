@@ -1,3 +1,4 @@
+import { hour, minute } from '~/base/durations';
 import { createStore } from '~/base/store';
 
 import { bigramSimilarity, countShared } from '../words/likeness';
@@ -161,7 +162,7 @@ type Wording = Pick<Thought, 'text' | 'topic'>;
 const readsAlike = (a: Wording, b: Wording): boolean =>
   bigramSimilarity(a.text, b.text) >= 0.45 || (isLateNightThought(a) && isLateNightThought(b));
 
-export const isSameThought = (a: Wording, b: Wording): boolean =>
+const isSameThought = (a: Wording, b: Wording): boolean =>
   readsAlike(a, b) || (hasTopic(a) && hasTopic(b) && sameTopic(a, b));
 
 /** Forgets a thought, because it was said or came to nothing, with all that are like it. */
@@ -185,13 +186,11 @@ export function freshThoughts(thoughts: Thoughts, pool: Thoughts): Thoughts {
   return fresh;
 }
 
-const minute = 60_000;
-
 /** The thoughts that are still on the servant's mind, the newest first. */
 export function trimPool(pool: Thoughts, now: number): Thoughts {
   const sorted = newestFirst(pool);
   const since = (age: number) => (thought: Thought) => now - thought.at < age;
-  const replies = sorted.filter(isReply).filter(since(60 * minute));
+  const replies = sorted.filter(isReply).filter(since(hour));
   const generated = sorted.filter(({ origin }) => origin === undefined).filter(since(20 * minute));
   const later = sorted.filter(({ origin }) => origin === 'later');
   return newestFirst([...generated.slice(0, 9), ...replies.slice(0, 5), ...later]);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { fieldsOf, textOf } from '~/base/fields';
 import { journalPath } from '~/grammar/places';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { tellExternalChange } from '~/vault/changes';
 import { showFileList } from '~/vault/files/file-list';
 import { startJsonFiles } from '~/vault/files/json-file';

@@ -1,3 +1,4 @@
+import { day } from '~/base/durations';
 import type { NoteLine } from '~/grammar/note-lines';
 import { journalPath } from '~/grammar/places';
 import { isListed } from '~/vault/files/file-list';
@@ -28,8 +29,6 @@ const driveActs: Readonly<Record<DriveName, readonly ChosenAct[]>> = {
   fun: ['poem', 'aphorism', 'revise', 'jot'],
 };
 
-const hour = 3_600_000;
-
 /** A question in one of the vault's scrolls. */
 interface PlacedQuestion extends NoteLine {
   readonly path: string;
@@ -50,7 +49,7 @@ export function openQuestionFor(servantId: string, now: number): PlacedQuestion 
   const name = servantById(servantId)?.name;
   const searched = new Set(
     searchLogs(notebookFile.store.get())
-      .filter(({ at }) => now - at < 72 * hour)
+      .filter(({ at }) => now - at < 3 * day)
       .map(({ query }) => query.trim()),
   );
   const isOpen = ({ kind, answered, by, title }: NoteLine) => {

@@ -1,3 +1,6 @@
+import { minute } from '~/base/durations';
+import { clamp } from '~/base/numbers';
+
 import { recallBase, recallReach } from '../memory/recall-rank';
 import type { RecallItem, Scores } from '../memory/recall-sync';
 import type { TalkLine } from '../talk/talk-lines';
@@ -6,8 +9,6 @@ import { countShared, stemSet } from '../words/likeness';
 import { zScore } from '../words/memory-stems';
 import { musingDetailLine, musingLines } from './musing-lines';
 import { notebookEntries, notebookFile, type NotebookEntry } from './notebook';
-
-const minute = 60_000;
 
 /** What the servant did alone in the last two days, newest first. */
 export const lateMusings = (servantId: string, now: number): readonly NotebookEntry[] =>
@@ -45,7 +46,7 @@ export function relevantMusings(
     const freshness = Math.exp(-Math.max(0, now - entry.at) / (30 * minute));
     return (
       0.5 * Math.min(2, words) +
-      Math.min(1, Math.max(0, nearness)) +
+      clamp(nearness, 0, 1) +
       freshness * (unanswered.has(entry.title) ? 1 : 0.5)
     );
   };

@@ -1,6 +1,6 @@
-import type { NotebookEntry } from './notebook';
+import { minute } from '~/base/durations';
 
-const minute = 60_000;
+import type { NotebookEntry } from './notebook';
 
 function ageText(at: number, now: number): string {
   const minutes = Math.max(1, Math.round((now - at) / minute));

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { musingDetailLine, musingLine, musingLines } from './musing-lines';
 import {
   addNotebookEntry,
@@ -10,7 +12,6 @@ import {
   type NotebookEntry,
 } from './notebook';
 
-const minute = 60_000;
 const now = 1_000 * minute;
 const entry = (fields: Partial<NotebookEntry>): NotebookEntry => ({
   ...{ id: 'one', servant: 'ari', at: now, act: 'jot', want: '', title: '제목', text: '글' },

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { hour } from '~/base/durations';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { showFileList } from '~/vault/files/file-list';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { moveFile } from '~/vault/files/moves';
@@ -10,7 +11,6 @@ import { legacyArchiveMoves, startPoemArchive } from './poem-archive';
 import { pickPoemToRevise, revisePoem } from './poem-revision';
 import { addPoem, listPoems, poemsFile, type Poem } from './poems';
 
-const hour = 3_600_000;
 const at = new Date(2026, 11, 16, 12).getTime();
 const poem = (id: string, fields: Partial<Poem> = {}): Poem => ({
   ...{ id, servant: 'ari', name: '아리', at, title: '밤비', text: '비가 온다\n불을 끈다\n잔다' },

@@ -1,5 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
+import { joinStops } from '~/base/join-stops';
 import { folderOf, freePath, pathsBelow } from '~/grammar/vault-paths';
 import { onRename, type Renames } from '~/vault/changes';
 import { readVaultBytes, readVaultText, writeVaultText } from '~/vault/files/files';
@@ -138,7 +139,5 @@ export function startPoemArchive(): () => void {
   ];
   archive();
   move();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return joinStops(stops);
 }

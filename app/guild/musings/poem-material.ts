@@ -15,7 +15,7 @@ export interface PoemMaterial {
 }
 
 /** A line of the journal, or else the song that plays. */
-export function pickMaterial(journal: string, song: string, random: number): PoemMaterial {
+function pickMaterial(journal: string, song: string, random: number): PoemMaterial {
   const line = drawOne(journalLines(journal), random);
   if (line !== null) return { kind: 'journal', text: line };
   const text = song.trim().slice(0, 120);

@@ -136,7 +136,7 @@ export function revisionPrompt(context: MusingContext, poem: Poem, kind: PoemKin
 }
 
 /** A piece as a model wrote it. */
-export interface PoemDraft {
+interface PoemDraft {
   readonly title: string;
   readonly text: string;
   /** What the servant would like to tell the user; "" for nothing. */

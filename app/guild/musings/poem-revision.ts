@@ -1,3 +1,4 @@
+import { day } from '~/base/durations';
 import { readVaultText, writeVaultText } from '~/vault/files/files';
 import { isListed } from '~/vault/files/file-list';
 import type { VaultSession } from '~/vault/session';
@@ -8,15 +9,13 @@ import type { Revision } from './poem-prompts';
 import { poemBody, revisedMarkdown } from './poem-scroll';
 import { listPoems, longestPoem, patchPoem, poemKind, poemsFile, type Poem } from './poems';
 
-const hour = 3_600_000;
-
 /** How much an old piece wants to be looked at again: more with time, less with each revision. */
-export function revisionWeight(
+function revisionWeight(
   { at, touched = at, revised = 0 }: Pick<Poem, 'at' | 'touched' | 'revised'>,
   now: number,
 ): number {
   const age = now - touched;
-  return age < 72 * hour ? 0 : (1 - Math.exp(-age / (168 * hour))) / (1 + revised);
+  return age < 3 * day ? 0 : (1 - Math.exp(-age / (7 * day))) / (1 + revised);
 }
 
 export const pickPoemToRevise = (servantId: string, now: number, random: number): Poem | null =>

@@ -1,3 +1,4 @@
+import { hour } from '~/base/durations';
 import { fieldsOf, numberOr, textOf, textsOf } from '~/base/fields';
 import { vaultJsonStore } from '~/vault/files/json-file';
 
@@ -38,7 +39,6 @@ interface PoemsFile {
 const mostPoems = 200;
 export const longestPoem = 900;
 
-const hour = 3_600_000;
 const intervals: Readonly<Record<PoemKind, number>> = { poem: 8 * hour, aphorism: 4 * hour };
 
 export const poemKind = ({ kind }: Pick<Poem, 'kind'>): PoemKind => kind ?? 'poem';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 

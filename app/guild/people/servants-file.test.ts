@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 import { listedServants, servantsPath } from '~/workspace/servant-ids';

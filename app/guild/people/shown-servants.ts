@@ -4,6 +4,7 @@ import {
   type ShownServant,
   type ViewRecord,
 } from '~/base/desktop-door';
+import { joinStops } from '~/base/join-stops';
 import { engineHost } from '~/base/servant-door';
 import { createStore } from '~/base/store';
 import { jsonFilesWritten } from '~/vault/files/json-file';
@@ -65,5 +66,5 @@ export function startMascots(): () => void {
   ];
   void followVault();
   shell.getWindows?.().then(follow, () => undefined);
-  return () => stops.forEach((stop) => stop?.());
+  return joinStops(stops);
 }

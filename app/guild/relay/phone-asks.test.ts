@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { hush, isAnswering } from '../talk/answering';
 import { linesOf, talk, type TalkLine } from '../talk/talk-lines';
 import { askRemote, pullRemote, remote, startOver } from './phone-asks';
+import { isClearable } from './unheard-lines';
 
 const servant = 'servant_first';
 const line = (id: string, more: Partial<TalkLine> = {}): TalkLine => ({
@@ -111,6 +112,7 @@ test.each([
   expect(linesOf(servant)).toMatchObject([{ role: 'user', via: 'phone' }, shown]);
   expect(remote.get()).toEqual({ online, error: '' });
   expect(isAnswering(servant)).toBe(false);
+  expect(isClearable(linesOf(servant))).toBe(true);
 });
 
 test('an answer that was lost on the way is fetched, and what the desktop never heard stays', async () => {
@@ -126,6 +128,7 @@ test('an answer that was lost on the way is fetched, and what the desktop never 
   await first;
   await say('비 와?');
   await say('우산 챙겨?');
+  expect(isClearable(linesOf(servant))).toBe(false);
   const heard = { ...old, id: 'new', text: '우산 챙겨?', at: Date.now() };
   for (const lines of [
     [old, heard],

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { fieldsOf, recordsOf } from '~/base/fields';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, endSession, vaultState } from '~/vault/session';
 
 import { noModels, registerBrain } from '../brains/brains';

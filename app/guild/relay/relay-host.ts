@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, jsonIn } from '~/base/fields';
 import { feedProtocol } from '~/base/sync-protocol';
@@ -11,7 +12,7 @@ import { mostLetters, relayLinesOf } from './relay-lines';
 const pingEvery = 30_000;
 const pongWithin = 10_000;
 const firstDelay = 2_000;
-const longestDelay = 5 * 60_000;
+const longestDelay = 5 * minute;
 
 let follow: ((isSignedIn: boolean) => void) | undefined;
 

@@ -10,7 +10,7 @@ const mostLines = 60;
 const workStates = ['doing', 'done', 'failed', 'asking'] as const;
 
 /** What travels of a line: what the phone shows, as far as it holds. None for what is no line. */
-export function relayLine(value: unknown): readonly TalkLine[] {
+function relayLine(value: unknown): readonly TalkLine[] {
   const line = fieldsOf(value);
   const { id, role, text, at, status, mood } = line;
   if (typeof id !== 'string' || typeof text !== 'string' || !isTime(at)) return [];

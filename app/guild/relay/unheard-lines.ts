@@ -1,3 +1,6 @@
+import { minute } from '~/base/durations';
+import { engineHost } from '~/base/servant-door';
+
 import { keepNewest, newLineId, type TalkLine } from '../talk/talk-lines';
 import { mostLetters } from './relay-lines';
 
@@ -8,8 +11,12 @@ export const newPhoneId = (): string => mark + newLineId();
 
 export const isUnheard = ({ id }: TalkLine): boolean => id.startsWith(mark);
 
+/** Whether a talk can be cleared in this window: what the desktop keeps would come back from there. */
+export const isClearable = (lines: readonly TalkLine[]): boolean =>
+  engineHost() !== undefined || lines.every(isUnheard);
+
 /** How far the clocks of phone and desktop may differ, in ms. */
-const clockSlack = 5 * 60_000;
+const clockSlack = 5 * minute;
 
 /** The desktop's talk, and in it what was said `here` and never reached it, with its error. */
 export function withUnheard(

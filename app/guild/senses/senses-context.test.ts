@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, endSession, openSession } from '~/vault/session';
 import { stageTabId } from '~/workspace/tabs/tab-ids';
 import { openTab } from '~/workspace/tabs/tabs';

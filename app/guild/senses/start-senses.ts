@@ -1,3 +1,5 @@
+import { joinStops } from '~/base/join-stops';
+
 import { startHearing } from './heard-music';
 import { startWritingSense } from './writing-sense';
 
@@ -5,7 +7,7 @@ import { startWritingSense } from './writing-sense';
 export function startSenses(): () => void {
   const stops = [startHearing(), startWritingSense()];
   forgetOlderRecords();
-  return () => stops.forEach((stop) => stop());
+  return joinStops(stops);
 }
 
 function forgetOlderRecords(): void {

@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { moduleInfo } from '~/workspace/modules';
 import { parseTabId, type TabSubject } from '~/workspace/tabs/tab-ids';
@@ -30,7 +31,7 @@ function moduleDoing(id: string): string | undefined {
 }
 
 /** Whoever touched Flow so lately is still at it. */
-export const flowStays = 3 * 60_000;
+export const flowStays = 3 * minute;
 
 /** What the user does in Vesk, or "". `untouched`: how long ago they touched Flow, in ms. */
 export function veskScreenLine(tab: TabSubject | null, untouched: number): string {

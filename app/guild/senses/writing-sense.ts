@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { createStore } from '~/base/store';
 import { smallestChange } from '~/base/text-change';
 import { journalDate } from '~/grammar/places';
@@ -44,7 +45,7 @@ export function startWritingSense(): () => void {
   });
 }
 
-const stillWriting = 10 * 60_000;
+const stillWriting = 10 * minute;
 
 /** What is known of the user's writing now; null while they write nothing. */
 function currentEdit(edit: LastEdit | null, now: number): LastEdit | null {

@@ -1,8 +1,9 @@
+import { day, hour, minute } from '~/base/durations';
+
 import { isSaid, type TalkLine } from './talk-lines';
 
 type Lines = readonly TalkLine[];
 
-const hour = 3_600_000;
 /** After so long a silence, another conversation begins. */
 const longSilence = 3 * hour;
 
@@ -71,8 +72,7 @@ export const speakerOf = ({ role, byName }: TalkLine, name: string): string =>
 function gapBetween(earlier: TalkLine, later: TalkLine): string | undefined {
   const gap = later.at - earlier.at;
   if (gap < longSilence) return undefined;
-  const span =
-    gap >= 48 * hour ? `${Math.round(gap / (24 * hour))}일` : `${Math.round(gap / hour)}시간`;
+  const span = gap >= 2 * day ? `${Math.round(gap / day)}일` : `${Math.round(gap / hour)}시간`;
   return `(… ${span} 뒤 …)`;
 }
 
@@ -114,6 +114,6 @@ export function sessionLines(lines: Lines, now: number): Lines {
     start = at;
   }
   // What made the user speak belongs to it.
-  const from = start === undefined ? now : start - 10 * 60_000;
+  const from = start === undefined ? now : start - 10 * minute;
   return lines.filter(({ at }) => at >= from);
 }

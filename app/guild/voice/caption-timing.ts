@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 import { speakableText, splitSentences } from './speech-text';
 import type { SpeechCue } from './speech-record';
 
@@ -13,7 +15,7 @@ export const captionSentences = (text: string): readonly string[] =>
   splitSentences(speakableText(text));
 
 /** How long a sentence is shown, in ms, at so many letters a second. */
-export const sentenceMs = (sentence: string, rate: number): number =>
+const sentenceMs = (sentence: string, rate: number): number =>
   Math.max(leastSentence, (sentence.length / rate) * 1_000);
 
 /** How long a line is shown that no voice reads. */
@@ -47,9 +49,9 @@ export const currentCue = <Cue extends SpeechCue>(cues: readonly Cue[], now: num
 
 /** How many letters of the cue's text have been said, up to the end of a word. */
 export function cueReveal({ text, at, ms, from = 0, to = 1 }: SpeechCue, now: number): number {
-  const progress = ms <= 0 ? 1 : Math.max(0, Math.min(1, (now - at) / ms));
+  const progress = ms <= 0 ? 1 : clamp((now - at) / ms, 0, 1);
   const position = Math.round(text.length * (from + (to - from) * progress));
-  if (position <= 0 || position >= text.length) return Math.max(0, Math.min(position, text.length));
+  if (position <= 0 || position >= text.length) return clamp(position, 0, text.length);
   const blank = text.slice(position).search(/\s/);
   return blank < 0 ? text.length : position + blank;
 }

@@ -5,7 +5,7 @@ import type { ServantSpeech, VowelWeights } from './speech-record';
 import { cepstralEnvelope, mouthLevel, vowelWeights } from './vowels';
 
 /** A voice that is being played, as loud as the user wants voices to be. */
-export interface LipSync {
+interface LipSync {
   /** "fake" where nobody can tell how the mouth moves. */
   readonly lipsync: Exclude<ServantSpeech['lipsync'], 'none'>;
   /** The sound can be heard from now on. Never fails. */

@@ -1,3 +1,5 @@
+import { minute } from '~/base/durations';
+
 import {
   captionSentences,
   mapPiecesToSentences,
@@ -73,7 +75,7 @@ const fadingTime = 400;
 /** How long the browser may take to begin, and beyond the sound's own length to end, in ms. */
 const slack = 5_000;
 /** For sounds that don't tell how long they are. */
-const longestPiece = 60_000;
+const longestPiece = minute;
 
 async function playPiece(
   reading: Reading,

@@ -5,7 +5,7 @@ import { detectMood, type ShownMood } from './speech-mood';
 import type { ServantMouth, ServantSpeech, SpeechCue, VowelWeights } from './speech-record';
 
 /** Whose words they are. */
-export interface Speaker {
+interface Speaker {
   readonly id: string;
   readonly name: string;
 }

@@ -46,7 +46,7 @@ export interface ServantMouth {
 }
 
 /** Words are shown beside the character or, as "subtitle", at the bottom of the screen. */
-export type SpeechStyle = 'bubble' | 'subtitle';
+type SpeechStyle = 'bubble' | 'subtitle';
 
 const style = deviceChoice<SpeechStyle>(
   'vesk:mascot-speech-style',

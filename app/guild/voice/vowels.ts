@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 import { vowels, type VowelWeights } from './speech-record';
 
 /** What of a spectrum tells the vowel: its height at frequencies from 250 to 4,500 Hz, by equal ratios. */
@@ -16,7 +18,7 @@ const spread = 0.6;
 
 /** How far a voice of this loudness (root mean square of its samples) opens the mouth, from 0 to 1. */
 export const mouthLevel = (rms: number): number =>
-  rms <= 0 ? 0 : Math.min(1, Math.max(0, (20 * Math.log10(rms) + 40) / 34));
+  rms <= 0 ? 0 : clamp((20 * Math.log10(rms) + 40) / 34, 0, 1);
 
 /** How near an envelope is to each vowel. The weights add up to 1. */
 export function vowelWeights(envelope: readonly number[]): VowelWeights {
@@ -65,7 +67,7 @@ export function cepstralEnvelope(spectrum: Float32Array, sampleRate: number): re
 }
 
 /** The discrete Fourier transform of complex values, whose count is a power of two. */
-export function fftInPlace(real: Float64Array, imaginary: Float64Array): void {
+function fftInPlace(real: Float64Array, imaginary: Float64Array): void {
   const size = real.length;
   for (let from = 1, to = 0; from < size; from++) {
     let bit = size >> 1;

@@ -12,7 +12,7 @@ export interface ClockPhrase extends PhrasePlace {
 }
 
 const hourWords = '한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두'.split(' ');
-const ones = ['', ...'일이삼사오육칠팔구'];
+const ones = ['', ...'일이삼사오육칠팔구'.split('')];
 /** 일 to 오십구, as minutes and days are counted. */
 export const countWords: ReadonlyMap<string, number> = new Map(
   ['', '십', '이십', '삼십', '사십', '오십']

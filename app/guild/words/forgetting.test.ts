@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { activation } from './forgetting';
 
-const minute = 60_000;
 const now = 1_000 * minute;
 
 test.each([

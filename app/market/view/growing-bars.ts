@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { marketErrorText, type Bar, type FrameId, type Trade } from '~/base/market-door';
 import { keepTime } from '~/base/page-life';
 
@@ -6,7 +7,7 @@ import { chartSummaryStore } from '../market-stores';
 import { applyTrade, mergeBars, summarizeBars } from '../price-bars';
 import type { ChartDrawing } from './chart-drawing';
 
-const reloadEvery = 60_000;
+const reloadEvery = minute;
 const firstShown = 160;
 
 export interface ShownBars {

@@ -68,6 +68,15 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
     wasAsked.current = isAsked;
   }, [isAsked]);
 
+  // In a low window what is told stands below the edge.
+  const news = wrong || error || done;
+  useEffect(() => {
+    if (!news) return;
+    for (const line of place.current?.querySelectorAll(':scope > p') ?? []) {
+      line.scrollIntoView({ block: 'nearest' });
+    }
+  }, [news]);
+
   return (
     <div
       ref={place}

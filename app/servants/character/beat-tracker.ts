@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 /** The tempos that people move to, in beats a minute. */
 const [slowest, fastest, usual] = [60, 180, 120];
 const memory = 6;
@@ -71,7 +73,7 @@ export class BeatTracker {
   /** How much of the current beat is over, from 0 to 1. */
   phase(time: number): number {
     if (this.beatAt < 0) return 0;
-    return Math.min(1, Math.max(0, (time - this.beatAt) / this.period));
+    return clamp((time - this.beatAt) / this.period, 0, 1);
   }
 
   /** The sample before the last one may be a peak that stands out. It pulls the next beat towards itself. */
@@ -169,7 +171,7 @@ function smoothed(values: readonly number[]): readonly number[] {
 /** How far beside the highest of three values a curve through them has its top. */
 function summit(left: number, centre: number, right: number): number {
   const bend = left - 2 * centre + right;
-  return bend === 0 ? 0 : Math.max(-0.5, Math.min(0.5, (0.5 * (left - right)) / bend));
+  return bend === 0 ? 0 : clamp((0.5 * (left - right)) / bend, -0.5, 0.5);
 }
 
 /** Turns beats into an even movement that never jumps. */

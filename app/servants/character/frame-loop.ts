@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import { moodFromFeeling, type Feeling } from '~/guild/heart/feeling';
 import type { Mood } from '~/guild/heart/moods';
 import { vowels, type ServantSpeech, type VowelWeights } from '~/guild/voice/speech-record';
@@ -41,7 +42,7 @@ export interface FigureLife {
   capture: BeatCapture | null;
 }
 
-export interface Pulse {
+interface Pulse {
   readonly level: number;
   readonly bpm: number;
   readonly clarity: number;
@@ -66,7 +67,6 @@ export const newLife = (feeling: Feeling): FigureLife => ({
 
 const pokeTime = 450;
 const pulseEvery = 2;
-const within = (value: number): number => Math.max(-1, Math.min(value, 1));
 
 /** Makes one movement of all that moves a figure. */
 export class FigureMotion {
@@ -158,7 +158,7 @@ export class FigureMotion {
       x: mix(from.x, to.x, share),
       y: mix(from.y, to.y, share),
     });
-    const wanted = { x: within(target.x), y: within(target.y) };
+    const wanted = { x: clamp(target.x, -1, 1), y: clamp(target.y, -1, 1) };
     this.#eyes = towards(this.#eyes, wanted, eased(16, dt));
     this.#head = towards(this.#head, this.#eyes, eased(2.5, dt));
   }

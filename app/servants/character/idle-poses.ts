@@ -4,7 +4,7 @@ import { isRecord, textOf, textsOf } from '~/base/fields';
 export type Turn = readonly [x: number, y: number, z: number];
 
 /** Turns by the names of a human's bones, as VRM has them. */
-export type BonePose = Readonly<Record<string, Turn>>;
+type BonePose = Readonly<Record<string, Turn>>;
 
 /** The poses in which a figure stands when nothing happens. */
 export interface PoseSet {
@@ -18,7 +18,7 @@ export interface PoseSet {
 }
 
 /** The left hand's fingers, the more bent the greater the amount. */
-export function fingerCurl(curl: number): BonePose {
+function fingerCurl(curl: number): BonePose {
   const fingers = [
     ['Index', 0.05, 0.8],
     ['Middle', 0, 1],

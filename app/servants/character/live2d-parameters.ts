@@ -1,10 +1,11 @@
 import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import type { CharacterFrame } from './figure';
 import { eased } from './talk-motion';
 
 /** What moves a Live2D model: lists whose places belong together. */
-export interface ModelValues {
+interface ModelValues {
   readonly parameters: {
     readonly ids: readonly string[];
     readonly values: Float32Array;
@@ -16,7 +17,7 @@ export interface ModelValues {
 }
 
 /** Parameters by mood, as a model's own file may have them. */
-export type MoodParameters = Readonly<Record<string, Readonly<Record<string, number>>>>;
+type MoodParameters = Readonly<Record<string, Readonly<Record<string, number>>>>;
 
 const usualMoods: MoodParameters = {
   happy: {
@@ -135,8 +136,8 @@ export class ParameterDriver {
       this.#write(at, isLid ? ((values[at] ?? 0) * current) / usual : current);
     }
     for (const id of lipSync) this.#write(ids.indexOf(id), frame.mouth);
-    this.#add('ParamEyeBallX', within(frame.eyeX) - focus.x);
-    this.#add('ParamEyeBallY', within(frame.eyeY) - focus.y);
+    this.#add('ParamEyeBallX', clamp(frame.eyeX, -1, 1) - focus.x);
+    this.#add('ParamEyeBallY', clamp(frame.eyeY, -1, 1) - focus.y);
     const inDegrees = 180 / Math.PI;
     const { yaw, pitch, roll, lean } = frame.body;
     this.#add('ParamAngleX', yaw * inDegrees);
@@ -163,8 +164,6 @@ export class ParameterDriver {
   #write(at: number, value: number): void {
     const { values, minimumValues, maximumValues } = this.#model.parameters;
     if (at < 0) return;
-    values[at] = Math.max(minimumValues[at] ?? value, Math.min(value, maximumValues[at] ?? value));
+    values[at] = clamp(value, minimumValues[at] ?? value, maximumValues[at] ?? value);
   }
 }
-
-const within = (value: number): number => Math.max(-1, Math.min(value, 1));

@@ -2,7 +2,7 @@ import { fieldsOf, type Fields } from '~/base/fields';
 
 import { foreignAddress, isModelAddress, type MascotModel } from './model-files';
 
-export interface Live2DSettings {
+interface Live2DSettings {
   /** What the engine reads, with the address that the model's files are named from. */
   readonly json: Fields & { readonly url: string };
   /** The addresses of the model's textures. */

@@ -55,7 +55,7 @@ export interface Named {
 }
 
 /** How a servant wears a model: what is hidden of it, and what gets another colour. */
-export interface Look {
+interface Look {
   readonly hide: readonly string[];
   readonly recolor: readonly unknown[];
 }

@@ -1,4 +1,5 @@
 import { fieldsOf, jsonIn, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 /** How much of a figure is shown. */
 export type Framing = 'full' | 'bust';
@@ -33,7 +34,7 @@ export const figureMargins = (framing: Framing): Margins => ({
 });
 
 /** A figure's place: its bottom centre as fractions of the room that it stands in. */
-export type Spot = Point;
+type Spot = Point;
 
 export function readSpot(saved: string | null): Spot | null {
   const fields = fieldsOf(jsonIn(saved));
@@ -62,8 +63,8 @@ export function anchorOf(
 export function clampAnchor({ x, y }: Point, room: Size, framing: Framing): Point {
   const { width, height } = boxes[framing];
   return {
-    x: Math.max(width * 0.25, Math.min(x, room.width - width * 0.25)),
-    y: Math.max(height * 0.35, Math.min(y, room.height)),
+    x: clamp(x, width * 0.25, room.width - width * 0.25),
+    y: clamp(y, height * 0.35, room.height),
   };
 }
 

@@ -2,7 +2,7 @@ import { fieldsOf, jsonIn, numberOr } from '~/base/fields';
 import { readSaved } from '~/base/saved-value';
 
 /** What a character's window leaves for the main one: a picture of the head, from which it may make a face. */
-export interface Portrait {
+interface Portrait {
   readonly image: string;
   readonly at: number;
   /** The model that it shows. */
@@ -15,7 +15,7 @@ export const portraitSize = 384;
 export const portraitPrefix = 'vk:servant-portrait:';
 
 /** Null for what isn't a portrait. */
-export function readPortrait(saved: string | null): Portrait | null {
+function readPortrait(saved: string | null): Portrait | null {
   const { image, at, model } = fieldsOf(jsonIn(saved));
   const time = numberOr(at, null);
   if (typeof image !== 'string' || !image.startsWith('data:image/') || time === null) return null;

@@ -1,7 +1,7 @@
 import { fieldsOf, numberOr, textOf, textsOf } from '~/base/fields';
 
 /** What the recolouring reads of a Live2D model: lists whose places belong together. */
-export interface ModelParts {
+interface ModelParts {
   readonly parts: {
     readonly ids: readonly string[];
     /** Below 0 for a part that lies in none. */

@@ -1,5 +1,6 @@
-import { subscribeTopic } from '~/base/window-topics';
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
+import { subscribeTopic } from '~/base/window-topics';
 import { captionDisplayMs, captionLinger } from '~/guild/voice/caption-timing';
 import {
   readSpeech,
@@ -13,13 +14,13 @@ import type { FigureLife } from './frame-loop';
 
 import '../chat/chat-line.css';
 
-export interface SpeechBubble {
+interface SpeechBubble {
   readonly element: HTMLElement;
   close(): void;
 }
 
 const thinkingTime = 90_000;
-const readingTime = (text: string): number => Math.min(20_000, Math.max(6_000, 90 * text.length));
+const readingTime = (text: string): number => clamp(90 * text.length, 6_000, 20_000);
 
 /** Shows what a servant says, and lets its figure live by it. `onDismiss` hears when the user closes it. */
 export function makeSpeechBubble(

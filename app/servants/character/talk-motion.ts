@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import { vowels, type Vowel } from '~/guild/voice/speech-record';
 
 import { mixBodies, restingBody, type ArmPose, type BodyPose } from './mood-poses';
@@ -73,7 +74,7 @@ export function fakeVowel(t: number): Vowel {
 }
 
 /** Where a figure looks that nobody looks at. */
-export interface Glance {
+interface Glance {
   readonly next: number;
   readonly until: number;
   readonly x: number;
@@ -126,7 +127,7 @@ export const pickVariants = (
 ): ReadonlyMap<string, string> =>
   new Map(
     Array.from(groups, ([base, group]) => {
-      const strength = Math.min(1, Math.max(0, intensity(base)));
+      const strength = clamp(intensity(base), 0, 1);
       const middle = Math.round(strength ** 1.5 * (group.length - 1));
       const near = group.slice(Math.max(0, middle - 1), middle + 2);
       const others = near.filter((name) => name !== before.get(base));

@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react';
 
+import { engineHost } from '~/base/servant-door';
 import { reactionFor, useFeedback } from '~/guild/memory/feedback';
 import { recalledWords } from '~/guild/memory/memory-line';
 import { musingActLabels } from '~/guild/musings/notebook';
@@ -11,6 +12,7 @@ import type { TalkLine } from '~/guild/talk/talk-lines';
 import { voicePlayback } from '~/guild/voice/reading';
 import { stopSpeech } from '~/guild/voice/voice-queue';
 import { voiceSetting } from '~/guild/voice/voice-settings';
+import { useIsPhone } from '~/ui/phone-width';
 import { openModule } from '~/workspace/stage-switch';
 
 import { ServantAvatar } from '../face/avatar';
@@ -76,6 +78,8 @@ export const LineTime = ({ at }: { readonly at: number }) => (
 /** Who speaks, where the line comes from, and what the user can do with it. */
 function LineHead({ line, servant, canRetry }: ChatLineProps) {
   const pressed = reactionFor(useFeedback(), line.id, line.text);
+  // Browsers on computers ask the desktop by the same road.
+  const namesPhone = useIsPhone() || engineHost() !== undefined;
   const { aside, reach, place, via, from } = line;
   const origin = from ? `\n${originText(from)}` : '';
   const isDone = line.status === 'done' && line.text !== '';
@@ -93,7 +97,7 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
       )}
       {reach && <small title={`서번트가 먼저 건넨 말${origin}`}>먼저</small>}
       {place && <small title="게임 속에서 나눈 말">{place}에서</small>}
-      {via === 'phone' && <small title="폰에서 건 말에 PC 가 한 답">폰에서</small>}
+      {via === 'phone' && namesPhone && <small title="폰에서 건 말에 PC 가 한 답">폰에서</small>}
       {isDone && (
         <span className="vk-said-tools">
           <RoomButton

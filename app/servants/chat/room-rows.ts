@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { toDayKey } from '~/grammar/days';
 import type { TalkLine } from '~/guild/talk/talk-lines';
 
@@ -9,7 +10,7 @@ type RoomRow<Line> =
   | { readonly kind: 'line'; readonly line: Line; readonly showTime: boolean }
   | { readonly kind: 'place'; readonly lines: readonly Line[] };
 
-const shortWhile = 2 * 60_000;
+const shortWhile = 2 * minute;
 
 /**
  * A talk as its room shows it: each day under its name, a time where somebody pauses, and what was said at a game

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 
 import { activities, putGame } from '~/guild/games/activities';
 import { closeChess } from '~/guild/games/chess/chess-play';
-import { scriptEngine } from '~/guild/games/chess/scripted-worker';
+import { scriptEngine } from '~/guild/games/chess/test-scripted-worker';
 import type { ChessGame, MahjongGame } from '~/guild/games/game-records';
 import { applyAction } from '~/guild/games/mahjong/apply-action';
 import { closeMahjong } from '~/guild/games/mahjong/mahjong-play';
@@ -101,6 +101,16 @@ it('asks what a pawn becomes, and goes back without an answer', async () => {
   await userEvent.click(page.getByRole('button', { name: '나이트' }));
   await expect.element(corner).toHaveAccessibleName('a8 백 나이트');
   await expect.element(page.getByText('방금 나')).toHaveTextContent('bxa8=N · 상대 룩을 잡음');
+});
+
+it('asks before it takes a running game away', async () => {
+  scriptEngine(() => undefined);
+  putChess('e2e4 e7e5');
+  draw();
+  await userEvent.dblClick(page.getByRole('button', { name: '판 닫기' }));
+  expect(Object.keys(activities.get())).toEqual([room]);
+  await userEvent.click(page.getByRole('button', { name: '닫기?' }));
+  expect(activities.get()).toEqual({});
 });
 
 it('gives a game up once, however often that is pressed', async () => {

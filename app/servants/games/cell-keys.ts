@@ -1,7 +1,7 @@
 import { useState, type FocusEvent, type KeyboardEvent } from 'react';
 
 /** The cell that an arrow key, Home or End leads to, in rows of so many. The same one where it leads nowhere. */
-export function cellAfter(key: string, at: number, count: number, perRow: number): number {
+function cellAfter(key: string, at: number, count: number, perRow: number): number {
   const column = at % perRow;
   const steps = new Map([
     ['ArrowLeft', column > 0 ? -1 : 0],

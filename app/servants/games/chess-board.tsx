@@ -19,6 +19,7 @@ import { RoomButton } from '../chat/room-buttons';
 import { useFirstKeys } from './activity-shown';
 import { ChessSquares } from './chess-squares';
 import { ChessPlayerStrip } from './chess-strip';
+import { CloseGameButton } from './close-game-button';
 import { describeChessMove, materialBalance } from './move-notes';
 
 import './chess-board.css';
@@ -175,7 +176,7 @@ function ChessBar({ room, game, isThinking }: ChessBarProps) {
           else if (Date.now() - game.at > doublePress) againChess(room);
         }}
       />
-      <RoomButton icon="x" size={14} label="판 닫기" onClick={() => closeChess(room)} />
+      <CloseGameButton isRunning={!result && moves.length > 0} onClose={() => closeChess(room)} />
     </div>
   );
 }

@@ -10,7 +10,7 @@ import { kindName, tileName } from '~/guild/games/mahjong/tiles';
 import { chessLevelName } from '~/guild/games/strength';
 import { useAnnounced } from '~/ui/announce';
 
-import { RoomButton } from '../chat/room-buttons';
+import { CloseGameButton } from './close-game-button';
 import { TileFace } from './tile-face';
 
 interface MahjongActsProps {
@@ -72,7 +72,7 @@ export function MahjongActs(props: MahjongActsProps) {
       <small title="세기는 저절로 맞춰요 — 판 순위로 오르내려요.">
         맞춤 · {chessLevelName(game.strength)}
       </small>
-      <RoomButton icon="x" size={14} label="판 닫기" onClick={() => closeMahjong(room)} />
+      <CloseGameButton isRunning={!game.over} onClose={() => closeMahjong(room)} />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { clamp } from '~/guild/heart/amounts';
+import { clamp } from '~/base/numbers';
 import { traitKeys } from '~/guild/people/servant-record';
 
 /** The distance of the highest level from the middle, in the drawing's units. */

@@ -1,10 +1,11 @@
-import { useState, type ChangeEvent, type KeyboardEvent } from 'react';
+import { useEffect, useEffectEvent, useState, type ChangeEvent, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { nameProblem, type ServantRecord } from '~/guild/people/servant-record';
 import { getServants } from '~/guild/people/servants-file';
 import { saveProfile } from '~/guild/people/servant-edits';
 import { isComposing } from '~/ui/composition';
+import { currentSession } from '~/vault/session';
 
 import { useTypedSaves } from './typed-saves';
 
@@ -30,6 +31,9 @@ interface Edit {
   readonly over: string;
 }
 
+/** What couldn't be saved, by its vault, servant and field, for when the sheet shows the field again. */
+const unsaved = new Map<string, Edit>();
+
 /**
  * One text of a servant's profile. It is saved when the field is left, and before what was typed could be lost; what
  * the user is typing or what couldn't be saved stays. `onError` hears why, and "" when there is nothing more to say.
@@ -40,7 +44,8 @@ export function useProfileField(
   onError: (message: string) => void,
 ): ProfileField {
   const { id, [key]: stored = '' } = servant;
-  const [edit, setEdit] = useState<Edit | null>(null);
+  const place = [currentSession()?.key, id, key].join(' ');
+  const [edit, setEdit] = useState(() => unsaved.get(place) ?? null);
   const [hasFocus, setHasFocus] = useState(false);
   // A text that others have changed meanwhile shows as it is now, unless the user is at it.
   const isCurrent = edit !== null && (hasFocus || edit.over === stored);
@@ -49,7 +54,10 @@ export function useProfileField(
   /** While the user is at the field, it keeps what they typed as they typed it. */
   const save = async (typed: string, isLeft = true) => {
     const value = key === 'callMe' ? typed.trim() : typed;
-    const forget = () => isLeft && setEdit((latest) => (latest?.text === typed ? null : latest));
+    const forget = () => {
+      unsaved.delete(place);
+      if (isLeft) setEdit((latest) => (latest?.text === typed ? null : latest));
+    };
     if (value === stored) {
       forget();
       onError('');
@@ -62,9 +70,14 @@ export function useProfileField(
       await saveProfile(id, { [key]: value });
       forget();
     } catch (error) {
+      unsaved.set(place, { text: typed, over: stored });
       onError(errorText(error));
     }
   };
+  const saveAgain = useEffectEvent(() => {
+    if (isCurrent) void save(edit.text);
+  });
+  useEffect(() => saveAgain(), []);
   useTypedSaves({
     typed: edit?.text ?? null,
     // Others would call the servant by half a name, and its folder would follow.

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { errorText } from '~/base/error-text';
 import { removeFeedback, useFeedback, type Feedback, type Reaction } from '~/guild/memory/feedback';
 import { fixLessons, likedExamples } from '~/guild/memory/liked-examples';
-import { Icon } from '~/ui/icon';
+import { ArmedButton } from '~/ui/armed-button';
 
 import { shortTimeLabel } from '../line-times';
 import { passKeysOn } from '../pass-keys-on';
@@ -110,18 +110,16 @@ function ReactionItem({ item, inUse, onRemove }: ReactionItemProps) {
           {note}
         </small>
       )}
-      <button
-        type="button"
-        className="vk-button is-icon"
-        aria-label="지우기"
+      <ArmedButton
+        icon="trash"
+        label="지우기"
         title="이 기록 지우기"
-        onClick={(event) => {
+        question="지우기?"
+        onConfirm={(event) => {
           passKeysOn(event);
           onRemove();
         }}
-      >
-        <Icon id="trash" />
-      </button>
+      />
     </article>
   );
 }

@@ -1,4 +1,4 @@
-import { clamp } from '~/guild/heart/amounts';
+import { clamp } from '~/base/numbers';
 import { useBond } from '~/guild/heart/bond';
 import { bondStages } from '~/guild/heart/bond-steps';
 import { useFeeling } from '~/guild/heart/feeling';

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { joinStops } from '~/base/join-stops';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { activityStore } from '~/guild/senses/activity';
 import { currentSenses, senseLines } from '~/guild/senses/sense-lines';
@@ -55,10 +56,10 @@ function usePerceived(servantId: string): Perceived {
     const look = () => setPerceived(perceive(servantId));
     const timer = setInterval(look, step);
     const followed = [senseSwitchStore, ...senseLines.flatMap(({ follows }) => follows)];
-    const stops = followed.map((store) => store.subscribe(look));
+    const stopFollowing = joinStops(followed.map((store) => store.subscribe(look)));
     return () => {
       clearInterval(timer);
-      for (const stop of stops) stop();
+      stopFollowing();
     };
   }, [servantId]);
   return perceived;

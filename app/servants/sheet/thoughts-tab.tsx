@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
+import { clamp } from '~/base/numbers';
 import { brainTraits } from '~/guild/brains/brains';
-import { clamp } from '~/guild/heart/amounts';
 import { lastDecision, usePool, type ThinkDecision, type Thought } from '~/guild/mind/thoughts';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { useNow } from '~/ui/relative-time';

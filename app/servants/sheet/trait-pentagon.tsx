@@ -1,6 +1,6 @@
 import { useState, type KeyboardEvent, type PointerEvent } from 'react';
 
-import { clamp } from '~/guild/heart/amounts';
+import { clamp } from '~/base/numbers';
 import { useBond } from '~/guild/heart/bond';
 import { decayFeeling, useFeeling } from '~/guild/heart/feeling';
 import {

@@ -13,7 +13,7 @@ export interface VoiceEngineState {
   readonly error: string;
 }
 
-export interface VoiceStyle {
+interface VoiceStyle {
   readonly id: number;
   readonly name: string;
   /** How many samples there are to hear. */

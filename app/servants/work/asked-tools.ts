@@ -7,7 +7,7 @@ interface AskedBlock {
   readonly tone?: 'old' | 'new';
 }
 
-export interface AskDescription {
+interface AskDescription {
   readonly title: string;
   readonly blocks: readonly AskedBlock[];
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { minute } from '~/base/durations';
 import type { Fields } from '~/base/fields';
 import type { WorkSession } from '~/base/work-door';
 
@@ -16,7 +17,6 @@ import {
   workStatus,
 } from './work-link';
 
-const minute = 60_000;
 const now = 1_000 * minute;
 const plain: WorkSession = {
   ...{ session: '', title: '', prompt: '', cwd: '', from: 'terminal', state: 'open' },

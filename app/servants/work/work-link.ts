@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textOf } from '~/base/fields';
 import { createStore } from '~/base/store';
@@ -106,7 +107,7 @@ export const workName = ({ title, prompt, cwd }: WorkSession): string =>
   title || prompt || cwdFolder(cwd) || '새 세션';
 
 function workAge(time: number): string {
-  const minutes = Math.max(0, Math.round(time / 60_000));
+  const minutes = Math.max(0, Math.round(time / minute));
   if (minutes < 1) return '방금';
   return minutes < 60 ? `${minutes}분` : `${Math.floor(minutes / 60)}시간`;
 }

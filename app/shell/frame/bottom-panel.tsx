@@ -1,4 +1,5 @@
 import { clearAppLog } from '~/base/app-log';
+import { clamp } from '~/base/numbers';
 import { Icon } from '~/ui/icon';
 import { ResizeHandle } from '~/ui/resize-handle';
 import {
@@ -61,7 +62,7 @@ export function BottomPanel() {
 function HeightHandle({ height }: { readonly height: number }) {
   const resize = (handle: Element, next: number) => {
     const room = handle.closest('.vk-main')?.clientHeight ?? Infinity;
-    const panelHeight = Math.round(Math.max(smallestPanelHeight, Math.min(next, room - roomAbove)));
+    const panelHeight = Math.round(clamp(next, smallestPanelHeight, room - roomAbove));
     shellStore.set((shell) => ({ ...shell, panelHeight }));
   };
   return (

@@ -1,4 +1,5 @@
 import { AccountButton } from '~/sync/panel/account-button';
+import { useAnnounced } from '~/ui/announce';
 import { RailIcon, SlotIcon } from '~/ui/icon';
 import { leaveFocus } from '~/ui/leave-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
@@ -25,6 +26,7 @@ export function Rail() {
   const slots = visibleRail(appSettings.use((settings) => settings.rail));
   const ribbon = modeRegistry.use((registry) => registry.ribbon);
   const current = shellStore.use((shell) => shell.stage);
+  useAnnounced(stageById(current)?.name ?? '');
   return (
     <nav className="vk-rail" aria-label="단계">
       <img src="/favicon.svg?v=3" width={24} height={24} alt="" />

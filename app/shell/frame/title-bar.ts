@@ -1,4 +1,5 @@
 import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
+import { joinStops } from '~/base/join-stops';
 import { appSettings } from '~/workspace/settings';
 import { shellStore } from '~/workspace/shell-state';
 
@@ -27,7 +28,7 @@ export function startTitleBarWatcher(): () => void {
   ];
   tell();
   tellSoon(2);
-  return () => stops.forEach((stop) => stop());
+  return joinStops(stops);
 }
 
 function barColours(): { readonly color: string; readonly symbol: string } {

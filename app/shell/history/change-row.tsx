@@ -1,9 +1,11 @@
 import { scrollTitle } from '~/grammar/scroll-names';
 import { ArmedButton } from '~/ui/armed-button';
+import { formerPath } from '~/vault/versions/version-log';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
 import { openHistoryDialog } from '~/workspace/history-request';
 
 import { openFromList } from '../panes/pane-focus';
+import { isRecordable } from './change-list';
 import { LineCounts } from './line-counts';
 
 interface ChangeRowProps {
@@ -16,11 +18,14 @@ interface ChangeRowProps {
 
 /** A changed scroll, with the ways to look at the change and to undo it. */
 export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps) {
-  const { kind, path, oldPath, from } = change;
+  const { kind, path, oldPath, from, trashed } = change;
   const title = scrollTitle(path);
   const name = oldPath === undefined ? title : `${scrollTitle(oldPath)} → ${title}`;
   return (
-    <div className="vk-item vk-change" aria-current={active || undefined}>
+    <div
+      className={`vk-item vk-change ${kind === 'removed' ? 'is-gone' : ''}`}
+      aria-current={active || undefined}
+    >
       <button
         type="button"
         title={oldPath === undefined ? path : `${oldPath} → ${path}`}
@@ -32,19 +37,23 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
       <ArmedButton
         icon="undo"
         label={`${name} 되돌리기`}
-        title="고치기 전으로 되돌리기"
+        title={trashed === undefined ? '고치기 전으로 되돌리기' : '휴지통에서 되돌리기'}
         question="되돌리기?"
         onConfirm={onDiscard}
       />
-      <button
-        type="button"
-        className="vk-button is-quiet"
-        title="고치기 전과 견주기"
-        onClick={() => openHistoryDialog(path, from || null)}
-      >
-        <span className="vk-unseen">{name} 견주기</span>
-        <ChangeBadge kind={kind} counts={counts} />
-      </button>
+      {isRecordable(change) ? (
+        <button
+          type="button"
+          className="vk-button is-quiet"
+          title="고치기 전과 견주기"
+          onClick={() => openHistoryDialog(formerPath(trashed ?? '') ?? path, from || null)}
+        >
+          <span className="vk-unseen">{name} 견주기</span>
+          <ChangeBadge kind={kind} counts={counts} />
+        </button>
+      ) : (
+        <small>휴지통</small>
+      )}
     </div>
   );
 }

@@ -2,9 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { dismissNotice, noticeStore } from '~/ui/notices';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { createDoc, editDoc, openDoc, saveDoc } from '~/vault/documents/documents';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
+import { trashScroll } from '~/vault/scrolls/scroll-actions';
+import { vaultState } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
 
 import { RecentChanges } from './recent-changes';
@@ -16,6 +19,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   clearPage();
+  for (const { id } of noticeStore.get()) dismissNotice(id);
   await closeVault();
   stop();
   vi.useRealTimers();
@@ -40,6 +44,33 @@ test('what servants wrote stands last, in one row', async () => {
   await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2']);
   await page.getByRole('button', { name: '서번트가 쓴 글' }).click();
   await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2', '눈', '밤비']);
+});
+
+test('a trashed scroll comes back by its arrow, which nobody has to look for', async () => {
+  await openVault(makeMemoryVault({ files: { '옛 글.md': '하나' } }));
+  await createDoc('Archive/Servant/아리/Poem/밤비.md', '글');
+  await createDoc('새 글.md', '둘');
+  drawPage(<RecentChanges />);
+  const rows = () =>
+    [...document.querySelectorAll('.vk-change')].map(({ textContent }) => textContent);
+  await expect.poll(rows).toEqual(['새 글새 글 견주기+1', '밤비밤비 견주기+1']);
+  for (const path of vaultState.get().files) await trashScroll(path);
+  await expect.poll(rows).toEqual(['새 글휴지통', '옛 글옛 글 견주기−1', '밤비휴지통']);
+  // Nothing of what is left can be recorded but the old scroll.
+  await createDoc('새 글.md', '셋');
+  for (const name of ['새 글', '옛 글']) {
+    const arrow = page.getByRole('button', { name: `${name} 되돌리기`, exact: true }).first();
+    expect(getComputedStyle(arrow.element()).opacity).toBe('1');
+    await arrow.click();
+    await page.getByRole('button', { name: '되돌리기?' }).click();
+  }
+  await expect
+    .poll(() => noticeStore.get().map(({ text }) => text))
+    .toEqual([
+      "새 글 되돌렸어요 — 같은 이름이 있어서 '새 글 2' 이름으로 뒀어요.",
+      '옛 글 되돌렸어요',
+    ]);
+  await expect.poll(rows).toEqual(['밤비휴지통', '새 글 2새 글 2 견주기+1', '새 글새 글 견주기+1']);
 });
 
 test('the changed lines are still counted a minute later', async () => {

@@ -7,6 +7,7 @@ import { isWithin } from '~/grammar/vault-paths';
 import { announce } from '~/ui/announce';
 import { LineField } from '~/ui/line-field';
 import { LongList, type LongListHandle } from '~/ui/long-list';
+import { notice } from '~/ui/notices';
 import { Progress } from '~/ui/progress';
 import { fullTime, relativeTime, useNow } from '~/ui/relative-time';
 import { loadModifiedTimes, modifiedTimes } from '~/vault/files/file-times';
@@ -21,7 +22,7 @@ import {
 import { useFocusedTabs } from '~/workspace/tabs/tabs';
 
 import { openFromList } from '../panes/pane-focus';
-import { sumCounts, useCounts, useWorkingChanges } from './change-list';
+import { changeKey, isRecordable, sumCounts, useCounts, useWorkingChanges } from './change-list';
 import { ChangeRow } from './change-row';
 import { LineCounts } from './line-counts';
 
@@ -31,6 +32,7 @@ import './recent-changes.css';
 const mostOpened = 12;
 
 interface ScrollRow {
+  readonly key: string;
   readonly path: string;
   readonly change: WorkingChange | undefined;
 }
@@ -42,12 +44,13 @@ interface FoldRow {
 
 type Row = ScrollRow | FoldRow;
 
-const keyOf = (row: Row): string => ('folded' in row ? servantsFolder : row.path);
+const keyOf = (row: Row): string => ('folded' in row ? servantsFolder : row.key);
 
 /** What was opened lately and what changed since the last version, with the way to record the next. */
 export function RecentChanges() {
   const changes = useWorkingChanges();
   const counts = useCounts(changes);
+  const hasNews = changes.some(isRecordable);
   const [showsServants, setShowsServants] = useState(false);
   const rows = useRows(changes, showsServants);
   const { file: active } = useFocusedTabs();
@@ -58,16 +61,17 @@ export function RecentChanges() {
   const discard = async (change: WorkingChange) => {
     setFailure(null);
     try {
-      await discardChange(change);
-      announce('고치기 전으로 되돌렸어요');
+      const path = await discardChange(change);
+      if (change.trashed === undefined) announce('고치기 전으로 되돌렸어요');
+      else tellBack(change.path, path);
     } catch (reason) {
       setFailure(errorText(reason));
     }
   };
   return (
     <section className="vk-changes" aria-label="변경 사항">
-      <ChangesHead lines={changes.length > 0 ? sumCounts(counts) : null} />
-      {changes.length > 0 && <CommitField onGone={() => list.current?.focusRow()} />}
+      <ChangesHead lines={hasNews ? sumCounts(counts) : null} />
+      {hasNews && <CommitField onGone={() => list.current?.focusRow()} />}
       {(failure ?? error) && (
         <p className="vk-error" role="alert">
           {failure ?? error}
@@ -92,12 +96,12 @@ export function RecentChanges() {
                 </button>
               );
             }
-            const { path, change } = row;
+            const { key, path, change } = row;
             return change ? (
               <ChangeRow
                 change={change}
-                counts={counts.get(path)}
-                active={path === active}
+                counts={counts.get(key)}
+                active={key === active}
                 onDiscard={() => void discard(change)}
               />
             ) : (
@@ -111,26 +115,35 @@ export function RecentChanges() {
   );
 }
 
-/** The scrolls opened last, then what else the user changed, then what servants wrote. */
+/** A scroll that came back may have no row here any more. */
+function tellBack(before: string, path: string): void {
+  const told = `${scrollTitle(before)} 되돌렸어요`;
+  const [old, now] = [before, path].map(scrollTitle);
+  notice(old === now ? told : `${told} — 같은 이름이 있어서 '${now}' 이름으로 뒀어요.`);
+}
+
+/** The scrolls opened last, then what went to the trash, what else the user changed, and what servants wrote. */
 function useRows(changes: readonly WorkingChange[], showsServants: boolean): readonly Row[] {
   const files = vaultState.use((vault) => vault.files);
   const { recent } = useFocusedTabs();
   const rows = useMemo(() => {
-    const left = new Map(changes.map((change) => [change.path, change]));
+    const left = new Map(changes.map((change) => [changeKey(change), change]));
     const opened = recent
       .filter((path) => left.has(path) || files.includes(path))
       .slice(0, mostOpened)
       .map((path) => {
         const change = left.get(path);
         left.delete(path);
-        return { path, change };
+        return { key: path, path, change };
       });
-    const others = [...left].map(([path, change]) => ({ path, change }));
-    const own = others.filter(({ path }) => !isWithin(path, servantsFolder));
-    const written = others.filter(({ path }) => isWithin(path, servantsFolder));
-    if (written.length < 2) return [...opened, ...own, ...written];
+    const others = [...left].map(([key, change]) => ({ key, path: change.path, change }));
+    const gone = others.filter(({ change }) => change.trashed !== undefined);
+    const there = others.filter(({ change }) => change.trashed === undefined);
+    const own = there.filter(({ path }) => !isWithin(path, servantsFolder));
+    const written = there.filter(({ path }) => isWithin(path, servantsFolder));
+    if (written.length < 2) return [...opened, ...gone, ...own, ...written];
     const fold = { folded: written.length };
-    return [...opened, ...own, fold, ...(showsServants ? written : [])];
+    return [...opened, ...gone, ...own, fold, ...(showsServants ? written : [])];
   }, [changes, recent, files, showsServants]);
   useEffect(() => {
     void loadModifiedTimes(

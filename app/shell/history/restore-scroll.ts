@@ -5,7 +5,7 @@ import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { openScroll } from '~/workspace/tabs/tabs';
 
 /** For how long an editor is waited for. */
-const patience = 1_000;
+const longestOpening = 1_000;
 
 /**
  * Opens a scroll and gives it the text of a version. The text that it replaces may stand in no version:
@@ -14,7 +14,7 @@ const patience = 1_000;
 export async function restoreScroll(path: string, hash: string): Promise<void> {
   if (vaultState.get().files.includes(path)) {
     openScroll(path);
-    await storeHolds(activeDocStore, (shown) => shown.path === path, patience);
+    await storeHolds(activeDocStore, (shown) => shown.path === path, longestOpening);
   }
   await restoreVersion(path, hash);
   openScroll(path);

@@ -81,7 +81,7 @@ function TodayCard({ path }: { readonly path: string }) {
       {all > questRows && <small>외 {all - questRows}개</small>}
       {all === 0 && (
         <span className="vk-empty">
-          {exists ? '오늘의 할 일이 아직 없어요 — 눌러서 이어 쓰기' : invitation}
+          {exists ? '오늘 일지에는 할 일이 아직 없어요 — 눌러서 이어 쓰기' : invitation}
         </span>
       )}
     </button>

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { appLogStore, clearAppLog } from '~/base/app-log';
 import { noModels, registerBrain } from '~/guild/brains/brains';
 import { localBrain } from '~/guild/brains/local-brain';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { tellExternalChange } from '~/vault/changes';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';

@@ -3,6 +3,7 @@ import * as state from '@codemirror/state';
 import * as view from '@codemirror/view';
 
 import { appLog, type LogLevel } from '~/base/app-log';
+import { joinStops } from '~/base/join-stops';
 import { modeErrorText } from '~/base/mode-errors';
 import { makeQueue } from '~/base/queue';
 import type { SlotRender } from '~/ui/mode-slot';
@@ -136,8 +137,7 @@ export function buildModeApi(run: ModeRun) {
       ...files,
       /** Hears the changed paths, or null when anything may have changed. */
       onChange(listener: (paths: readonly string[] | null) => unknown) {
-        const stops = [onExternalChange(guard(listener)), onAppChange(guard(listener))];
-        return keep(() => stops.forEach((stop) => stop()));
+        return keep(joinStops([onExternalChange(guard(listener)), onAppChange(guard(listener))]));
       },
     },
     workspace: {

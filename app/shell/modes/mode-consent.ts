@@ -1,5 +1,6 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
 import { fieldsOf } from '~/base/fields';
+import { joinStops } from '~/base/join-stops';
 import { createStore } from '~/base/store';
 import { confirm } from '~/ui/dialogs';
 import { closeOwnerLayers } from '~/ui/layers';
@@ -12,7 +13,7 @@ import { scriptPath } from './mode-source';
 import { takeHungStarts } from './mode-starts';
 
 /** The script of a plug-in as it is now. */
-export interface ModeScript {
+interface ModeScript {
   readonly folder: string;
   /** Of its content. */
   readonly hash: string;
@@ -148,12 +149,12 @@ export async function askAboutScripts(
     some.length > 0 ? `${title}: ${quotedNames(some)}` : [],
   );
   const isDecided = () => unknown.every((script) => verdictOn(vault, script) !== undefined);
-  const stops = [
+  const stopFollowing = joinStops([
     // Above another vault the question would seem to be about that one.
     vaultState.subscribe(() => session.isOpen || closeOwnerLayers(question)),
     // The user may answer in another window.
     verdicts.subscribe(() => isDecided() && closeOwnerLayers(question)),
-  ];
+  ]);
   const putOn = takeOffStyleLayers();
   const mayRun = await confirm(
     `모드는 Vesk와 같은 권한으로 돌아요. 이 볼트를 믿을 때만 돌리세요.\n\n${listed.join('\n')}`,
@@ -166,7 +167,7 @@ export async function askAboutScripts(
     },
   );
   putOn();
-  for (const stop of stops) stop();
+  stopFollowing();
   if (!session.isOpen) return;
   if (!isDecided()) remember(vault, unknown, mayRun);
   for (const script of unknown) {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { readVaultText } from '~/vault/files/files';
 import { beginSession, endSession, openSession } from '~/vault/session';
 

@@ -8,7 +8,7 @@ import { LayerHost } from '~/ui/layer-host';
 import { layerStore } from '~/ui/layers';
 import { noticeStore } from '~/ui/notices';
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { onLeaving } from '~/vault/changes';
 import { readVaultText } from '~/vault/files/files';
 import { startJsonFiles } from '~/vault/files/json-file';

@@ -1,5 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { desktopShell } from '~/base/desktop-door';
+import { joinStops } from '~/base/join-stops';
 import { modeErrorText } from '~/base/mode-errors';
 import { endsInTime } from '~/base/patience';
 import { makeQueue } from '~/base/queue';
@@ -45,7 +46,7 @@ let followed: VaultSession | null = null;
 let left: VaultSession | null = null;
 
 /** For how long others wait for a plug-in that doesn't finish starting or cleaning up. */
-const patience = 5_000;
+const longestStep = 5_000;
 
 /** The plug-ins that should run in this vault now. */
 const wantedModes = (session: VaultSession | null): readonly UsableMode[] =>
@@ -77,7 +78,7 @@ async function startWanted(): Promise<void> {
     if (!next) return;
     tried.add(next.folder);
     const run = await allowedRun(session, next);
-    if (run) await endsInTime(Promise.race([startMode(run), run.ended]), patience);
+    if (run) await endsInTime(Promise.race([startMode(run), run.ended]), longestStep);
   }
 }
 
@@ -150,7 +151,7 @@ function showStart(folder: string, failure: string | null): void {
 function stopMode(run: ModeRun): Promise<unknown> {
   const { folder, manifest } = run;
   runs.delete(folder);
-  const cleaned = endsInTime(run.end(), patience);
+  const cleaned = endsInTime(run.end(), longestStep);
   void inOrder('modes', () => cleaned);
   dropModeEntries(manifest.id);
   closeOwnerLayers(manifest.id);
@@ -212,7 +213,7 @@ export function startModes(): () => void {
     await stopEdited([...runs.values()].filter(({ folder }) => folders?.includes(folder) ?? true));
     await look(session);
   };
-  const stops = [
+  const stopFollowing = joinStops([
     vaultState.subscribe(followVault),
     enabledStore.subscribe(() => {
       modesStore.set((modes) => ({ ...modes, list: refuseTwins(modes.list) }));
@@ -233,10 +234,10 @@ export function startModes(): () => void {
       left = null;
       followVault();
     }),
-  ];
+  ]);
   followVault();
   return () => {
-    for (const stop of stops) stop();
+    stopFollowing();
     followed = null;
     void stopAll();
   };

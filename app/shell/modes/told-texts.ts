@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { parseFrontMatter } from '~/grammar/front-matter';
 
 /** What a plug-in was told to stand in a scroll, or wrote there. */
@@ -8,8 +9,8 @@ export interface ToldText {
   readonly isBody: boolean;
 }
 
-/** For so long a plug-in may go on with a text, while a model thinks about it, say. In ms. */
-const patience = 120_000;
+/** For so long a plug-in may go on with a text, while a model thinks about it, say. */
+const toldTextLife = 2 * minute;
 const mostTexts = 100;
 
 /**
@@ -24,7 +25,7 @@ export class ToldTexts {
 
   tell(told: ToldText): void {
     this.forget(told);
-    const until = performance.now() + patience;
+    const until = performance.now() + toldTextLife;
     this.#told = [{ ...told, until }, ...this.#told].slice(0, mostTexts);
     this.#justTold.set(told.path, told);
     void this.#letGo(told);

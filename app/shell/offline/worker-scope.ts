@@ -1,7 +1,7 @@
 // What browsers offer to an offline worker, as far as this one uses it. The types of pages and of workers
 // can't be had side by side.
 
-export interface WorkerEvent extends Event {
+interface WorkerEvent extends Event {
   /** Keeps the worker alive until the work is done. */
   waitUntil(work: Promise<unknown>): void;
 }
@@ -11,16 +11,16 @@ export interface FetchEvent extends WorkerEvent {
   respondWith(answer: Promise<Response>): void;
 }
 
-export interface PushEvent extends WorkerEvent {
+interface PushEvent extends WorkerEvent {
   readonly data: { json(): unknown } | null;
 }
 
-export interface NoticeClickEvent extends WorkerEvent {
+interface NoticeClickEvent extends WorkerEvent {
   readonly notification: Notification;
 }
 
 /** A window of the site, whether or not the worker answers its requests. */
-export interface WindowClient {
+interface WindowClient {
   focus(): Promise<WindowClient>;
   navigate?(url: string): Promise<WindowClient | null>;
 }

@@ -13,7 +13,7 @@ const cachePrefix = 'vesk-app-';
 const cacheName = cachePrefix + buildStamp;
 const pagePath = '/workspace';
 /** How long the network may take before the stored page is shown, in ms. */
-const patience = 4_000;
+const longestAnswer = 4_000;
 
 // A site has only one worker, so that whatever else wants one rides along.
 self.importScripts('/reminders.js');
@@ -58,7 +58,7 @@ async function activate(): Promise<void> {
 
 /** The page from the network, where that answers in time. */
 async function answerPage(event: FetchEvent): Promise<Response> {
-  const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
+  const late = new Promise<undefined>((resolve) => setTimeout(resolve, longestAnswer));
   const answer = await Promise.race([fetch(event.request).catch(() => undefined), late]);
   if (!answer) {
     return (await (await caches.open(cacheName)).match(pagePath)) ?? Response.error();

@@ -30,7 +30,7 @@ export const ModuleView = ({ id }: { readonly id: ModuleId }) =>
   isModeModule(id) ? <ModeViewPage id={id} /> : modulePages[id];
 
 /** A screen that a plug-in draws. */
-export function ModeViewPage({ id }: { readonly id: string }) {
+function ModeViewPage({ id }: { readonly id: string }) {
   const view = modeRegistry.use((registry) => registry.views.find((other) => other.id === id));
   if (view) return <ModeSlot render={view.render} owner={view.owner} />;
   return (

@@ -43,7 +43,7 @@ export function PageSideModule() {
 }
 
 /** The headings of the scroll, as it is being written. */
-export function OutlineList() {
+function OutlineList() {
   const { path, body } = activeDocStore.use();
   const headings = noteHeadings(body);
   if (path === null) return <p className="vk-empty">스크롤을 열면 그 제목들이 여기 보여요.</p>;
@@ -78,7 +78,7 @@ function showHeading(path: string, line: number): void {
 }
 
 /** The scrolls that link to this one. */
-export function BacklinkList() {
+function BacklinkList() {
   const path = activeDocStore.use((active) => active.path);
   const { version, ready } = noteIndexState.use();
   // oxlint-disable-next-line react/exhaustive-deps -- the index is a store

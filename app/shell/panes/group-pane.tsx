@@ -10,7 +10,7 @@ import { ScrollStatusLine } from './scroll-status-line';
 import type { TabAdapter } from './tab-faces';
 import { TabGroupView } from './tab-strip';
 
-export interface GroupPaneProps {
+interface GroupPaneProps {
   readonly group: TabGroup;
   readonly adapter: TabAdapter;
   /** Its share of the column, from 0 to 1. */

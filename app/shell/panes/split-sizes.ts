@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 const smallestLength = 120;
 
 /**
@@ -11,7 +13,7 @@ export function shiftedSizes(
 ): readonly number[] {
   const least = smallestLength - (lengths[index - 1] ?? 0);
   const most = (lengths[index] ?? 0) - smallestLength;
-  const shift = least > most ? 0 : Math.min(Math.max(travel, least), most);
+  const shift = least > most ? 0 : clamp(travel, least, most);
   const mean = lengths.reduce((sum, length) => sum + length, 0) / lengths.length;
   return lengths.map((length, part) => {
     const moved = part === index - 1 ? length + shift : part === index ? length - shift : length;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import type { ViewRecord } from '~/base/desktop-door';
 import { noticeStore } from '~/ui/notices';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { beginSession, endSession } from '~/vault/session';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';

@@ -5,7 +5,7 @@ import type { SplitSide } from '~/workspace/tabs/tab-layout';
 import { moveTab, moveTabToNewGroup, openTab, splitTab } from '~/workspace/tabs/tabs';
 
 /** Into the pane itself, or into a new one on that side of it. */
-export type DropSide = 'here' | SplitSide;
+type DropSide = 'here' | SplitSide;
 
 const lastThird = 2 / 3;
 

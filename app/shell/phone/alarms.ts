@@ -5,7 +5,7 @@ import { phoneFeed } from './phone-feed';
 import { followPlannedLines } from './planned-lines';
 
 /** What the phone rings for. */
-export interface PhoneAlarm {
+interface PhoneAlarm {
   readonly id: string;
   /** In ms. */
   readonly at: number;

@@ -1,4 +1,5 @@
 import { fieldsOf } from '~/base/fields';
+import { joinStops } from '~/base/join-stops';
 import { phoneShell } from '~/base/phone-door';
 import { closableScreens, veskBack } from '~/ui/back-button';
 import { dropEditFocus, phonePaneStore, type PhonePane } from '~/workspace/phone-panes';
@@ -94,11 +95,14 @@ export function startBackHistory(): () => void {
   };
 
   window.addEventListener('popstate', follow);
-  const stops = [phonePaneStore.subscribe(matchSoon), closableScreens.subscribe(matchSoon)];
+  const stopFollowing = joinStops([
+    phonePaneStore.subscribe(matchSoon),
+    closableScreens.subscribe(matchSoon),
+  ]);
   // A page that was loaded again in a side pane begins with the main one.
   match();
   return () => {
     window.removeEventListener('popstate', follow);
-    stops.forEach((stop) => stop());
+    stopFollowing();
   };
 }

@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import {
   flowNowPlayingStore,
   isFlowPlaying,
@@ -20,11 +21,14 @@ export function startMediaControls(): () => void {
     if (button === 'pause') pauseFlow();
     if (button === 'play') resumeFlow(false);
   };
-  const stops = [nowPlayingStore.subscribe(tell), flowNowPlayingStore.subscribe(tell)];
+  const stopFollowing = joinStops([
+    nowPlayingStore.subscribe(tell),
+    flowNowPlayingStore.subscribe(tell),
+  ]);
   window.addEventListener('vesk:media', press);
   tell();
   return () => {
-    stops.forEach((stop) => stop());
+    stopFollowing();
     window.removeEventListener('vesk:media', press);
   };
 }

@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { questBookView } from '~/notes/book/book-view';
 import { calendarView } from '~/notes/calendar/calendar-choice';
 import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
@@ -15,7 +16,7 @@ import { startScreenHeight } from './screen-height';
 
 /** Lets the panes of a narrow screen follow fingers, the back button and what the user does in them. */
 export function startPhonePanes(): () => void {
-  const stops = [
+  return joinStops([
     startBackHistory(),
     startScreenHeight(),
     followSwipes(),
@@ -27,8 +28,7 @@ export function startPhonePanes(): () => void {
     onPhoneLayout(() => {
       if (!isPhoneLayout()) showPhonePane('main');
     }),
-  ];
-  return () => stops.forEach((stop) => stop());
+  ]);
 }
 
 /** Whatever tab is asked for comes forward. */
@@ -76,7 +76,7 @@ function writeOn(): void {
 function followChoices(): () => void {
   let { folded } = questBookView.get();
   let { scope } = calendarView.get();
-  const stops = [
+  return joinStops([
     questBookView.subscribe(() => {
       const before = folded;
       ({ folded } = questBookView.get());
@@ -87,8 +87,7 @@ function followChoices(): () => void {
       ({ scope } = calendarView.get());
       if (scope !== before) showPhonePane('main');
     }),
-  ];
-  return () => stops.forEach((stop) => stop());
+  ]);
 }
 
 /** An editor that takes the focus behind a side pane would open the keyboard over it. */

@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import type { PhonePane } from '~/workspace/phone-panes';
 
 /** A finger on its way across the panes. */
@@ -21,17 +22,17 @@ export function drawnPane(swipe: Omit<Swipe, 'speed'>): {
   const { from, leftWidth, rightWidth, dx } = swipe;
   if (from === 'left' || (from === 'main' && dx > 0)) {
     const start = from === 'main' ? -leftWidth : 0;
-    return { pane: 'left', shift: Math.min(0, Math.max(-leftWidth, start + dx)) };
+    return { pane: 'left', shift: clamp(start + dx, -leftWidth, 0) };
   }
   const start = from === 'main' ? rightWidth : 0;
-  return { pane: 'right', shift: Math.min(rightWidth, Math.max(0, start + dx)) };
+  return { pane: 'right', shift: clamp(start + dx, 0, rightWidth) };
 }
 
 /** The pane that shows once the finger is gone. */
 export function paneAfter({ from, leftWidth, rightWidth, dx, speed }: Swipe): PhonePane {
   const isLeft = from === 'left' || (from === 'main' && dx >= 0);
   const width = isLeft ? leftWidth : rightWidth;
-  const farEnough = Math.min(140, Math.max(64, 0.28 * width));
+  const farEnough = clamp(0.28 * width, 64, 140);
   const travel = Math.abs(dx);
   const passes = travel >= farEnough || (travel >= 34 && speed >= 0.32);
   if (!passes) return from;

@@ -9,7 +9,7 @@ import {
 } from '~/notes/calendar/occurrences';
 
 /** A quest or plan as the phone's widgets know it. */
-export interface WidgetItem {
+interface WidgetItem {
   /** When it begins and ends, as "HH:MM". */
   readonly s: string | null;
   readonly e: string | null;
@@ -31,7 +31,7 @@ export interface WidgetItem {
 type DayLists = Readonly<Record<string, readonly WidgetItem[]>>;
 
 /** What the widgets draw: the coming days, and the marks of a month's days. */
-export interface WidgetData {
+interface WidgetData {
   readonly v: 1;
   readonly at: number;
   readonly days: DayLists;

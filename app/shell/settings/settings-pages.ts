@@ -11,7 +11,7 @@ import { RailPage } from './rail-page';
 import { ServantsPage } from './servants-page';
 import { WorkPage } from './work-page';
 
-export interface SettingsPage {
+interface SettingsPage {
   readonly id: string;
   readonly name: string;
   /** What is found there, in a few words. */

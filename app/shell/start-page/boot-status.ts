@@ -1,3 +1,5 @@
+import { minute } from '~/base/durations';
+
 import { bootLanguage, bootText } from './boot-texts';
 
 const slowAfter = 4_000;
@@ -106,6 +108,7 @@ function statusBox() {
     reload.addEventListener('click', () => location.reload());
     const created = document.createElement('div');
     created.id = 'veskBootStatus';
+    created.lang = document.documentElement.lang;
     created.setAttribute('aria-live', 'polite');
     created.append(heading, paragraph, reload);
     document.body.append(created);
@@ -158,7 +161,7 @@ function failedFile(target: EventTarget | null): string | undefined {
  */
 function claimReload(): number | undefined {
   const key = 'vesk:boot-recovery-at';
-  const gap = isOverlayWindow() ? 5_000 : 60_000;
+  const gap = isOverlayWindow() ? 5_000 : minute;
   try {
     const now = Date.now();
     const wait = gap - (now - (Number(sessionStorage.getItem(key)) || 0));

@@ -1,4 +1,4 @@
-export type BootLanguage = 'ko' | 'en' | 'ja' | 'zh';
+type BootLanguage = 'ko' | 'en' | 'ja' | 'zh';
 
 /** The start page's sentences by their Korean text: English, Japanese, Chinese. */
 const translations = new Map<string, readonly [en: string, ja: string, zh: string]>([

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
 import { isFocusHeld } from '~/ui/hold-focus';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { relistVault, showFileList } from '~/vault/files/file-list';
 import { beginSession, endSession } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';

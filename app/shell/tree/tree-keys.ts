@@ -1,7 +1,7 @@
 import type { TreeRow } from './tree-model';
 
 /** What a key does in the tree: put the cursor on a row, or open or shut the folder under it. */
-export type TreeStep = { readonly to: number } | { readonly toggle: string };
+type TreeStep = { readonly to: number } | { readonly toggle: string };
 
 /** The step that an arrow key, Home or End asks for; nothing when it leads nowhere. */
 export function treeStep(rows: readonly TreeRow[], at: number, key: string): TreeStep | null {

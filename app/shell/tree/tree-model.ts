@@ -15,7 +15,7 @@ export interface TreeFolder {
   readonly count: number;
 }
 
-export interface TreeScroll {
+interface TreeScroll {
   readonly path: string;
   readonly title: string;
 }
@@ -95,7 +95,7 @@ function compareFolders(a: TreeFolder, b: TreeFolder): number {
   return place(a) - place(b) || byKorean(a.name, b.name);
 }
 
-export interface SortedFolder {
+interface SortedFolder {
   readonly folders: readonly TreeFolder[];
   readonly files: readonly TreeScroll[];
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import { openTestSite } from '../../site/site-visitor';
+import { openTestSite } from '../../site/test-site-visitor';
 import { leaveReturn } from './browser-sign-in';
 import { launchSignIn, readSignInReturn } from './sign-in-address';
 

@@ -2,11 +2,13 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { minute } from '~/base/durations';
+
 import type { Bridge } from '../bridge';
 import { launchSignIn, readSignInReturn } from './sign-in-address';
 import { registerVeskAddresses } from './vesk-addresses';
 
-export interface BrowserSignIn {
+interface BrowserSignIn {
   readonly site: string;
   /** Where sign-ins wait for the browser to come back. */
   readonly folder: string;
@@ -16,7 +18,7 @@ export interface BrowserSignIn {
 }
 
 /** The site forgets as soon that an application waits. */
-const patience = 10 * 60_000;
+const signInTime = 10 * minute;
 const lookEvery = 250;
 
 /** Answers `signIn` of `veskDesktop`. */
@@ -44,7 +46,7 @@ async function signIn(
   await writeFile(place, '', { mode: 0o600 });
   try {
     openBrowser(address);
-    for (const end = Date.now() + patience; Date.now() < end;) {
+    for (const end = Date.now() + signInTime; Date.now() < end;) {
       const left = await readFile(place, 'utf8');
       if (left.endsWith('\n')) {
         const { code, error } = readSignInReturn(left.trim()) ?? {};
@@ -53,7 +55,7 @@ async function signIn(
       }
       await delay(lookEvery, undefined, { signal });
     }
-    throw new Error('로그인을 10분 동안 기다렸어요. 다시 시도해 주세요.');
+    throw new Error(`로그인을 ${signInTime / minute}분 동안 기다렸어요. 다시 시도해 주세요.`);
   } finally {
     await rm(place, { force: true });
   }

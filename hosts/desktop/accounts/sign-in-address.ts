@@ -6,7 +6,7 @@ import { hashSecret, makeSecret } from '../../site/accounts/site-sessions';
 import { unreachable } from './site-road';
 
 const googleSignIn = '/api/auth/sign-in/social';
-const patience = 20_000;
+const longestAnswer = 20_000;
 
 export interface SignInLaunch {
   /** Where the user's browser signs in. */
@@ -51,7 +51,7 @@ async function askWhetherGoogleWorks(origin: string): Promise<void> {
     method: 'POST',
     headers: { origin, 'content-type': 'application/json' },
     body: JSON.stringify({ provider: 'google', callbackURL: '/' }),
-    signal: AbortSignal.timeout(patience),
+    signal: AbortSignal.timeout(longestAnswer),
   }).catch((cause: unknown) => {
     throw new Error(unreachable(origin), { cause });
   });

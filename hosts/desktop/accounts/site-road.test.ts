@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { openTestSite, Visitor } from '../../site/site-visitor';
+import { openTestSite, Visitor } from '../../site/test-site-visitor';
 import { openDoor, type Door } from '../door';
 import { SiteCookies } from './site-cookies';
 import { forwardToSite } from './site-road';

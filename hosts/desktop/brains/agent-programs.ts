@@ -4,7 +4,7 @@ import { delimiter, isAbsolute, join } from 'node:path';
 import { fieldsOf, recordsOf, textOf, textsOf, type Fields } from '~/base/fields';
 
 /** What a line of a program's output means for its answer. */
-export interface AgentNews {
+interface AgentNews {
   /** Something that it says. */
   readonly message?: string;
   /** All that it has to say. */

@@ -1,4 +1,4 @@
-import { chmod, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -87,6 +87,18 @@ test('a key stays with its service, and goes when the address is that of another
 
   expect(await ask('connect.remove', { id })).toMatchObject([{ id: neighbour }]);
   await expect(chat(id)).rejects.toThrow('이 연결은 지워졌어요');
+});
+
+test('a file that can’t be read keeps its keys, and the page learns none', async () => {
+  const file = join(home, 'connections.json');
+  const half = `[{"id":"1","apiKey":"${key}"`;
+  await writeFile(file, half);
+  for (const operation of ['connect.save', 'connect.remove', 'connect.list']) {
+    const input = { id: '1', name: '서비스', baseUrl: service.address };
+    await expect(ask(operation, input), operation).rejects.toThrow('읽지 못했어요');
+  }
+  expect(await readFile(file, 'utf8')).toBe(half);
+  expect(JSON.stringify(heard)).not.toContain(key);
 });
 
 test('a service can’t send the key and the talk elsewhere', async () => {

@@ -1,10 +1,12 @@
+import { minute } from '~/base/durations';
+
 import { embedTexts, listModels, type ModelServer } from './model-server';
 
 /** How long the server may take to name its models, and to read some texts, in ms. */
 const namingTime = 2_000;
 const readingTime = 20_000;
 /** For how long it is known whether there is a model, and after a failure none is asked, in ms. */
-const knownFor = 60_000;
+const knownFor = minute;
 
 /** Servers refuse texts that are longer than what they read at once. What one is about stands in front. */
 const longestText = 400;

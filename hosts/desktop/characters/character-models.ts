@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 
 import type { HostRequests } from '../servant-bridge';
 
-export interface CharacterModels {
+interface CharacterModels {
   readonly requests: HostRequests;
   /** Answers for the files of the models. False for paths that lead elsewhere. */
   send(path: string, response: ServerResponse): boolean;

@@ -95,6 +95,27 @@ test('who stood on the desktop comes back with the next start', async () => {
   });
 });
 
+test('captions stay as long as one character stands there', async () => {
+  const { connect, told } = startShell();
+  const main = await connect();
+  const setStanding = ({ id, name }: typeof ari, shown: boolean) =>
+    main.ask('mascot', { servantId: id, title: name, shown });
+  const windows = new Map<typeof ari, { readonly go: () => void }>();
+  for (const servant of [ari, mina]) {
+    await setStanding(servant, true);
+    windows.set(servant, await connect({ kind: 'mascot', servantId: servant.id }));
+  }
+  await main.ask('caption', { shown: true });
+  await connect({ kind: 'caption' });
+  for (const [servant, window] of windows) {
+    expect(told).not.toContain('caption leave null');
+    await setStanding(servant, false);
+    window.go();
+    await vi.advanceTimersByTimeAsync(6_000);
+  }
+  expect(told).toEqual(['ari leave null', 'mina leave null', 'caption leave null']);
+});
+
 test('a window that opens later learns what was told last, and goes when it is called off', async () => {
   const { connect, names, told } = startShell();
   const main = await connect();

@@ -8,7 +8,7 @@ import type { Page } from '../bridge';
 import { keepPrivately } from '../private-file';
 import { hasCode } from '../whole-file';
 
-export interface CharacterPlacesOptions {
+interface CharacterPlacesOptions {
   /** Keeps for the next start who stands on the desktop. */
   readonly file: string;
   readonly open: (view: ViewRecord) => Promise<void>;

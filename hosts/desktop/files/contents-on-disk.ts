@@ -13,7 +13,8 @@ import {
 import { dirname, join } from 'node:path';
 
 import { contentName } from '~/base/content-name';
-import { maxFileBytes, stagingEnding } from '~/grammar/vault-files';
+import { mostFileBytes } from '~/base/file-limit';
+import { stagingEnding } from '~/grammar/vault-files';
 
 /** Files whose contents shall be kept in a folder of the vault. All are places on the disk. */
 export interface WantedContents {
@@ -67,7 +68,7 @@ function makeFolder(place: string): void {
 function readWhole(place: string): Uint8Array | null {
   const found = lstatSync(place, { throwIfNoEntry: false });
   if (!found) return null;
-  if (!found.isFile() || found.size > maxFileBytes) throw new Error('This is no file to keep.');
+  if (!found.isFile() || found.size > mostFileBytes) throw new Error('This is no file to keep.');
   return readFileSync(place);
 }
 

@@ -1,10 +1,11 @@
 import { lstat, rm } from 'node:fs/promises';
 
+import { hour } from '~/base/durations';
 import { runPool } from '~/base/pool';
 import { stagingEnding } from '~/grammar/vault-files';
 
 /** No save takes that long, in ms. */
-const longestSave = 60 * 60_000;
+const longestSave = hour;
 
 /** Whether a file has such a name as a save gives to its new content until that takes the old one's place. */
 export const isStaged = (name: string): boolean =>

@@ -12,6 +12,7 @@ import {
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 
 import { sha256Hex } from '~/base/bytes';
+import { mostFileBytes, tooLargeToRead, tooLargeToSave } from '~/base/file-limit';
 import { runPool } from '~/base/pool';
 import { makeQueue } from '~/base/queue';
 import { byCodeUnit } from '~/base/sorting';
@@ -19,7 +20,6 @@ import {
   hasUnlistedFiles,
   isListedPath,
   listVaultFiles,
-  maxFileBytes,
   type FolderEntry,
 } from '~/grammar/vault-files';
 import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
@@ -99,7 +99,7 @@ export class RealFolder {
     const place = await this.#locate(path);
     try {
       const found = await stat(place);
-      if (found.size > maxFileBytes) throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
+      if (found.size > mostFileBytes) throw new Error(tooLargeToRead(path));
       // Who reads a pipe may wait for ever.
       if (!found.isFile() && !found.isDirectory()) throw new Error(`파일이 아닙니다: ${path}`);
       return await readFile(place);
@@ -116,7 +116,7 @@ export class RealFolder {
     expected: string | null,
     writer: Writer,
   ): Promise<void> {
-    if (bytes.length > maxFileBytes) throw new Error('파일은 64 MB까지 저장할 수 있습니다.');
+    if (bytes.length > mostFileBytes) throw new Error(tooLargeToSave);
     await this.#oneByOne(path, async () => {
       await this.#expect(path, expected);
       const place = await this.#locate(path);

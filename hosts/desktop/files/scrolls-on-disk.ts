@@ -1,7 +1,7 @@
 import { lstatSync, readFileSync } from 'node:fs';
 
 import { encodeUtf8 } from '~/base/bytes';
-import { maxFileBytes } from '~/grammar/vault-files';
+import { mostFileBytes } from '~/base/file-limit';
 import { packFound, readScrolls, type WantedScroll } from '~/grammar/read-scrolls';
 
 /** Looks at scrolls, whose paths are places on the disk here. The answer is packed, ready for the page. */
@@ -13,7 +13,7 @@ export const readScrollsOnDisk = async (
 async function open(place: string) {
   const found = lstatSync(place, { throwIfNoEntry: false });
   // Links are for who looks where they lead.
-  if (found && (!found.isFile() || found.size > maxFileBytes))
+  if (found && (!found.isFile() || found.size > mostFileBytes))
     throw new Error('This is no scroll.');
   return {
     time: found && Math.floor(found.mtimeMs),

@@ -10,7 +10,7 @@ import { RealFolder } from './real-folder';
 import { diskWork, type DiskWork } from './disk-work';
 import { hasCode } from '../whole-file';
 
-export interface VaultBridgeOptions {
+interface VaultBridgeOptions {
   readonly known: KnownVaults;
   /** Holds the vaults of the user's account. */
   readonly accounts: string;

@@ -77,7 +77,7 @@ export async function brokerNow(broker: Broker): Promise<number> {
 }
 
 /** How long a request may take, in ms. */
-const patience = 10_000;
+const longestRequest = 10_000;
 
 /** The most of the broker's own words that a sentence takes. */
 const longestReason = 200;
@@ -90,7 +90,7 @@ export async function askBroker(
   { method = 'GET', query = {}, body, signal }: RequestOptions = {},
 ): Promise<unknown> {
   const search = new URLSearchParams(query).toString();
-  const timeout = AbortSignal.timeout(patience);
+  const timeout = AbortSignal.timeout(longestRequest);
   let response: Response;
   let text: string;
   try {

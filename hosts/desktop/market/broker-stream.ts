@@ -1,5 +1,6 @@
 import { WebSocket } from 'ws';
 
+import { minute } from '~/base/durations';
 import { jsonIn, recordsOf, textOf, type Fields } from '~/base/fields';
 import type { MarketEvent, StreamState, Trade } from '~/base/market-door';
 
@@ -18,7 +19,7 @@ const heartbeat = 15_000;
 /** The pauses before it is tried again after a break, and after a refusal, in ms. */
 const shortestPause = 1_000;
 const longestPause = 30_000;
-const refusedPause = 60_000;
+const refusedPause = minute;
 
 /** A window that is loaded anew finds the stream still open, in ms: the broker allows only one at a time. */
 const closingPause = 5_000;

@@ -144,6 +144,7 @@ test('an order is filled, and its position is told in numbers', async () => {
 
   const limit = { ...order, side: 'sell', type: 'limit', limitPrice: 9_999.5, extended: true };
   const { id } = fieldsOf(await ask('order', limit));
+  expect(await portfolio()).toMatchObject({ orders: [{ id, filled: 0, limitPrice: 9_999.5 }] });
   expect(broker.orders[0]).toMatchObject({ limit_price: '9999.5', extended_hours: true });
   await expect(ask('cancel', { id: '' })).rejects.toThrow('어느 주문');
   await ask('cancel', { id });
@@ -159,6 +160,7 @@ test('an order from two windows at once is there once', async () => {
   const answers = await Promise.all([ask('order', order), ask('order', order, openPage())]);
   expect(broker.orders).toHaveLength(1);
   expect(answers.filter((answer) => fieldsOf(answer).isEarlier)).toHaveLength(1);
+  expect(pages[1]?.told).toContainEqual({ type: 'heard', order });
   await ask('order', order);
   expect(broker.orders).toHaveLength(2);
 });

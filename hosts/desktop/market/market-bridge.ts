@@ -1,5 +1,7 @@
+import { day, minute } from '~/base/durations';
 import { fieldsOf, textOf, textsOf, type Fields } from '~/base/fields';
 import {
+  endedEmpty,
   isFrame,
   isSymbol,
   normalizeSymbol,
@@ -23,7 +25,7 @@ import {
 } from './broker-requests';
 import { openStream, type BrokerStream } from './broker-stream';
 
-export interface MarketBridgeOptions {
+interface MarketBridgeOptions {
   readonly addresses: BrokerAddresses;
   /** The file that keeps the keys. */
   readonly keyFile: string;
@@ -134,7 +136,7 @@ const barSpans: Readonly<Record<FrameId, readonly [timeframe: string, days: numb
 const mostBars = 500;
 
 /** What is younger, in ms, the broker only tells who pays; with a minute to spare. */
-const delay = 16 * 60_000;
+const delay = 16 * minute;
 
 function makeRequests(sendOrder: OrderDesk): Requests {
   return {
@@ -150,7 +152,7 @@ function makeRequests(sendOrder: OrderDesk): Requests {
         sort: 'desc',
         limit: String(mostBars),
         adjustment: 'split',
-        start: new Date(end - days * 86_400_000).toISOString(),
+        start: new Date(end - days * day).toISOString(),
         end: new Date(end).toISOString(),
       };
       return barsOf(await askBroker(broker, 'data', '/v2/stocks/bars', { query, signal }), name);
@@ -187,7 +189,13 @@ function makeRequests(sendOrder: OrderDesk): Requests {
     asset: async (broker, { symbol }, { signal }) =>
       assetOf(await askBroker(broker, 'trading', `/v2/assets/${symbolIn(symbol)}`, { signal })),
     // What changes the account is done also when the page goes.
-    order: (broker, input, { signal }) => sendOrder(broker, orderIn(input), signal),
+    async order(broker, input, page) {
+      const answer = await sendOrder(broker, orderIn(input), page.signal);
+      if (!page.signal.aborted && !endedEmpty(answer)) {
+        page.tellAll('market', { type: 'heard', order: input } satisfies MarketEvent);
+      }
+      return answer;
+    },
     async cancel(broker, { id }) {
       const name = textOf(id);
       // Asked without one, the broker takes back all orders.

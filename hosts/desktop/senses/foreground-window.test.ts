@@ -4,12 +4,13 @@ import { delimiter, join } from 'node:path';
 
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { minute } from '~/base/durations';
+
 import { watchForeground, type Reading } from './foreground-readings';
 import { makeForegroundWindow } from './foreground-window';
 import { makeIdleClock } from './idle-clock';
 import { programFile } from './program-files';
 
-const minute = 60_000;
 const caller = { signal: new AbortController().signal, tell() {}, tellAll() {} };
 afterEach(() => {
   vi.useRealTimers();

@@ -1,5 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { hour, minute } from '~/base/durations';
+
 import { watchForeground, type Reading } from './foreground-readings';
 import { programFile } from './program-files';
 import type { Caller, HostRequests } from '../servant-bridge';
@@ -27,13 +29,13 @@ interface Activity {
 }
 
 /** Who has done nothing for so long is away, in ms. */
-const awayAfter = 10 * 60_000;
+const awayAfter = 10 * minute;
 /** The same where the system doesn't say what the user does: who reads or writes elsewhere may be there. */
-const longAwayAfter = 60 * 60_000;
+const longAwayAfter = hour;
 /** Nobody looks for longer than this after the last one who wanted to know, in ms. */
-const interest = 60_000;
+const interest = minute;
 /** Where nothing could be seen, somebody looks again after this, in ms: to find it out costs a program each time. */
-const blindRest = 5 * 60_000;
+const blindRest = 5 * minute;
 const mostEvents = 200;
 /** How long the first look may take, in ms. */
 const longestWait = 1_000;

@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
+import { minute } from '~/base/durations';
+
 /** Who may tell, by the session's own bus. Each offers its call under its own name. */
 const clocks = [
   ['org.gnome.Mutter.IdleMonitor', '/org/gnome/Mutter/IdleMonitor/Core', 'GetIdletime'],
@@ -9,7 +11,7 @@ const clocks = [
 
 const run = promisify(execFile);
 /** Where nobody tells, somebody asks again after this, in ms. */
-const deafRest = 5 * 60_000;
+const deafRest = 5 * minute;
 
 async function askClock([name, path, call]: (typeof clocks)[number]): Promise<number> {
   const options = ['--session', '--print-reply=literal', `--dest=${name}`, path, `${name}.${call}`];

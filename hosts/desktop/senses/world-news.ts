@@ -2,12 +2,12 @@ import type { HostRequests } from '../servant-bridge';
 
 /** How many of the stories that most people read now are told. */
 const topCount = 30;
-const patience = 20_000;
+const longestAnswer = 20_000;
 
 /** Tells pages what people read now, as the API of Hacker News has it. A page that asked by itself would fill its console wherever there is no network. */
 export function makeWorldNews(address = 'https://hacker-news.firebaseio.com'): HostRequests {
   const read = async (path: string): Promise<unknown> => {
-    const signal = AbortSignal.timeout(patience);
+    const signal = AbortSignal.timeout(longestAnswer);
     const answer = await fetch(address + path, { cache: 'no-store', signal });
     if (!answer.ok) throw new Error(`해커뉴스 ${answer.status}`);
     return answer.json();

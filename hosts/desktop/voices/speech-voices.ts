@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 
+import { minute } from '~/base/durations';
 import { numberOr, textOf } from '~/base/fields';
 
 import type { AivisEngine } from './aivis-engine';
@@ -15,7 +16,7 @@ interface SpokenText {
 /** Turns a text into the bytes of a sound file. */
 type Voice = (spoken: SpokenText, signal: AbortSignal) => Promise<Uint8Array>;
 
-export interface SpeechVoicesOptions {
+interface SpeechVoicesOptions {
   /** A service that reads texts, such as "http://127.0.0.1:8880/v1". Otherwise a program of this computer does. */
   readonly server: string | undefined;
   /** Which of the service's voices reads. */
@@ -24,14 +25,14 @@ export interface SpeechVoicesOptions {
 }
 
 /** A text that takes longer is given up, in ms. */
-const patience = 60_000;
+const longestReading = minute;
 
 /** What reads for the servants, where the browser has no voice of its own. */
 export function makeSpeechVoices({ server, voice, aivis }: SpeechVoicesOptions): HostRequests {
   const korean = server ? voiceOfService(server, voice) : voiceOfProgram;
   let reading = new AbortController();
   const endOf = (page: AbortSignal) =>
-    AbortSignal.any([page, reading.signal, AbortSignal.timeout(patience)]);
+    AbortSignal.any([page, reading.signal, AbortSignal.timeout(longestReading)]);
   return {
     async 'speech.compatible'({ text, speed }, { signal }) {
       const spoken = { text: textOf(text), speed: numberOr(speed, 1) };

@@ -24,7 +24,7 @@ interface Waiting {
   readonly timer: NodeJS.Timeout;
 }
 
-const patience = 10_000;
+const longestAnswer = 10_000;
 const gone = '웹 탭의 브라우저가 꺼졌어요. 다시 해 보세요.';
 export const silent = '페이지가 답하지 않아요. 새로 고치거나 다른 주소를 열어 보세요.';
 
@@ -102,7 +102,7 @@ export function openBrowserPipe(
           return;
         }
         const id = ++lastId;
-        const timer = setTimeout(() => settle(id)?.reject(new Error(silent)), patience);
+        const timer = setTimeout(() => settle(id)?.reject(new Error(silent)), longestAnswer);
         waiting.set(id, { resolve, reject, timer });
         input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
       }),

@@ -1,5 +1,5 @@
 /** What can be clicked or typed into on a page. What isn't so is absent. */
-export interface WebElement {
+interface WebElement {
   /** Names it to `click` and `type`, until the page offers others. */
   readonly i: number;
   readonly kind: 'link' | 'button' | 'input';
@@ -15,7 +15,7 @@ export interface WebElement {
   readonly submit?: 'login' | 'form';
 }
 
-export interface Point {
+interface Point {
   readonly x: number;
   readonly y: number;
 }

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { fieldsOf, textOf, type Fields } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import type { WebTabState } from '~/base/web-door';
 
 import type { Bridge, Page } from '../bridge';
@@ -9,7 +10,7 @@ import { typedAddress } from './web-address';
 import { WebBrowser } from './web-browser';
 import { isDeaf, isUnknownHost, type WebTabPage } from './web-tab-page';
 
-export interface WebBridgeOptions {
+interface WebBridgeOptions {
   /** The browser's program, when there is one on this computer. */
   readonly program: string | undefined;
   /** Where the browser keeps what sites leave there. */
@@ -39,7 +40,7 @@ interface Viewer {
 const nowhere: WebTabState = { url: '', title: '', back: false, forward: false, loading: false };
 
 /** A window that is reloaded finds its page again, in ms. */
-const patience = 10_000;
+const longestReload = 10_000;
 
 /** How long the browser may write down what it keeps, in ms. */
 const longestEnd = 2_000;
@@ -138,7 +139,7 @@ export function makeWebBridge({ program, profile, search }: WebBridgeOptions): W
     page.onGone(() => {
       windows.delete(page);
       hideFrom(page);
-      setTimeout(() => windows.size === 0 && void close(), patience).unref();
+      setTimeout(() => windows.size === 0 && void close(), longestReload).unref();
     });
   };
   const close = async () => {
@@ -227,7 +228,7 @@ const wayOf = (value: unknown): ScrollWay =>
 
 function sizeOf({ width, height, scale }: Fields): Viewer['size'] {
   const between = (value: unknown, least: number, most: number) =>
-    Math.min(Math.max(Number(value) || least, least), most);
+    clamp(Number(value) || least, least, most);
   return [
     Math.round(between(width, 1, 8_000)),
     Math.round(between(height, 1, 8_000)),

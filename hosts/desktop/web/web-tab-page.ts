@@ -10,7 +10,7 @@ type Send = (method: string, params?: Fields) => Promise<Fields>;
 
 const noPage = 'about:blank';
 /** How long an address may take to answer before the page goes on loading by itself. */
-const patience = 8_000;
+const longestAnswer = 8_000;
 
 /** A page that doesn't change for so long is taken to rest, in ms. */
 const restTime = 200;
@@ -125,7 +125,7 @@ export class WebTabPage {
       () => (isAlive = true),
       () => undefined,
     );
-    const late = delay(patience, undefined, { ref: false });
+    const late = delay(longestAnswer, undefined, { ref: false });
     const answer = await Promise.race([this.#send('Page.navigate', { url }), late]);
     // The site may be slow, but the page that shows answers at once.
     if (!answer && !isAlive) throw new Error(silent);

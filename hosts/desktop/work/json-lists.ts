@@ -1,7 +1,7 @@
 /** The names that lead from the whole to a list or record in it. */
 export type JsonPath = readonly string[];
 
-export interface LongerJson {
+interface LongerJson {
   readonly text: string;
   /** What wasn't there before, outermost first. */
   readonly made: readonly JsonPath[];

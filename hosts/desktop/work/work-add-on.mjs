@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import { connect } from 'node:tls';
 
 /** How long the agent waits to hear that Vesk is there, in ms. */
-const patience = 1_000;
+const longestAnswer = 1_000;
 
 const goOn = () => process.exit(0);
 process.once('uncaughtException', goOn);
@@ -23,7 +23,7 @@ const vesk = connect({
   checkServerIdentity: () => undefined,
   pskCallback: () => ({ psk: Buffer.from(key, 'hex'), identity: 'agent' }),
 });
-const alone = setTimeout(goOn, patience);
+const alone = setTimeout(goOn, longestAnswer);
 vesk.once('secureConnect', () => vesk.write(`${JSON.stringify(news)}\n`));
 vesk.once('error', goOn);
 

@@ -22,7 +22,7 @@ import addOn from './work-add-on.mjs?raw';
 import { openWorkEndpoint, type WorkEndpoint } from './work-endpoint';
 import { WorkSessions } from './work-sessions';
 
-export interface WorkBridgeOptions {
+interface WorkBridgeOptions {
   /** Where the add-on is to lie. */
   readonly folder: string;
   /** The coding agent's settings file. */

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fieldsOf, textOf } from '~/base/fields';
 
 import { listen } from '../loopback';
-import { openTestSite, type Visitor } from '../site-visitor';
+import { openTestSite, type Visitor } from '../test-site-visitor';
 import { makeToken } from './single-use-tokens';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
+import { minute } from '~/base/durations';
+
 import { Refusal, type Answer, type Call, type SiteParts } from '../site-call';
 import type { SiteDatabase } from '../store/site-database';
 import type { GooglePerson } from './google-site';
@@ -16,7 +18,7 @@ import {
 export const googleReturn = '/api/auth/callback/google';
 
 const cookieName = 'vesk_google';
-const lifetime = 10 * 60_000;
+const lifetime = 10 * minute;
 
 const backTo = ({ origin }: SiteParts) => origin + googleReturn;
 

@@ -2,7 +2,7 @@ import { fieldsOf, textOf, type Fields } from '~/base/fields';
 
 import type { GoogleSettings } from '../site-settings';
 
-const patience = 10_000;
+const longestAnswer = 10_000;
 
 export interface GooglePerson {
   /** Theirs for good, unlike the address. */
@@ -26,7 +26,7 @@ export interface GoogleSite {
 async function ask(address: string, body?: URLSearchParams): Promise<Fields> {
   const answer = await fetch(address, {
     ...(body && { method: 'POST', body }),
-    signal: AbortSignal.timeout(patience),
+    signal: AbortSignal.timeout(longestAnswer),
   });
   if (!answer.ok) throw new Error(`${new URL(address).host} answered ${answer.status}.`);
   return fieldsOf(await answer.json());

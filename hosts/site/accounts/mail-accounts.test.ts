@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 import { textOf } from '~/base/fields';
 
-import { openTestSite, type Visitor } from '../site-visitor';
+import { openTestSite, type Visitor } from '../test-site-visitor';
 import { hashSecret } from './site-sessions';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
+import { passwordLength } from '~/base/account-limits';
+import { day } from '~/base/durations';
 import { textOf } from '~/base/fields';
 
 import { Refusal, type AccountCall, type Answer, type Call, type SiteParts } from '../site-call';
@@ -9,8 +11,6 @@ import { ownAddress } from './own-address';
 import { holdUser, startSession } from './site-sessions';
 import { makeToken, provenToken, spendToken } from './single-use-tokens';
 import { forgetTries, mayTry } from './try-limits';
-
-const day = 24 * 60 * 60_000;
 
 /** Nothing that would make it two addresses, or more than an address, in a mail's head. */
 const addressForm = /^[^\s@,;:<>()[\]"\\]+@[^\s@,;:<>()[\]"\\]+$/;
@@ -23,11 +23,19 @@ function emailOf(value: unknown): string {
 
 function newPasswordOf(value: unknown): string {
   const password = textOf(value);
-  if (password.length < 8) {
-    throw new Refusal(400, 'PASSWORD_TOO_SHORT', '비밀번호는 8자 이상이어야 해요.');
+  if (password.length < passwordLength.least) {
+    throw new Refusal(
+      400,
+      'PASSWORD_TOO_SHORT',
+      `비밀번호는 ${passwordLength.least}자 이상이어야 해요.`,
+    );
   }
-  if (password.length > 128) {
-    throw new Refusal(400, 'PASSWORD_TOO_LONG', '비밀번호가 너무 길어요(128자까지).');
+  if (password.length > passwordLength.most) {
+    throw new Refusal(
+      400,
+      'PASSWORD_TOO_LONG',
+      `비밀번호가 너무 길어요(${passwordLength.most}자까지).`,
+    );
   }
   return password;
 }

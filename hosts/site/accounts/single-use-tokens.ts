@@ -1,16 +1,16 @@
+import { day, hour, minute } from '~/base/durations';
+
 import type { SiteDatabase } from '../store/site-database';
 import { hashSecret, makeSecret } from './site-sessions';
 
-const minute = 60_000;
-
 /** How long each kind works. */
 const lifetimes = {
-  verify: 24 * 60 * minute,
-  reset: 60 * minute,
+  verify: day,
+  reset: hour,
   'one-time': 3 * minute,
 };
 
-export type TokenKind = keyof typeof lifetimes;
+type TokenKind = keyof typeof lifetimes;
 
 /**
  * A token that works once. It remembers when its user signed in. With the hash of a secret as its `challenge`, it

@@ -1,8 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto';
 
+import { day } from '~/base/durations';
+
 import type { SiteDatabase } from '../store/site-database';
 
-const day = 24 * 60 * 60_000;
 const lifetime = 30 * day;
 const sessionName = 'vesk_session';
 const accountName = 'vesk_account';

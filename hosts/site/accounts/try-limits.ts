@@ -1,9 +1,9 @@
 import { sql } from 'kysely';
 
+import { minute } from '~/base/durations';
+
 import { Refusal } from '../site-call';
 import type { SiteDatabase, SiteStore } from '../store/site-database';
-
-const minute = 60_000;
 
 const limits = {
   /** Wrong passwords for an address from one computer. */
@@ -14,7 +14,7 @@ const limits = {
   mail: { most: 5, period: 60 * minute },
 };
 
-export type TryKind = keyof typeof limits;
+type TryKind = keyof typeof limits;
 
 /** What counts as one computer: of the newer addresses everybody has as many as they like in a network. */
 export function computerOf(address: string): string {

@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { fromBase64 } from '~/base/bytes';
+import { day, minute } from '~/base/durations';
 import { fieldsOf } from '~/base/fields';
 
-import { openTestSite, type Visitor } from '../site-visitor';
+import { openTestSite, type Visitor } from '../test-site-visitor';
 import { deleteOldRows } from '../store/old-rows';
 import { openKeyFile } from './key-file';
 
@@ -179,8 +180,6 @@ test('an object arrives and leaves in parts, whole or not at all, and is never r
 });
 
 test('a replaced content stays for a week, or a day where it was soon replaced', async () => {
-  const minute = 60_000;
-  const day = 24 * 60 * minute;
   for (const content of ['long', 'short', 'newest', 'never']) await upload(content);
   const db = await site.openDatabase();
   await commit(item('a', 0, 'long'));

@@ -49,7 +49,11 @@ function itemOf(value: unknown): Item {
 export async function commit({ site, syncId, fields }: VaultCall): Promise<Answer> {
   const { items } = fields;
   if (!Array.isArray(items) || items.length > mostCommitItems) {
-    throw new Refusal(400, 'INVALID_ITEMS', '동기화 항목은 한 번에 100개까지입니다.');
+    throw new Refusal(
+      400,
+      'INVALID_ITEMS',
+      `동기화 항목은 한 번에 ${mostCommitItems}개까지입니다.`,
+    );
   }
   const checked = items.map(itemOf);
   if (checked.length === 0) return { json: [] };

@@ -12,7 +12,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { fieldsOf } from '~/base/fields';
 import { mulberry32 } from '~/base/seeded-draws';
 
-import { emptyDatabase, Visitor } from '../site-visitor';
+import { emptyDatabase, Visitor } from '../test-site-visitor';
 
 const root = resolve(import.meta.dirname, '../../..');
 

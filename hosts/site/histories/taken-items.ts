@@ -10,7 +10,7 @@ export interface Item {
   readonly row: SealedRow;
 }
 
-export interface TakenItems {
+interface TakenItems {
   readonly answers: readonly CommitAnswer[];
   /** What is new in the vault's history. */
   readonly rows: readonly ChangeRow[];

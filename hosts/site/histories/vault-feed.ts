@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws';
 
+import { minute } from '~/base/durations';
 import type { FeedMessage } from '~/base/sync-protocol';
 
 import type { Session } from '../accounts/site-sessions';
@@ -19,8 +20,8 @@ const idsAtOnce = 500;
  * account now; after the shortest stay, where another machine is known to have it.
  */
 const shortestStay = 30_000;
-const usualStay = 2 * 60_000;
-const longestStay = 4 * 60_000;
+const usualStay = 2 * minute;
+const longestStay = 4 * minute;
 /** "Service restart": the device is expected back at once. */
 export const comeAgain = 1012;
 

@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 
+import { longestVaultName } from '~/base/account-limits';
 import { toBase64 } from '~/base/bytes';
 import { textOf } from '~/base/fields';
 import { isVaultId, type ConnectedVault, type ListedVault } from '~/base/sync-protocol';
@@ -7,12 +8,10 @@ import { isVaultId, type ConnectedVault, type ListedVault } from '~/base/sync-pr
 import { holdUser } from '../accounts/site-sessions';
 import { Refusal, type AccountCall, type Answer } from '../site-call';
 
-const mostNameLength = 200;
-
 function nameOf(value: unknown): string {
   const name = textOf(value).trim();
-  if (name && name.length <= mostNameLength) return name;
-  throw new Refusal(400, 'INVALID_NAME', '볼트 이름을 확인해 주세요(200자까지).');
+  if (name && name.length <= longestVaultName) return name;
+  throw new Refusal(400, 'INVALID_NAME', `볼트 이름을 확인해 주세요(${longestVaultName}자까지).`);
 }
 
 /**

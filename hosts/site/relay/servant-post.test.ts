@@ -8,7 +8,7 @@ import { fieldsOf, type Fields } from '~/base/fields';
 import { feedProtocol } from '~/base/sync-protocol';
 
 import { comeAgain } from '../histories/vault-feed';
-import { openTestSite, type Visitor } from '../site-visitor';
+import { openTestSite, type Visitor } from '../test-site-visitor';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 let phone: Visitor;

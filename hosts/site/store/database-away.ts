@@ -1,4 +1,5 @@
-const minute = 60_000;
+import { minute } from '~/base/durations';
+
 let lastTold = -Infinity;
 
 /** The database can't be used for a while. Whoever asked may ask again. */

@@ -1,11 +1,9 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 
+import { day, hour, minute } from '~/base/durations';
+
 import { noteFailure } from './database-away';
 import type { SiteDatabase, SiteStore } from './site-database';
-
-const minute = 60_000;
-const hour = 60 * minute;
-const day = 24 * hour;
 
 /** Nobody is answered during a deletion, so each takes only so many rows. */
 const objectsAtOnce = 50;

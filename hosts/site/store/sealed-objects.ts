@@ -120,7 +120,7 @@ async function* inParts(content: AsyncIterable<Uint8Array>): AsyncGenerator<Uint
   if (length > 0) yield Buffer.concat(pieces);
 }
 
-export interface SentObject {
+interface SentObject {
   readonly bytes: number;
   readonly parts: AsyncIterable<Uint8Array>;
 }

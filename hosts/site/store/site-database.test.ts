@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { sql } from 'kysely';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import { emptyDatabase } from '../site-visitor';
+import { emptyDatabase } from '../test-site-visitor';
 import { DatabaseAway } from './database-away';
 import { PostgresStore } from './postgres-store';
 import { openDatabase, type SiteDatabase, type SiteStore } from './site-database';

@@ -6,7 +6,7 @@ import { sql } from 'kysely';
 import { expect, onTestFinished, test } from 'vitest';
 
 import { hashSecret, sessionOf } from '../accounts/site-sessions';
-import { emptyDatabase } from '../site-visitor';
+import { emptyDatabase } from '../test-site-visitor';
 import { PostgresStore } from './postgres-store';
 import { sendObject } from './sealed-objects';
 import { openDatabase, type SiteStore } from './site-database';

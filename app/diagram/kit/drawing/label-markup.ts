@@ -3,7 +3,7 @@ import { StyleBits } from '../../engine/text-style';
 import { allowedTags, tagStyles } from './label-tags';
 
 /** A stretch of a label's text in one style; entities and icons aren't read yet. */
-export interface StyledText {
+interface StyledText {
   readonly text: string;
   readonly style: StyleBits;
 }

@@ -10,7 +10,7 @@ const rowGap = 5;
 const swatch = 12;
 const labelStart = 20;
 
-export interface LegendEntry {
+interface LegendEntry {
   readonly name: string;
   readonly label: LabelLayout;
   /** Which series it explains; its place in the legend unless given. */

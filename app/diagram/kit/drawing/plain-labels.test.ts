@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { fallbackMeasurer } from '../../engine/measuring';
 import type { TextMeasurer } from '../../engine/text-style';
-import { timeGrowth } from '../../engine/time-growth';
+import { timeGrowth } from '../../engine/test-time-growth';
 import { rewrapAtSigns, rewrapByChars } from './character-wrapping';
 import { layoutLabel } from './label-layout';
 import type { LabelLayout } from './label-types';

@@ -1,7 +1,7 @@
 /** What a group's block collects, statement by statement: ids, and directions, of which the last counts. */
 export type GroupEntry = string | readonly string[] | { readonly direction: string };
 
-export interface GroupMembers {
+interface GroupMembers {
   readonly members: readonly string[];
   readonly direction?: string | undefined;
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { timeGrowth } from '../../engine/time-growth';
+import { timeGrowth } from '../../engine/test-time-growth';
 import type { DocumentTexts } from './document-texts';
 import {
   endStatement,

@@ -15,7 +15,7 @@ import type { MarkedPath } from '../../layout/records';
 import { emptyStyle, type CompiledStyle } from '../drawing/style-compiler';
 
 /** An edge as it is written: its path, and markers that are drawn already. */
-export interface EdgeParts {
+interface EdgeParts {
   /** Follows the class that all edges have, with a blank before it. */
   readonly classes?: string;
   readonly id: string;
@@ -57,7 +57,7 @@ interface EdgeOnPath extends Omit<EdgeParts, 'd' | 'markers'> {
   readonly path: MarkedPath & { readonly tokens?: readonly number[] };
 }
 
-export interface ArrowEdge extends EdgeOnPath {
+interface ArrowEdge extends EdgeOnPath {
   /** The names of the markers; "none" for none. */
   readonly startKind: string;
   readonly endKind: string;

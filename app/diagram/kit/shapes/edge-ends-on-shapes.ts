@@ -22,7 +22,7 @@ export interface PlacedShape {
 }
 
 /** An edge between two of the nodes, with the names of its markers; "none" for none. */
-export interface PlacedEdge {
+interface PlacedEdge {
   readonly box: CompoundEdge;
   readonly curve?: string | undefined;
   readonly startKind: string;

@@ -4,7 +4,7 @@ import type { DiagramLink, RenderOptions } from '../../engine/type-module';
 import { isSafeLink, linkRelAttr, wrapLink } from '../drawing/safe-links';
 
 /** What a click on a node does and what resting on it tells. */
-export interface NodeClick {
+interface NodeClick {
   readonly id: string;
   /** Cleaned by `sanitizeSourceUrl`. */
   readonly link?: string | undefined;

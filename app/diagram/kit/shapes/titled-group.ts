@@ -16,7 +16,7 @@ interface PlacedNode {
   readonly style: CompiledStyle;
 }
 
-export interface TitledGroup extends PlacedNode {
+interface TitledGroup extends PlacedNode {
   readonly id: string;
   readonly label: LabelLayout;
   /** Follow the class that all groups have, with a blank before each. */

@@ -15,7 +15,7 @@ const clearance = 1;
 const labelRoom = 28;
 
 /** An edge between a flow and something inside it. The layout knows nothing of it. */
-export interface ContainerEdge {
+interface ContainerEdge {
   readonly drawing: EdgeDrawing;
   readonly flow: number;
   readonly inner: number;

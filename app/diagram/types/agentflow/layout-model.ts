@@ -2,7 +2,7 @@ import { toLayoutModel, type FlowEdge, type FlowNode } from '../flowchart/layout
 import { kindLooks, kindOfShape, type AgentKind } from './kinds';
 import type { AgentflowModel } from './model';
 
-export interface AgentNode extends FlowNode {
+interface AgentNode extends FlowNode {
   readonly kind: AgentKind;
 }
 

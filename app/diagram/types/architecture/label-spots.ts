@@ -32,7 +32,7 @@ const longest = (pieces: readonly Piece[]) =>
 export const uprightPieces = (routes: readonly EdgeRoute[]): readonly Piece[] =>
   routes.flatMap(({ points }) => piecesOf(points)).filter(isUpright);
 
-export interface EdgeLabelSpot extends Point {
+interface EdgeLabelSpot extends Point {
   readonly label: LabelLayout;
 }
 

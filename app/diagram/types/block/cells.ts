@@ -56,7 +56,7 @@ export interface GridCell extends Box {
   dy: number;
 }
 
-export interface CellSettings {
+interface CellSettings {
   readonly labels: LabelMaker;
   readonly fontSize: number;
   /** Between two cells, and between a container's border and its cells. */

@@ -4,7 +4,7 @@ import type { Point } from '../../layout/route-points';
 import type { GridCell } from './cells';
 
 /** The circle on which an edge from a block to itself leaves and comes back. */
-export interface LoopCircle extends Point {
+interface LoopCircle extends Point {
   readonly r: number;
   /** The angles of its ends, clockwise from the right. */
   readonly start: number;

@@ -9,7 +9,7 @@ export interface RowGaps<Item> {
   readonly between?: (item: Item, next: Item) => number;
 }
 
-export interface RowsSize {
+interface RowsSize {
   readonly width: number;
   readonly height: number;
 }

@@ -27,7 +27,7 @@ const headRoom = 12;
 /** Above the description of a shape. */
 export const descriptionGap = 4;
 
-export interface C4Sizes {
+interface C4Sizes {
   readonly labels: LabelMaker;
   readonly measurer: TextMeasurer;
   readonly fontSize: number;

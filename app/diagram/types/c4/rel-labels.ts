@@ -16,7 +16,7 @@ import type { C4Rel } from './model';
 const sidePadding = 4;
 
 /** What a relation says, over how it does it. */
-export interface RelLabel {
+interface RelLabel {
   readonly text: LabelLayout;
   readonly techn: LabelLayout;
   readonly w: number;

@@ -22,7 +22,7 @@ export interface RelRoute extends MarkedPath {
 }
 
 /** How far a line stops short of its ends, for its heads. */
-export interface EndGaps {
+interface EndGaps {
   readonly start: number;
   readonly end: number;
 }

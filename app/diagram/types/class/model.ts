@@ -41,7 +41,7 @@ export interface RelationSide {
   readonly cardinality: string;
 }
 
-export interface ClassRelation {
+interface ClassRelation {
   readonly start: RelationSide;
   readonly end: RelationSide;
   readonly isDashed: boolean;
@@ -56,7 +56,7 @@ export interface ClassNote {
   parent?: string;
 }
 
-export interface ClassNamespace {
+interface ClassNamespace {
   /** All names on the way to it: "shop.orders". */
   readonly id: string;
   label: string;
@@ -66,7 +66,7 @@ export interface ClassNamespace {
 }
 
 /** A name at the end of a lollipop. */
-export interface ClassInterface {
+interface ClassInterface {
   readonly id: string;
   readonly label: string;
   readonly classId: string;

@@ -30,7 +30,7 @@ const texts: Readonly<Record<DomainName, DomainTexts>> = {
   confusion: { title: 'Confusion', lines: ['Disorder'] },
 };
 
-export interface BlockSettings {
+interface BlockSettings {
   readonly measurer: TextMeasurer;
   readonly base: number;
   /** How wide texts may be. */

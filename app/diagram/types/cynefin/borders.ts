@@ -10,7 +10,7 @@ const corner = 8;
 /** A piece of a curve: two controls and its end. */
 type Piece = readonly [first: Point, second: Point, end: Point];
 
-export interface Curve {
+interface Curve {
   readonly start: Point;
   readonly pieces: readonly Piece[];
 }

@@ -23,7 +23,7 @@ const leastRy = 64;
 export const archStep = 42;
 const archGap = 12;
 
-export interface MeasuredTransition extends CynefinTransition {
+interface MeasuredTransition extends CynefinTransition {
   /** 0 when it has no label. */
   readonly labelWidth: number;
 }

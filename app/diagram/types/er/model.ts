@@ -25,7 +25,7 @@ export interface ErEntity {
 
 export type Cardinality = 'zero_or_one' | 'zero_or_more' | 'one_or_more' | 'only_one' | 'md_parent';
 
-export interface ErRelationship {
+interface ErRelationship {
   /** The id of an entity or a subgraph. */
   readonly start: string;
   readonly end: string;
@@ -36,7 +36,7 @@ export interface ErRelationship {
   readonly isIdentifying: boolean;
 }
 
-export interface ErSubgraph {
+interface ErSubgraph {
   readonly id: string;
   readonly title: string;
   /** The names of its entities and the ids of the subgraphs directly inside. */

@@ -25,7 +25,7 @@ export interface EmRelation {
   readonly target: EmBox;
 }
 
-export interface EmNote {
+interface EmNote {
   readonly frame: string;
   readonly text: string;
 }

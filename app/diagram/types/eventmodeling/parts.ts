@@ -64,7 +64,7 @@ export function drawRelation({ source, target }: EmRelation, line: MarkedPath): 
 }
 
 /** A note or a specification, below the frames. */
-export interface EmCard {
+interface EmCard {
   readonly kind: 'note' | 'specification';
   readonly frame: string;
   readonly heading: LabelLayout;

@@ -1,7 +1,7 @@
 import { token } from './tokens';
 
 /** The brackets before a node's text, and what may close them: the shape follows from both. */
-export interface NodeBrackets {
+interface NodeBrackets {
   readonly open: readonly number[];
   readonly ends: readonly { readonly close: readonly number[]; readonly shape: string }[];
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { createDiagramEngine } from '../../engine/diagram-engine';
 import { fallbackMeasurer } from '../../engine/measuring';
-import { quickestRun } from '../../engine/time-growth';
+import { quickestRun } from '../../engine/test-time-growth';
 import type { RenderOptions } from '../../engine/type-module';
 import { typeModule } from './index';
 

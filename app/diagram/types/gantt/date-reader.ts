@@ -153,11 +153,7 @@ function partsOf(format: string): readonly FormatPart[] | undefined {
  * Reads a date leniently: its parts may stand anywhere behind what the format has between them. What it doesn't say comes
  * from the reference date.
  */
-export function readDateFields(
-  text: string,
-  format: string,
-  reference: number,
-): number | undefined {
+function readDateFields(text: string, format: string, reference: number): number | undefined {
   if (format === 'x' || format === 'X') return Number(text) * (format === 'X' ? 1000 : 1);
   const parts = partsOf(format);
   if (!parts) return undefined;

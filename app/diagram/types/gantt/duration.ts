@@ -1,6 +1,6 @@
 import { addDays, addMonths } from './calendar';
 
-export interface Duration {
+interface Duration {
   readonly amount: number;
   readonly unit: string;
 }

@@ -24,7 +24,7 @@ export const timeUnits = [
   'month',
   'year',
 ] as const;
-export type TimeUnit = (typeof timeUnits)[number];
+type TimeUnit = (typeof timeUnits)[number];
 
 const second = 1_000;
 const minute = 60 * second;
@@ -102,7 +102,7 @@ function yearInterval(step: number): TimeInterval {
 }
 
 /** Whole units between two times as the calendar counts them: days that are shorter or longer count as days. */
-export function unitsBetween(from: number, to: number, length: number): number {
+function unitsBetween(from: number, to: number, length: number): number {
   const moved = new Date(to).getTimezoneOffset() - new Date(from).getTimezoneOffset();
   return Math.floor((to - from - moved * minute) / length);
 }

@@ -1,7 +1,7 @@
 import type { PlacedTask } from './placement';
 
 /** The rows of a chart, from top to bottom, and the sections that they belong to. */
-export interface ChartRows {
+interface ChartRows {
   readonly rows: ReadonlyMap<PlacedTask, number>;
   readonly bands: readonly SectionBand[];
   readonly count: number;

@@ -29,7 +29,7 @@ const steps = (
 });
 
 /** The boundaries from start to end; nothing when there are more than `maxCount`. */
-export function intervalTicks(
+function intervalTicks(
   interval: TimeInterval,
   start: number,
   end: number,

@@ -4,7 +4,7 @@ import { curveLength, gap, type GitLayout, type Lane, type PlacedCommit } from '
 type Spot = readonly [along: number, across: number];
 
 /** A line, or a curve with its two handles, to the last spot. */
-export type Step = readonly [to: Spot] | readonly [Spot, Spot, to: Spot];
+type Step = readonly [to: Spot] | readonly [Spot, Spot, to: Spot];
 
 export interface GitEdge {
   readonly from: Spot;

@@ -28,7 +28,7 @@ export interface TextSizes {
 }
 
 /** Places along the spine count from where the category's bone is at that height, so they are negative. */
-export interface Cause {
+interface Cause {
   readonly node: IshikawaNode;
   readonly label: LabelLayout;
   /** Where its line begins, and how far from the spine. */

@@ -60,7 +60,7 @@ export interface PlacedTask {
   readonly dots: readonly ActorDot[];
 }
 
-export interface ActorDot {
+interface ActorDot {
   readonly name: string;
   readonly colour: number;
   readonly x: number;

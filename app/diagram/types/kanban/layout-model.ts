@@ -39,7 +39,7 @@ export interface ColumnLayout {
   readonly height: number;
 }
 
-export interface BoardLayout {
+interface BoardLayout {
   readonly columns: readonly ColumnLayout[];
   readonly columnWidth: number;
   readonly width: number;

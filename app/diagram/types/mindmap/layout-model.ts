@@ -41,7 +41,7 @@ export interface NodeBox {
   y: number;
 }
 
-export interface NodeSizes {
+interface NodeSizes {
   readonly makeLabel: LabelMaker;
   readonly fontSize: number;
   /** How wide a label may be, less the icon before it. */

@@ -18,7 +18,7 @@ export interface PlacedPiece {
   readonly label: FittedText | LabelLayout | undefined;
 }
 
-export interface PacketLayout {
+interface PacketLayout {
   readonly pieces: readonly PlacedPiece[];
   readonly width: number;
   readonly height: number;
@@ -30,7 +30,7 @@ const defaultWidth = 320;
 const labelRoom = 6;
 const lineRoom = 10;
 
-export interface PacketSizes {
+interface PacketSizes {
   readonly field: number;
   /** Of the smallest label. */
   readonly least: number;

@@ -17,7 +17,7 @@ export interface PacketPiece {
   readonly label: string;
 }
 
-export type PacketRows = readonly (readonly PacketPiece[])[];
+type PacketRows = readonly (readonly PacketPiece[])[];
 
 export interface PacketModel extends DocumentTexts {
   readonly type: 'packet';

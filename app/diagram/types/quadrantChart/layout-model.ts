@@ -25,7 +25,7 @@ const aboveLegend = 6;
 /** How much of the height that it lost a narrow chart gets back, until its labels have room. */
 const returnedHeights = [0.2, 0.4, 0.6, 0.8, 1];
 
-export interface QuadrantLayout {
+interface QuadrantLayout {
   readonly width: number;
   readonly height: number;
   readonly title: PlacedText;

@@ -19,7 +19,7 @@ export interface RadarPart {
   readonly label: string;
 }
 
-export interface RadarCurve extends RadarPart {
+interface RadarCurve extends RadarPart {
   /** In the order of the axes. */
   readonly entries: readonly number[];
 }

@@ -13,7 +13,7 @@ export interface RequirementBox {
   readonly styles: string[];
 }
 
-export interface RequirementRelation {
+interface RequirementRelation {
   /** "contains", "satisfies" and so on. */
   readonly kind: string;
   /** Names, which may have no box. */

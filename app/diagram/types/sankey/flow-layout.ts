@@ -6,7 +6,7 @@ import { relax } from './relaxation';
 const bisections = 40;
 const tolerance = 1e-6;
 
-export interface SankeySizes {
+interface SankeySizes {
   readonly width: number;
   readonly height: number;
   readonly nodeWidth: number;

@@ -7,13 +7,13 @@ export interface SankeyModel extends DocumentTexts {
   readonly links: SankeyLink[];
 }
 
-export interface SankeyNode {
+interface SankeyNode {
   /** As written; it may hold entity placeholders. */
   readonly id: string;
   readonly index: number;
 }
 
-export interface SankeyLink {
+interface SankeyLink {
   readonly source: SankeyNode;
   readonly target: SankeyNode;
   readonly value: number;

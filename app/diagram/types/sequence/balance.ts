@@ -16,7 +16,7 @@ interface WrappedMessage {
   readonly need: number;
 }
 
-export interface Balanced {
+interface Balanced {
   readonly across: Across;
   /** Whether gaps grew, and whether each by what it needs rather than all by the same. */
   readonly isBalanced: boolean;

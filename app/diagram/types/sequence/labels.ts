@@ -8,7 +8,7 @@ import type { SequenceSizes } from './sizes';
 const leastBreakWidth = 120;
 
 /** Lays out texts of one font. */
-export class TextSource {
+class TextSource {
   private readonly labels: LabelMaker;
 
   constructor(readonly measurer: TextMeasurer) {

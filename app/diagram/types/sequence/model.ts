@@ -20,7 +20,7 @@ export interface SequenceActor {
   details?: string;
 }
 
-export interface SequenceBox {
+interface SequenceBox {
   readonly name: string | undefined;
   readonly wrap: boolean;
   readonly fill: string;
@@ -53,7 +53,7 @@ export interface SequenceNote extends SequenceText {
 }
 
 /** Numbers messages from here on. */
-export interface Numbering {
+interface Numbering {
   readonly kind: 'numbering';
   readonly start: number | undefined;
   readonly step: number;
@@ -87,7 +87,7 @@ export type SequenceStatement =
       readonly text: string;
     };
 
-export interface ActorStatement {
+interface ActorStatement {
   readonly kind: 'actor' | 'create';
   readonly actor: string;
   /** Absent when the actor is only mentioned. */

@@ -123,7 +123,7 @@ const lastTokens = new Map<StateMode, number>([
   ...lastAccTokens(token.acc_title),
 ]);
 
-export interface LexedStates extends TokenArrays {
+interface LexedStates extends TokenArrays {
   /** Stands for the message about an "INVALID" token. */
   readonly error: string | undefined;
 }

@@ -1,7 +1,7 @@
 /** How a state is meant to be drawn, when that is said. */
 export type StateType = 'default' | 'fork' | 'join' | 'choice';
 
-export interface StateNote {
+interface StateNote {
   readonly text: string;
   readonly isBefore: boolean;
 }
@@ -19,20 +19,20 @@ export interface StateStatement {
   readonly classes: readonly string[];
 }
 
-export interface TransitionStatement {
+interface TransitionStatement {
   readonly kind: 'transition';
   readonly from: StateStatement;
   readonly to: StateStatement;
   readonly label: string;
 }
 
-export interface DirectionStatement {
+interface DirectionStatement {
   readonly kind: 'direction';
   readonly direction: string;
 }
 
 /** Parts the statements before it from those behind it: both go on at the same time. */
-export interface DividerStatement {
+interface DividerStatement {
   readonly kind: 'divider';
 }
 

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { edgePath } from '../../layout/edge-path';
 import { entersGroup } from '../../layout/group-ink';
-import { randomGraph, type RandomGraph } from '../../layout/random-graph';
+import { randomGraph, type RandomGraph } from '../../layout/test-random-graph';
 import { newCompoundNode, type CompoundNode } from '../../layout/records';
 import { overlap } from './columns';
 import { layoutLanes } from './lane-layout';

@@ -102,7 +102,7 @@ export class Region {
 }
 
 /** The regions of the lanes, in their order, and those of the groups in them, inner ones first. */
-export interface Regions {
+interface Regions {
   readonly lanes: readonly { readonly lane: Lane; readonly region: Region }[];
   readonly groups: ReadonlyMap<InnerGroup, Region>;
 }

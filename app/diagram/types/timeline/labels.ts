@@ -17,14 +17,14 @@ interface LabelWidths {
   };
 }
 
-export interface TimelineLabels {
+interface TimelineLabels {
   readonly periods: ReadonlyMap<TimelinePeriod, PeriodLabels>;
   /** What they came to. */
   readonly periodWidth: number;
   readonly eventWidth: number;
 }
 
-export interface PeriodLabels {
+interface PeriodLabels {
   readonly label: LabelLayout;
   readonly events: readonly LabelLayout[];
 }

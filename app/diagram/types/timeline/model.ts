@@ -9,7 +9,7 @@ export interface TimelineModel extends DocumentTexts {
   readonly groups: TimelineGroup[];
 }
 
-export interface TimelineGroup {
+interface TimelineGroup {
   readonly section: string | undefined;
   readonly periods: TimelinePeriod[];
 }

@@ -20,7 +20,7 @@ const guideInset = 7;
 const mostCornerRadius = 4;
 const guideGap = 2;
 
-export interface TreeViewSettings {
+interface TreeViewSettings {
   readonly paddingX: number;
   readonly paddingY: number;
   readonly rowIndent: number;

@@ -13,7 +13,7 @@ import type {
 } from './syntax';
 import type { Span } from './tokens';
 
-export interface Declaration extends Place {
+interface Declaration extends Place {
   readonly kind: NamedKind;
   readonly id: string;
 }

@@ -31,7 +31,7 @@ export function lineColumnAt(text: string, offset: number) {
 }
 
 /** A place as all messages of this language tell it. */
-export function spanPositionText(body: string, [start, end]: Span): string {
+function spanPositionText(body: string, [start, end]: Span): string {
   const { line, column } = sourceLineColumn(body, start);
   const [, sourceStart] = sourceOffset(body, start);
   const [, sourceEnd] = sourceOffset(body, end);

@@ -18,7 +18,7 @@ interface UseCaseElement extends Styled {
   readonly parentId?: string | undefined;
 }
 
-export type ActorType = 'normal' | 'hollow' | 'awesome' | 'icon';
+type ActorType = 'normal' | 'hollow' | 'awesome' | 'icon';
 
 export interface UseCaseActor extends UseCaseElement {
   readonly type: ActorType;

@@ -92,7 +92,7 @@ export interface BuildSettings {
   readonly compact: boolean;
 }
 
-export interface TableRow {
+interface TableRow {
   readonly key: LabelLayout;
   readonly value: LabelLayout;
   readonly h: number;

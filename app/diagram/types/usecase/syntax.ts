@@ -43,7 +43,7 @@ export interface BoundaryStatement extends NodeHead {
   readonly classes: readonly string[];
 }
 
-export interface JsonStatement extends NamedPlace {
+interface JsonStatement extends NamedPlace {
   readonly classes: readonly string[];
   /** The object as it is written. */
   readonly literal: Span;

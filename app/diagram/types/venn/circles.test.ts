@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { quickestRun } from '../../engine/time-growth';
+import { quickestRun } from '../../engine/test-time-growth';
 import { layoutVennCircles } from './circles';
 import { findLabelSpot } from './label-spot';
 import { distanceForOverlap, lensArea, type Circle } from './lens';

@@ -24,7 +24,7 @@ const narrowestLabel = 72;
 const partingRounds = 10;
 const mostPartedLabels = 300;
 
-export interface VennLayout {
+interface VennLayout {
   readonly circles: readonly Circle[];
   readonly regions: readonly PlacedRegion[];
   readonly bounds: DrawingBounds;
@@ -37,7 +37,7 @@ export interface PlacedRegion extends Region {
 }
 
 /** The label of a region, or a text in it. */
-export interface RegionLine {
+interface RegionLine {
   /** Of a text. */
   readonly id?: string | undefined;
   readonly label: LabelLayout;

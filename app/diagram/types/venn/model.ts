@@ -19,13 +19,13 @@ export interface VennSubset {
 }
 
 /** A text inside a set or a union. */
-export interface VennText {
+interface VennText {
   readonly sets: readonly string[];
   readonly id: string;
   readonly label?: string | undefined;
 }
 
-export interface VennStyle {
+interface VennStyle {
   readonly sets: readonly string[];
   /** "property:value". */
   readonly declarations: readonly string[];

@@ -10,7 +10,7 @@ import type { MapPoint } from './model';
 const leastLabelWidth = 64;
 const mostLabelWidth = 120;
 
-export interface MapFonts {
+interface MapFonts {
   readonly measurer: TextMeasurer;
   readonly icons: IconHook | undefined;
   readonly labelSize: number;

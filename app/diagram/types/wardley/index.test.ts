@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 
 import { createDiagramEngine } from '../../engine/diagram-engine';
 import { fallbackMeasurer } from '../../engine/measuring';
-import { timeGrowth } from '../../engine/time-growth';
+import { timeGrowth } from '../../engine/test-time-growth';
 import type { RenderOptions } from '../../engine/type-module';
 import { typeModule } from '.';
 import { buildWardleyMap } from './map-builder';

@@ -35,7 +35,7 @@ export interface WardleyTrend {
   readonly target: MapPoint;
 }
 
-export interface WardleyPipeline {
+interface WardleyPipeline {
   readonly nodeId: string;
   readonly componentIds: readonly string[];
 }

@@ -18,7 +18,7 @@ interface Named extends WrittenPoint {
   readonly name: string;
 }
 
-export interface ComponentStatement extends Named {
+interface ComponentStatement extends Named {
   readonly labelOffset?: MapPoint | undefined;
   readonly strategy?: Strategy | undefined;
   readonly inertia: boolean;
@@ -43,7 +43,7 @@ export interface LinkStatement {
   readonly label: string;
 }
 
-export interface StageStatement {
+interface StageStatement {
   readonly name: string;
   readonly boundary?: number | undefined;
 }

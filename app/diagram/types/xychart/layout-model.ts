@@ -58,7 +58,7 @@ export interface XyChartLayout {
   readonly legendPlace: { readonly x: number; readonly y: number };
 }
 
-export interface DrawnAxis {
+interface DrawnAxis {
   readonly ticks: readonly Tick[];
   readonly tickLength: number;
 }

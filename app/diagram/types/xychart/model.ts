@@ -11,7 +11,7 @@ export interface XyChartModel extends DocumentTexts {
   readonly plots: Plot[];
 }
 
-export interface BandAxis {
+interface BandAxis {
   readonly type: 'band';
   readonly title: string;
   readonly categories: readonly string[];

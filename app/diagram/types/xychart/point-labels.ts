@@ -10,7 +10,7 @@ const detours = [0, 8, 16, 24, 32, 40, 48];
 /** Looking for a free place compares every label with all lines. */
 const mostPlacedLabels = 300;
 
-export interface PlacedLabel extends Readonly<Box> {
+interface PlacedLabel extends Readonly<Box> {
   readonly label: LabelLayout;
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { evaluatePosition, pickEngineMove, stopChessEngine } from './chess-engine';
-import { bestmove, scriptEngine } from './scripted-worker';
+import { bestmove, scriptEngine } from './test-scripted-worker';
 
 const white = 'rnbqkbnr/pppppppp/8/8/8/8/PPPPPPPP/RNBQKBNR w KQkq - 0 1';
 const black = 'rnbqkbnr/pppppppp/8/8/4P3/8/PPPP1PPP/RNBQKBNR b KQkq - 0 1';

@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 import type { ChessGame, ChessSide } from '../game-records';
 import { clampStrength, type GameSkill } from '../strength';
 import { scoreFor } from './chess-sides';
@@ -14,11 +16,11 @@ const gradeFrom = [
 ] as const;
 
 /** By what a move lost, in centipawns. */
-export const gradeMove = (loss: number): MoveGrade =>
+const gradeMove = (loss: number): MoveGrade =>
   gradeFrom.find(([, least]) => loss >= least)?.[0] ?? 'ok';
 
 /** Where a game is won anyway, moves make no difference. */
-const clampScore = (score: number): number => Math.min(1_500, Math.max(-1_500, score));
+const clampScore = (score: number): number => clamp(score, -1_500, 1_500);
 
 /** White's advantage of the first move. */
 const firstScore = 25;

@@ -15,7 +15,7 @@ import {
   undoChess,
   userChessMove,
 } from './chess-play';
-import { bestmove, scriptEngine } from './scripted-worker';
+import { bestmove, scriptEngine } from './test-scripted-worker';
 
 const room = 'servant:minsu';
 const minsu = { id: 'minsu', name: '민수' };

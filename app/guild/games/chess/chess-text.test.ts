@@ -1,5 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 
+import { hour } from '~/base/durations';
+
 import { activities, readActivities } from '../activities';
 import type { ChessGame } from '../game-records';
 import { roomGameText, servantGameSituation } from '../room-game';
@@ -106,7 +108,6 @@ test('what happened is told to each as it concerns them', () => {
 
 test('a game counts in its room: alone while it is played, in groups until it is closed', () => {
   const now = Date.now();
-  const hour = 3_600_000;
   const ended = { ...game, at: now - 2 * hour, result: { winner: null, how: 'draw' } };
   const players = [null, null, null, null];
   const damaged = { kind: 'mahjong', players, round: { kyoku: 0 }, over: false, at: now };

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mulberry32 } from '~/base/seeded-draws';
 
 import { shuffledTiles } from './deal';
-import { publishedDeals, publishedShanten, publishedSuitHands } from './score/riichi-facts';
+import { publishedDeals, publishedShanten, publishedSuitHands } from './score/test-riichi-facts';
 import { bestAfterDiscard, shanten, standardShanten, ukeire, waitKinds } from './shanten';
 import { kindCounts, tileKind } from './tiles';
 import { tilesOf } from './sample-table';

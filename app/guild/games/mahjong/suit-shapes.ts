@@ -2,7 +2,7 @@
  * The tiles of one suit, as a number of nine octal digits: the last one counts the ones, the first the nines.
  * Honours stand in seven digits.
  */
-export type SuitTiles = number;
+type SuitTiles = number;
 
 /**
  * The most partial sets beside each number of complete sets and of pairs set aside, at `2 * sets + pairs`;

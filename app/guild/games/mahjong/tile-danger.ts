@@ -1,3 +1,5 @@
+import { clamp } from '~/base/numbers';
+
 import type { MahjongHand, Seat, TileId, TileKind } from '../game-records';
 import { allSeats, seatAt } from './seats';
 import { doraIndicators, isHonour, kindCounts, kindNumber, tileKind } from './tiles';
@@ -27,7 +29,7 @@ export function discardDanger(hand: MahjongHand, opponent: Seat, tile: TileId): 
   if (pond.has(kind)) return 0;
   if (riichi > 0 && isPassedSinceRiichi(hand, opponent, kind)) return 0;
 
-  if (isHonour(kind)) return Math.min(3, Math.max(1, 4 - (visibleCounts(hand)[kind] ?? 0)));
+  if (isHonour(kind)) return clamp(4 - (visibleCounts(hand)[kind] ?? 0), 1, 3);
   const number = kindNumber(kind);
   const isTerminal = number === 1 || number === 9;
   // A run that waits for this tile on one side waits for the one three away on the other.

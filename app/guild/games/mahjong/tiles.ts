@@ -1,6 +1,6 @@
 import type { MahjongHand, TileId, TileKind } from '../game-records';
 
-export type Suit = 'm' | 'p' | 's' | 'z';
+type Suit = 'm' | 'p' | 's' | 'z';
 
 export const kindCount = 34;
 const redFives = new Set([16, 52, 88]);

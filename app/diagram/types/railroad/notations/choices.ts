@@ -1,7 +1,7 @@
 import type { TokenCursor } from '../../../kit/reading/token-cursor';
 import { choiceOf, sequenceOf, type Expression } from './expression';
 
-export type Wrap = (expression: Expression) => Expression;
+type Wrap = (expression: Expression) => Expression;
 
 /** How a notation writes choices between sequences: 'a b | "c" (d | e)*'. Tokens go by their names. */
 export interface ChoiceSyntax {

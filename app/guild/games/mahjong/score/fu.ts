@@ -4,7 +4,7 @@ import type { ScoreSituation } from './score-request';
 import { codeKind } from './tile-codes';
 import { isDoubleWind, isValuePair } from './yaku';
 
-export interface FuEntry {
+interface FuEntry {
   readonly reason: string;
   readonly value: number;
 }

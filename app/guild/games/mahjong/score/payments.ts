@@ -6,7 +6,7 @@ export interface SeatPayment {
   readonly value: number;
 }
 
-export interface HandWorth {
+interface HandWorth {
   readonly han: number;
   readonly fu: number;
   /** How many yakuman the hand counts as; 0 for an ordinary hand. */

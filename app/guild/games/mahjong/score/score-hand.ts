@@ -25,7 +25,7 @@ interface HandWin extends FuCount {
 
 export type HandReading = HandShape & HandWin;
 
-export interface ScoreResult {
+interface ScoreResult {
   readonly valid: boolean;
   /** What is wrong with the request or the hand, for developers. */
   readonly errors: readonly string[];

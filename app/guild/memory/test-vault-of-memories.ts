@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, vaultState, type VaultSession } from '~/vault/session';
 
 import { getMemories } from './memories';

@@ -63,7 +63,7 @@ export async function openTestSite(
   };
 }
 
-export interface Heard {
+interface Heard {
   readonly status: number;
   readonly fields: Fields;
   readonly json: unknown;
