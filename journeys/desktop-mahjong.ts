@@ -23,7 +23,7 @@ test('a whole game of mahjong is played by keys alone', async ({ browser }) => {
   const table = stage.getByRole('region', { name: '리치마작' });
   const hand = table.getByRole('group', { name: '내 손패' });
   const focused = page.locator(':focus');
-  await hand.locator('[tabindex="0"]').focus();
+  await expect(hand.locator('[tabindex="0"]')).toBeFocused();
   const threeTurns = 2_200;
   for (;;) {
     await page.clock.runFor(threeTurns);

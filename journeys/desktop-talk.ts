@@ -55,6 +55,8 @@ test('a servant answers on a model of this computer, and stops when told to', as
   await say('좋은 아침');
   await expect(talk.getByText('좋은 아침이야!', { exact: true })).toBeVisible();
   await expect(talk).not.toContainText('뭐라고');
+  // The sidebar shows the same talk: those who listen hear it once.
+  await expect(page.getByRole('status').getByText('아리: 좋은 아침이야!')).toHaveCount(1);
 
   await say('끝없이 또');
   await expect.poll(() => model.asks.at(-1)?.prompt).toContain('방금 한 말]\n끝없이 또');

@@ -33,7 +33,7 @@ test('a quest is added, finished, put away, deleted and brought back; its scroll
   await quest(page, '보고서').getByRole('checkbox').click();
   await expect.poll(work).toContain(`- [x] ${line}`);
   await side(page).getByRole('button', { name: '완료한 1개 보관함에 넣기' }).click();
-  await expect(side(page).getByRole('status')).toHaveText('1개를 Archive/ 로 옮겼어요');
+  await expect(side(page).getByText('1개를 Archive/ 로 옮겼어요')).toBeVisible();
   expect(await work()).toBe('# Work\n\n## 퀘스트\n- [ ] 기획\n');
   expect(await folder.read('Archive/Project/Work/Work.md')).toBe(`- [x] ${line}`);
 

@@ -31,7 +31,7 @@ test('whoever uses the keys alone never loses their place', async ({ page, vesk 
   await page.getByRole('button', { name: '퀘스트', exact: true }).press('Enter');
   const side = page.getByRole('complementary', { name: '퀘스트 목록' });
   await side.getByRole('button', { name: '완료한 1개 보관함에 넣기' }).press('Enter');
-  await expect(side.getByRole('status')).toHaveText('1개를 Archive/ 로 옮겼어요');
+  await expect(side.getByText('1개를 Archive/ 로 옮겼어요')).toBeVisible();
   await expect(side.getByRole('button', { name: '보관함에 넣을 완료 항목이' })).toBeFocused();
   const search = side.getByRole('button', { name: '찾기', exact: true });
   await search.press('Enter');
@@ -107,4 +107,10 @@ test('a day goes by without a pointer, and those who listen hear how it went', a
   await page.getByRole('textbox', { name: '기록 메시지' }).press('Enter');
   await hear('기록했어요');
   await expect(focusedChange).toHaveText(/^봄/);
+
+  await button('퀘스트').press('Enter');
+  await hear('퀘스트');
+  await quest('편지 쓰기').press('Space');
+  await hear('편지 쓰기 완료');
+  await expect.poll(() => folder.read('Inbox.md')).toBe('- [x] 편지 쓰기\n- [ ] 표 사기\n');
 });

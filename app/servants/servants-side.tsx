@@ -1,3 +1,4 @@
+import { engineHost } from '~/base/servant-door';
 import { activities, liveGameInfo } from '~/guild/games/activities';
 import { createChannel } from '~/guild/groups/channels';
 import { addServant } from '~/guild/people/servant-edits';
@@ -8,6 +9,7 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
 import type { MenuItem } from '~/ui/menu';
 import { useNow } from '~/ui/relative-time';
+import { runAction } from '~/ui/run-action';
 import { SideButton, SidePanel } from '~/ui/side-panel';
 import { openFromSide } from '~/workspace/phone-panes';
 import { switchStage } from '~/workspace/stage-switch';
@@ -38,10 +40,23 @@ async function openNewServant(): Promise<void> {
   });
 }
 
+const newServant = '새 서번트';
 const newOnes: readonly MenuItem[] = [
-  { label: '새 서번트', icon: 'user', run: openNewServant },
+  { label: newServant, icon: 'user', run: openNewServant },
   { label: '서번트 단톡방', icon: 'duet', run: () => openLocalRoom(createChannel()) },
 ];
+
+/** In groups servants talk on the desktop only. */
+const NewOnes = () =>
+  engineHost() ? (
+    <SideButton icon="plus" label="새 서번트 · 단톡방" items={newOnes} />
+  ) : (
+    <SideButton
+      icon="plus"
+      label={newServant}
+      run={() => void runAction(newServant, openNewServant)}
+    />
+  );
 
 type LiveGame = ReturnType<typeof liveGameInfo>;
 
@@ -60,10 +75,7 @@ export function ServantsSidebar() {
   const shown = localRoomId(room) === null ? servant : null;
   const game = useLiveGame();
   return (
-    <SidePanel
-      title="서번트"
-      tools={<SideButton icon="plus" label="새 서번트 · 단톡방" items={newOnes} />}
-    >
+    <SidePanel title="서번트" tools={<NewOnes />}>
       <div className="vk-side-list vk-people">
         {game && <NowPlayingRow game={game} />}
         <ChannelRows active={room} onOpen={openLocalRoom} />

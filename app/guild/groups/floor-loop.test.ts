@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { minute } from '~/base/durations';
+import { makeQueue } from '~/base/queue';
+import { whileAlone } from '~/base/window-life';
 import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, vaultState } from '~/vault/session';
@@ -18,8 +20,15 @@ import {
   leaveChannel,
   restoreChannels,
 } from './channels';
-import { channelTalking, mirrorIn, resumeChannels, sayIn, setChannelLive } from './floor-loop';
-import { endGroupLine } from './group-delivery';
+import {
+  channelTalking,
+  leaveFloor,
+  mirrorIn,
+  resumeChannels,
+  sayIn,
+  setChannelLive,
+} from './floor-loop';
+import { endGroupLine, isDelivering } from './group-delivery';
 
 const members = ['아리', '민수', '보라'];
 
@@ -208,6 +217,21 @@ test('whoever was sent away says nothing more', async () => {
   reply('안 갈래');
   await vi.advanceTimersByTimeAsync(1_000);
   expect(lines(id)).toEqual(['user: 민수야, 잘 가']);
+});
+
+test('a window lets another one have the floor at once', async () => {
+  vi.stubGlobal('navigator', { locks: { request: makeQueue() } });
+  const id = createChannel('모임', members);
+  sayIn(id, '민수야, 이거 봤어?');
+  await vi.waitFor(() => expect(lines(id)).toHaveLength(2));
+  await vi.waitFor(() => expect(isDelivering()).toBe(true));
+  await vi.advanceTimersByTimeAsync(300);
+  leaveFloor(id);
+  const other = vi.fn<() => Promise<void>>(async () => undefined);
+  void whileAlone(`room/${id}`, other);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(other).toHaveBeenCalled();
+  vi.unstubAllGlobals();
 });
 
 test('what a room asked ends with the vault', async () => {

@@ -159,6 +159,8 @@ async function goOn(id: string, floor: Floor): Promise<void> {
     return;
   }
   await groupLineEnds();
+  // The user may have spoken in another window meanwhile, which waits for this one to leave.
+  if (!goesOn(id, floor)) return;
   const pause = Math.min(300_000, 10_000 * 2 ** floor.lapses);
   const quietSince = Math.max(lastGroupLineHeard(), floor.roundAt);
   if (await rest(floor, quietSince + pause - Date.now())) floor.trigger ??= 'pause';

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from 'react';
 
 import { appLogStore } from '~/base/app-log';
 import { exactClockOf } from '~/grammar/days';
+import { useAnnounced } from '~/ui/announce';
 
 import './output-log.css';
 
@@ -11,6 +12,8 @@ const followWithin = 40;
 /** What the background work of this page reported, oldest first. */
 export function OutputLog() {
   const entries = appLogStore.use();
+  const last = entries.at(-1);
+  useAnnounced(last ? `${last.source}: ${last.text}` : '', `${last?.id}`);
   const list = useRef<HTMLDivElement>(null);
   const follows = useRef(true);
 
@@ -30,7 +33,7 @@ export function OutputLog() {
     <div
       className="vk-log"
       role="log"
-      aria-live="polite"
+      aria-live="off"
       aria-label="출력"
       tabIndex={0}
       ref={list}
