@@ -37,8 +37,8 @@ export function hint(
 
 function heldText({ kind, val }: HeldTool): string {
   if (kind === 'part') {
-    const what = isModulator(val) ? '조종 상자' : '부품';
-    return ` ${what}를 들고 있음 — 빈 곳을 누르면 놓인다, 노드의 오른쪽 사각을 끌어 꽂는다, Esc 내려놓기`;
+    const what = isModulator(val) ? '조종 상자를' : '부품을';
+    return ` ${what} 들고 있음 — 빈 곳을 누르면 놓인다, 노드의 오른쪽 사각을 끌어 꽂는다, Esc 내려놓기`;
   }
   const press = new Map<string, string>([
     ['none', '효과가 빠진다'],

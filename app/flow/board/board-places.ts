@@ -14,7 +14,7 @@ export interface BoardPlaces {
   readonly field: Point & { readonly w: number; readonly h: number };
   /** How far the nodes are moved aside, so that the selected one doesn't lie under its panel. */
   readonly pan: number;
-  /** Nodes shrink when they are many or the board is small: 1 down to 0.7. */
+  /** Nodes shrink when they are many or the board is small: 1 down to 0.62. */
   readonly size: number;
   readonly radius: number;
   /** Names have room beside the badges. */
@@ -23,8 +23,9 @@ export interface BoardPlaces {
 
 /** A node's radius at full size. */
 const fullRadius = 24;
-/** The room that a node wants, in square pixels. */
+/** The room that a node wants, in square pixels, and how wide the field is for nodes of full size. */
 const ownRoom = 13_000;
+const fullWidth = 420;
 const left = 34;
 const top = 46;
 
@@ -32,7 +33,7 @@ export function resize(width: number, height: number, nodeCount: number): BoardP
   const w = Math.max(60, width - left - (width < 640 ? 16 : 24));
   const h = Math.max(60, height - 2 * top);
   const room = (w * h) / Math.max(1, nodeCount);
-  const size = clamp(Math.sqrt(room / ownRoom), 0.7, 1);
+  const size = clamp(Math.min(Math.sqrt(room / ownRoom), w / fullWidth), 0.62, 1);
   return {
     width,
     height,

@@ -15,27 +15,42 @@ interface BoardPress {
 const nodeReach = 30;
 const handleReach = 11;
 
-/** What lies under a point: first the handles, then the node on top, then the middle of a wire. */
+/** What lies under a point: first the handles, then the nearest node, then the nearest middle of a wire. */
 export function targetAt(
   point: Point,
   { places, song, handles, linkReach }: BoardPress,
 ): BoardTarget | null {
-  const isNear = ({ x, y }: Point, reach: number) => Math.hypot(x - point.x, y - point.y) <= reach;
+  const farFrom = ({ x, y }: Point) => Math.hypot(x - point.x, y - point.y);
   for (const id of handles) {
     const node = id === null ? undefined : byId(song, id);
-    if (node && isNear(handlePos(places, node), handleReach))
+    if (node && farFrom(handlePos(places, node)) <= handleReach)
       return { kind: 'handle', id: node.id };
   }
-  const node = song.nodes.findLast((each) =>
-    isNear({ x: nx(places, each), y: ny(places, each) }, nodeReach),
+  const node = nearest(song.nodes, nodeReach, (each) =>
+    farFrom({ x: nx(places, each), y: ny(places, each) }),
   );
   if (node) return { kind: 'node', id: node.id };
-  const link = song.links.find((each) => {
+  const link = nearest(song.links, linkReach, (each) => {
     const mid = wireRoute(places, song, each)?.mid;
-    return mid && isNear(mid, linkReach);
+    return mid ? farFrom(mid) : Infinity;
   });
   if (link) return { kind: 'link', link };
   return isInField(places, point) ? { kind: 'field' } : null;
+}
+
+/** Of several that are as near, the one on top. */
+function nearest<Thing>(
+  things: readonly Thing[],
+  reach: number,
+  farFrom: (thing: Thing) => number,
+): Thing | undefined {
+  let found: Thing | undefined;
+  let least = reach;
+  for (const thing of things) {
+    const far = farFrom(thing);
+    if (far <= least) [found, least] = [thing, far];
+  }
+  return found;
 }
 
 /** The middle of the small square beside a node. */

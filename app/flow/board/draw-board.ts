@@ -19,8 +19,8 @@ import {
   drawScaleLines,
 } from './draw-field';
 import { drawBead, drawLight, drawStruckStep, makeLamp, voiceOf } from './draw-lights';
-import { drawSpark, drawTether, drawWire, sparkTime } from './draw-links';
-import { drawNode, drawNumber } from './draw-nodes';
+import { drawSpark, drawTether, drawWire, drawWireSign, sparkTime } from './draw-links';
+import { drawNode, drawNumber, drawPlate } from './draw-nodes';
 import { coolingTime, followNode, glowOf, newLight, turnOf, type NodeLight } from './node-lights';
 import { playerNow } from './player-sounds';
 import { drawPlayer } from './role-faces';
@@ -184,19 +184,24 @@ export class BoardPainter {
     const front = this.#cleared(this.#front, places);
     const isChosen = ({ a, b }: LinkRecord) => a === sel || b === sel;
     const wires = [...song.links].sort((one, other) => +isChosen(one) - +isChosen(other));
-    for (const link of wires) {
-      drawWire(front, song, link, {
-        isChosen: isChosen(link),
-        isTold: wire?.a === link.a && wire.b === link.b,
-        withLab: lab.links,
-      });
-    }
+    const lookOf = (link: LinkRecord) => ({
+      isChosen: isChosen(link),
+      isTold: wire?.a === link.a && wire.b === link.b,
+      withLab: lab.links,
+    });
+    for (const link of wires) drawWire(front, song, link, lookOf(link));
     const nameOf = (node: NodeRecord) =>
       soundName(this.#band, node).replace('#', '♯') + (node.rev ? ' ◂' : '');
     const valueOf = (node: PartNode) => partVal(this.#band, node).label;
+    const look = { song, choice, lab, nameOf, valueOf };
+    const others = song.nodes.filter((each) => !told.includes(each));
+    for (const node of others) drawPlate(front, node, look);
+    for (const node of others) drawNode(front, node, look);
+    for (const link of wires) drawWireSign(front, song, link, lookOf(link));
     // What is told of lies on top, with all its words.
-    for (const node of [...song.nodes.filter((each) => !told.includes(each)), ...told]) {
-      drawNode(front, node, { song, choice, lab, nameOf, valueOf });
+    for (const node of told) {
+      drawPlate(front, node, look);
+      drawNode(front, node, look);
     }
     if (linkFrom !== null) for (const node of song.nodes) drawNumber(front, node);
     return true;

@@ -8,7 +8,7 @@ import { nx, ny, type Point } from './board-places';
 import type { BoardSheet, MovingSheet } from './board-sheet';
 import { drawDial, feedColour } from './draw-devices';
 import { drawSign } from './instrument-badges';
-import { pointOfWire, wireAngle, wireRoute } from './wire-routes';
+import { pointOfWire, signReach, wireAngle, wireRoute } from './wire-routes';
 
 const jump = 'M4 12a8 8 0 1 0 16 0a8 8 0 1 0-16 0zM7.5 12c1.1-3.5 2.6-3.5 4.5 0s3.4 3.5 4.5 0';
 
@@ -41,20 +41,23 @@ export interface WireLook {
 const wireColour = (song: SongState, link: LinkRecord): KindColour =>
   link.type === 'feed' ? feedColour(song, link) : LINK_COLOUR[link.type];
 
+const isIdle = ({ type }: LinkRecord, { withLab }: WireLook): boolean =>
+  !withLab && LAB_LINKS.some((labType) => labType === type);
+
 export function drawWire(
   sheet: BoardSheet,
   song: SongState,
   link: LinkRecord,
-  { isChosen, isTold, withLab }: WireLook,
+  look: WireLook,
 ): void {
   const { c, places, pens } = sheet;
+  const { isChosen } = look;
   const route = wireRoute(places, song, link);
   if (!route) return;
   const [start, bend, lastBend, end] = route.points;
   const colour = pens.colour(isChosen ? wireColour(song, link) : 'edge');
   const isFeed = link.type === 'feed';
-  const isIdle = !withLab && LAB_LINKS.some((type) => type === link.type);
-  c.globalAlpha = isIdle ? 0.3 : 1;
+  c.globalAlpha = isIdle(link, look) ? 0.3 : 1;
   c.strokeStyle = colour;
   c.fillStyle = colour;
   c.lineCap = 'round';
@@ -72,9 +75,26 @@ export function drawWire(
   const { mid } = route;
   c.fillStyle = pens.colour('bg');
   c.beginPath();
-  c.arc(mid.x, mid.y, isFeed ? 7 : 9, 0, 2 * Math.PI);
+  c.arc(mid.x, mid.y, isFeed ? 7 : signReach, 0, 2 * Math.PI);
   c.fill();
-  if (isFeed) drawDial(c, mid, link.w ?? usualWeight);
+  c.globalAlpha = 1;
+}
+
+/** The sign in the middle of a wire, where it is pressed. It lies on top of nodes. */
+export function drawWireSign(
+  { c, places, pens }: BoardSheet,
+  song: SongState,
+  link: LinkRecord,
+  look: WireLook,
+): void {
+  const { isChosen, isTold, withLab } = look;
+  const route = wireRoute(places, song, link);
+  if (!route) return;
+  const { mid } = route;
+  const colour = pens.colour(isChosen ? wireColour(song, link) : 'edge');
+  c.globalAlpha = isIdle(link, look) ? 0.3 : 1;
+  c.strokeStyle = colour;
+  if (link.type === 'feed') drawDial(c, mid, link.w ?? usualWeight);
   else {
     const signColour = isChosen ? colour : pens.colour('ink-3');
     const angle = wireAngle(route);

@@ -7,12 +7,13 @@ import { INST_NAME } from '../tables/instrument-names';
 import { divCol, FX_COLOUR } from '../tables/kind-colours';
 import { ARTICULATIONS, HAIRPINS, ORNAMENTS, PLAY_MARKS } from '../tables/playing-marks';
 import { fermataDrawing } from '../tables/score-drawings';
-import { nx, ny } from './board-places';
+import { nx, ny, type BoardPlaces, type Point } from './board-places';
 import { isBox, isTold, traceBody, type BoardChoice, type BoardSheet } from './board-sheet';
 import { drawPlugs, drawTrack } from './draw-devices';
 import { drawSign, nodeDrawing } from './instrument-badges';
 import { linkTypeFor } from './link-types';
 import { roleFaces } from './role-faces';
+import { signReach, wireRoute } from './wire-routes';
 
 export interface NodeLook {
   readonly song: SongState;
@@ -26,7 +27,7 @@ export interface NodeLook {
 
 const fullCircle = 2 * Math.PI;
 
-/** A node at rest: what plays, its rhythm, and how long its notes are. */
+/** A node at rest: what plays, its rhythm, and how long its notes are. Its plate is drawn before. */
 export function drawNode(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {
   const { c, places, pens } = sheet;
   const { choice } = look;
@@ -110,22 +111,67 @@ function write({ c, pens }: BoardSheet, text: string, words: Words): void {
   c.fillText(text, x, y);
 }
 
-function drawName(sheet: BoardSheet, node: NodeRecord, { choice, nameOf }: NodeLook): void {
+interface NamePlate {
+  readonly text: string;
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+}
+
+const plateHeight = 18;
+const barePlate = 28;
+
+/** Where a node's sign and name stand. Of a node at rest the name gives way to others. */
+function plateOf(sheet: BoardSheet, node: NodeRecord, { song, choice, nameOf }: NodeLook) {
   const { c, places, pens } = sheet;
   const told = isTold(choice, node);
-  const text = told ? nameOf(node) : places.isRoomy ? shortName(node) : '';
-  const weight = told ? 600 : 400;
-  c.font = `${weight} 12px ${pens.font}`;
-  const wide = text ? c.measureText(text).width + 5 : 0;
-  const left = Math.round(nx(places, node)) - (wide + 16) / 2;
+  const x = Math.round(nx(places, node));
   const top = Math.round(ny(places, node)) + places.radius + 6;
+  const plate = (text: string): NamePlate => {
+    c.font = `${told ? 600 : 400} 12px ${pens.font}`;
+    const width = barePlate + (text ? c.measureText(text).width + 5 : 0);
+    return { text, left: x - width / 2, top, width };
+  };
+  if (told) return plate(nameOf(node));
+  const named = plate(places.isRoomy ? shortName(node) : '');
+  const isTaken =
+    song.nodes.some((other) => other !== node && touchesNode(places, named, other)) ||
+    song.links.some((link) => touchesSign(named, wireRoute(places, song, link)?.mid));
+  return isTaken ? plate('') : named;
+}
+
+/** Whether a plate would touch another node or its sign. */
+function touchesNode(places: BoardPlaces, { left, top, width }: NamePlate, other: NodeRecord) {
+  const { radius } = places;
+  const [x, y] = [nx(places, other), ny(places, other)];
+  const half = Math.max(radius, barePlate / 2);
+  const isBeside = x + half < left || x - half > left + width;
+  return !isBeside && y - radius < top + plateHeight && y + radius + 6 + plateHeight > top;
+}
+
+const touchesSign = ({ left, top, width }: NamePlate, mid: Point | undefined): boolean =>
+  mid !== undefined &&
+  Math.abs(mid.x - left - width / 2) < width / 2 + signReach &&
+  Math.abs(mid.y - top - plateHeight / 2) < plateHeight / 2 + signReach;
+
+/** Lets lines and wires make room for what is written under a node. */
+export function drawPlate(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {
+  const { c, pens } = sheet;
+  const { left, top, width } = plateOf(sheet, node, look);
   c.fillStyle = pens.colour('bg');
   c.beginPath();
-  c.roundRect(left - 6, top, wide + 28, 18, 6);
+  c.roundRect(left, top, width, plateHeight, 6);
   c.fill();
+}
+
+function drawName(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {
+  const { c, pens } = sheet;
+  const { text, left, top } = plateOf(sheet, node, look);
+  const told = isTold(look.choice, node);
   const colour = pens.colour(told ? 'ink' : 'ink-2');
-  if (text) write(sheet, text, { x: left + 21, y: top + 13, colour, weight, align: 'left' });
-  drawSign(c, nodeDrawing(node), { at: { x: left + 8, y: top + 9 }, size: 16, colour });
+  const weight = told ? 600 : 400;
+  if (text) write(sheet, text, { x: left + 27, y: top + 13, colour, weight, align: 'left' });
+  drawSign(c, nodeDrawing(node), { at: { x: left + 14, y: top + 9 }, size: 16, colour });
 }
 
 /** Half the size of the diamond that stands for a note's length at rest. */

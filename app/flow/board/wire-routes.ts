@@ -10,6 +10,9 @@ export interface WireRoute {
   readonly mid: Point;
 }
 
+/** How much room a wire's sign needs around its middle. */
+export const signReach = 9;
+
 interface WiredBoard {
   readonly nodes: readonly Pick<NodeRecord, 'id' | 'x' | 'y'>[];
   readonly links: readonly Pick<LinkRecord, 'a' | 'b'>[];

@@ -69,8 +69,9 @@ export const bossaBand: BandMaker = (grid, rnd) => {
     };
   }
 
-  return (chord, next) => {
+  return (chord, following) => {
     bar += 1;
+    const next = grid.isWhole ? following : chord;
     const { mid } = chord;
     const events: SongEvent[] = [];
     const hits = readRhythm(bar % 2 === 0 ? comp[0] : comp[1]);
@@ -82,7 +83,7 @@ export const bossaBand: BandMaker = (grid, rnd) => {
         ...notes.map((m, string) => ({ s, len, m, v, d: string * 0.004, role }) as const),
       );
     }
-    isEarly = hits.some(({ s }) => s >= 14);
+    isEarly = grid.isWhole && hits.some(({ s }) => s >= 14);
     for (const s of [0, 8]) events.push({ s, len: 7, m: thumb(chord, s), v: 0.3, role });
     for (const { s, note, v } of low) {
       events.push({ s, len: 0, m: bass(note, chord, next, s), v, role: 'bass' });

@@ -19,15 +19,16 @@ export function cityBand(isNight: boolean, grid: MeterGrid, rnd: RandomSource): 
   const cut = weightedKey(CITY_CUTS, rnd);
   const low = weightedChoice(isNight ? NIGHT_LOW : COAST_LOW, ({ w }) => w, rnd).hits;
   const horns = weightedChoice(CITY_HORNS, ({ w }) => w, rnd).bars;
-  const { length } = grid;
+  const { length, isWhole } = grid;
   if (grid.beats !== 4) return (chord) => blockChords(chord, grid);
 
   // What ends a bar with the next chord has said its first note already.
-  const isEarly = keys.some(([s]) => s >= 14);
-  const isBassEarly = low.some(([, note]) => note === 'N');
+  const isEarly = isWhole && keys.some(([s]) => s >= 14);
+  const isBassEarly = isWhole && low.some(([, note]) => note === 'N');
   let bar = -1;
-  return (chord, next) => {
+  return (chord, following) => {
     bar += 1;
+    const next = isWhole ? following : chord;
     const chordAt = (s: number) => (s >= 14 ? next : (s >= 8 && chord.mid) || chord);
     const isNew = (s: number, wasEarly: boolean) => s > 0 || bar === 0 || !wasEarly;
     const events: SongEvent[] = [];
@@ -39,7 +40,7 @@ export function cityBand(isNight: boolean, grid: MeterGrid, rnd: RandomSource): 
       if (isNew(s, isEarly)) events.push(...strum(s, stroke === 'X', chordAt(s)));
     }
     for (const [s, note, v, len] of low) {
-      if (!isNew(s, isBassEarly)) continue;
+      if (!isNew(s, isBassEarly) || (note === 'A' && !isWhole)) continue;
       events.push({ s, len, m: bassNote(note, chordAt(s), next, rnd), v, role: 'bass' });
     }
     return [...events, ...(isNight ? strings(chord, length) : brass(bar, chordAt))];

@@ -8,12 +8,14 @@ export interface MeterGrid {
   readonly beat: number;
   readonly beats: number;
   readonly length: number;
+  /** The next bar begins right after these sixteenths. Otherwise nothing can run ahead of it. */
+  readonly isWhole: boolean;
 }
 
 export function meterGrid(meter: MeterName): MeterGrid {
-  if (meter === '3/4') return { beat: 4, beats: 3, length: 12 };
-  if (meter === '6/8') return { beat: 6, beats: 2, length: 12 };
-  return { beat: 4, beats: 4, length: 16 };
+  if (meter === '3/4') return { beat: 4, beats: 3, length: 12, isWhole: true };
+  if (meter === '6/8') return { beat: 6, beats: 2, length: 12, isWhole: true };
+  return { beat: 4, beats: 4, length: 16, isWhole: meter === '4/4' };
 }
 
 /** Rhythms of a beat, for `readRhythm`. */

@@ -137,7 +137,7 @@ function buildMelody(wishes: MelodyWishes, rnd: RandomSource): Melody {
       if (feel === 'swing') heard = approachNotes(heard, rnd);
       return strong && bar < chords.length - 1 ? colourTones(heard, chord, key, rnd) : heard;
     });
-    return strong ? anticipate(fitted, length, rnd, strong.ahead) : fitted;
+    return strong && grid.isWhole ? anticipate(fitted, length, rnd, strong.ahead) : fitted;
   }
 }
 

@@ -118,6 +118,18 @@ describe.each(bands)('$name', (mood) => {
   });
 });
 
+it.each(['5/4', '7/8'] as const)('begins every bar of %s on the one', (meter) => {
+  for (const mood of bands) {
+    for (const seed of ['one', 'two', 'three']) {
+      const { song } = sampleSong(mood, seed);
+      const plan = makePlan({ ...song, meter }, 'deco');
+      for (const { acc } of plan ? [plan, ...plan.laps] : []) {
+        expect(acc.filter((events) => !events.some(({ s }) => s === 0))).toEqual([]);
+      }
+    }
+  }
+});
+
 const [club, , ballad] = bands;
 if (!club || !ballad) throw new Error('No bands.');
 

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
-import { useBackHandler } from '~/ui/back-button';
 import { Glyph, Icon } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
+import { useBackInMain } from '~/workspace/phone-panes';
 
 import type { Band } from '../playing/band';
 import { DRAWER_GLYPHS, type DrawerKey } from './drawer-pictures';
@@ -32,9 +32,9 @@ interface FlowDrawerProps {
   readonly footer?: ReactNode;
 }
 
-/** `useBackHandler` for Flow, which may stand beside a scroll: there the Escape key is the scroll's. */
+/** `useBackInMain` for Flow, which may stand beside a scroll: there the Escape key is the scroll's. */
 export const useFlowBack = (handler: () => void, enabled?: boolean): void =>
-  useBackHandler(handler, enabled, '.vk-flow');
+  useBackInMain(handler, enabled, '.vk-flow');
 
 /** How far each drawer was scrolled when it was closed. */
 const leftAt = new Map<DrawerKey, number>();

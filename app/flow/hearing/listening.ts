@@ -2,8 +2,10 @@ import type { NodeRecord, SongState } from '../song/song-records';
 import { writeWav } from '../sound/wav-file';
 import { moodsOf } from '../tables/music-moods';
 import { offeredStyles } from '../tables/music-styles';
+import type { Mood } from './kept-songs';
 import { spoiledCopies, type SpoiledCopy } from './mishaps';
 import { dry, playOffline, type OfflineWishes } from './offline-song';
+import { readMood, scoreTable, type ScoreFigures } from './score-figures';
 import { climbingNotes } from './single-notes';
 import {
   figuresOfDrySong,
@@ -25,6 +27,7 @@ export type ListeningTask =
   | { readonly kind: 'mood'; readonly style: string; readonly mood: string }
   | { readonly kind: 'copy'; readonly name: string }
   | { readonly kind: 'notes' }
+  | { readonly kind: 'score'; readonly mood: Mood }
   | { readonly kind: 'file'; readonly name: string };
 
 const seeds = ['abc123', 'dusk', 'fern', 'tide'];
@@ -32,7 +35,7 @@ const seconds = 60;
 
 const offeredMoods = () => offeredStyles.flatMap(({ id }) => moodsOf(id));
 
-/** What the words ask for: moods, "copies", "notes" and WAV files; without any, all moods and copies. */
+/** What the words ask for: moods, "copies", "scores", "notes" and WAV files; without any, the first three. */
 export function listeningTasks(words: readonly string[]): ListeningTask[] {
   const isWanted = (name: string) => words.length === 0 || words.includes(name);
   return [
@@ -40,6 +43,9 @@ export function listeningTasks(words: readonly string[]): ListeningTask[] {
       .filter((word) => word.endsWith('.wav'))
       .map((name) => ({ kind: 'file', name }) as const),
     ...(words.includes('notes') ? [{ kind: 'notes' } as const] : []),
+    ...(isWanted('scores') ? offeredMoods() : []).map(
+      ({ style, name }) => ({ kind: 'score', mood: { style, name } }) as const,
+    ),
     ...offeredMoods()
       .filter(({ name }) => isWanted(name))
       .map(({ style, name }) => ({ kind: 'mood', style, mood: name }) as const),
@@ -49,12 +55,14 @@ export function listeningTasks(words: readonly string[]): ListeningTask[] {
   ];
 }
 
-export async function listenTo(task: ListeningTask): Promise<SongFigures[]> {
+export async function listenTo(task: ListeningTask): Promise<(SongFigures | ScoreFigures)[]> {
   switch (task.kind) {
     case 'mood':
       return listenToMood(task);
     case 'copy':
       return Promise.all(spoiledCopies.filter(({ name }) => name === task.name).map(listenToCopy));
+    case 'score':
+      return [readMood(task.mood, offeredMoods().length)];
     case 'notes':
       return listenToNotes();
     case 'file':
@@ -142,7 +150,9 @@ async function keep(name: string, file: Blob): Promise<void> {
 }
 
 /** The table of all that was heard. */
-export function report(heard: readonly SongFigures[]): string {
+export function report(all: readonly (SongFigures | ScoreFigures)[]): string {
+  const scores = all.filter((figures) => 'score' in figures);
+  const heard = all.flatMap((figures) => ('score' in figures ? [] : [figures]));
   const copies = spoiledCopies.flatMap((copy) =>
     heard.filter(({ name }) => name === copy.name).map((figures) => ({ copy, figures })),
   );
@@ -164,5 +174,9 @@ export function report(heard: readonly SongFigures[]): string {
     const verdict = misses(copy.column, figures) ? 'heard' : 'NOT HEARD';
     lines.push(`${line(figures)}  ${verdict}`);
   }
-  return lines.join('\n');
+  const tables = [
+    heard.length > 0 ? lines.join('\n') : '',
+    scores.length > 0 ? scoreTable(scores) : '',
+  ];
+  return tables.filter(Boolean).join('\n\n');
 }

@@ -95,6 +95,17 @@ it.each(rows)('plays $inst in tune, at one level and without clicks', (row) => {
   expect(semitones.toSorted((a, b) => b.strength - a.strength)[0]?.off).toBe(0);
 });
 
+it('gives sound at every rate at which headsets play', () => {
+  const broken = [8000, 11_025, 16_000].flatMap((rate) =>
+    instruments.flatMap(([inst]) =>
+      [36, 60, 84, 102]
+        .filter((midi) => !(peakOf(renderNote(inst, midi, rate)) <= 1.5))
+        .map((midi) => `${inst} ${midi} at ${rate}`),
+    ),
+  );
+  expect(broken).toEqual([]);
+});
+
 it('gives only the square a duty, always without an offset', () => {
   expect(areSame(renderNote('piano', 60, sr, 0.5), renderNote('piano', 60, sr))).toBe(true);
   for (const duty of [0.125, 0.25, 0.5]) {

@@ -73,7 +73,7 @@ export function biquadOnce(
 
 /** The peaking equaliser, in place. */
 export function peakEq(samples: Samples, sr: number, hz: number, gainDb: number, q: number): void {
-  samples.set(throughSection(samples, coefficients('pk', hz / sr, q, gainDb)));
+  samples.set(biquadOnce(samples, sr, 'pk', hz, q, gainDb));
 }
 
 /** The coefficients of a second-order section, `a0` being 1. */

@@ -2,6 +2,7 @@ import type { SoundingBand } from '../playing/band';
 import { droneNote, subNote } from '../playing/bass-voices';
 import { lineBus } from '../playing/node-channel';
 import { enterSong, playReplay, togglePlay } from '../playing/playback';
+import { intoEffect } from '../sound/effect-buses';
 import { layerIn, route } from '../sound/effect-routes';
 import { grainOf } from '../sound/grain-bank';
 import { freezeNote } from '../sound/note-shapes';
@@ -113,7 +114,7 @@ function openWay(band: SoundingBand, way: SoundWay): AudioNode {
   if (way.k === 'bus') {
     if (way.b === 'drum') return lineBus(band, 'drums');
     if (way.b === 'bass') return lineBus(band, 'bass');
-    if (way.b === 'reverb') return sound.fxIn.get('reverb') ?? sound.master;
+    if (way.b === 'reverb') return intoEffect(sound, 'reverb') ?? sound.master;
     return way.b === 'pump' ? sound.pumpBus : sound.master;
   }
   const panner = new StereoPannerNode(sound.context, { pan: way.pan });

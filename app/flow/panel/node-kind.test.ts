@@ -57,6 +57,8 @@ test('a rhythm is never empty, and its next step keeps to the grid', () => {
   editNode(board, 1, { len: 16, pat: 0b1000_0000_0000 });
   editLength(board, onlyNode(board), 8);
   expect(onlyNode(board)).toMatchObject({ len: 8, pat: 1 });
+  undoEdit(board);
+  expect(onlyNode(board)).toMatchObject({ len: 16, pat: 0b1000_0000_0000 });
 
   const { band } = board;
   band.nodes.set(1, { step: 0, next: 0.3, wraps: false, loop: 0, q: [], flash: 0, drift: 1 });

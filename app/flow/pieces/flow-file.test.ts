@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVaultOptions } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVaultOptions } from '~/vault/back-ends/test-memory-vault';
 import { tellExternalChange } from '~/vault/changes';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { beginSession, endSession, openSession, vaultState } from '~/vault/session';
@@ -94,6 +94,10 @@ test.each([
   await expect(keepPiece(session, '밤비', piece)).rejects.toThrow('그대로 두었어요');
   expect(vault.text(path)).toBe(broken);
   expect(names()).toEqual([]);
+  // Somebody mends it, and nobody has told of that yet.
+  vault.outside(path, '{"presets": {"하나": {"bpm": 66}}}');
+  await keepPiece(session, '밤비', piece);
+  expect(names()).toEqual(['하나', '밤비']);
 });
 
 test('what could not be written is not in the list, and a clip is written as it was', async () => {

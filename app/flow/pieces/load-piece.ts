@@ -1,6 +1,7 @@
 import type { Band } from '../playing/band';
 import { enterSong } from '../playing/playback';
-import { labStore } from '../song/device-choices';
+import { beginForm } from '../playing/song-form';
+import { dialStore, labStore } from '../song/device-choices';
 import { readPiece } from './read-piece';
 
 /** Nothing changes by itself. */
@@ -12,7 +13,9 @@ const still = { autoProg: false, autoKey: false, autoNodes: false, autoParts: fa
  */
 export function loadPiece(band: Band, value: unknown, { isStill = false } = {}): void {
   const { M } = band.song.get();
-  const ready = readPiece(value, { M, motif: labStore.get().motif });
+  const ready = readPiece(value, { M, motif: labStore.get().motif, dials: dialStore.get() });
   if (!ready) throw new Error('Flow 곡이 아니에요.');
+  // In the middle of the form it would soon have other chords.
+  beginForm(band);
   enterSong(band, isStill ? { ...ready, song: { ...ready.song, ...still } } : ready);
 }

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { barChord } from '../composing/bar-chords';
 import { sampleSong } from '../composing/sample-songs';
 import { memberAt } from '../harmony/weighted-choice';
+import { dialStore } from '../song/device-choices';
 import { emptySong, type SongState } from '../song/song-records';
 import { FREE_MOOD, MOODS } from '../tables/music-moods';
 import { cleanMoodName } from './older-pieces';
@@ -11,7 +12,8 @@ import { readPiece } from './read-piece';
 import { snapshot } from './write-piece';
 
 const copy = (value: unknown) => JSON.parse(JSON.stringify(value));
-const read = (value: unknown) => readPiece(copy(value), { M: emptySong.M, motif: false });
+const read = (value: unknown) =>
+  readPiece(copy(value), { M: emptySong.M, motif: false, dials: dialStore.get() });
 const songOf = (fields: object): SongState => {
   const ready = read({ nodes: [], ...fields });
   if (!ready) throw new Error('No piece.');
@@ -25,8 +27,7 @@ test.each([...MOODS, FREE_MOOD])('a kept song of $name comes back as it was', (m
     const back = read(snapshot(song, 2));
     expect(back?.song).toEqual({
       ...song,
-      // What belonged to the hour.
-      ...{ progName: '', autoKey: true, autoNodes: true, autoParts: true },
+      progName: '',
       drumPat: { ...song.drumPat, parts: undefined },
     });
     expect(back?.reps).toBe(2);

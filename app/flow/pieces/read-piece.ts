@@ -6,6 +6,7 @@ import { makeCols } from '../composing/new-progression';
 import { isChordCode } from '../harmony/chord-codes';
 import { scaleSteps } from '../harmony/pitch-sets';
 import type { ReadySong } from '../playing/playback';
+import type { Dials } from '../song/device-choices';
 import { makeDraws } from '../song/song-draws';
 import { emptySong, type BassPattern, type MixRecord, type SongState } from '../song/song-records';
 import { okTheme } from '../song/song-theme';
@@ -19,17 +20,18 @@ import { readCharacter } from './read-character';
 import { cleanDrumPattern } from './read-drums';
 import { readLinks, readNodes } from './read-nodes';
 
-/** What of the song before stays where a piece says nothing, and whether the person wants motifs. */
+/** What of the song before stays where a piece says nothing, and what the person wants of all songs. */
 interface PieceWishes {
   readonly M: MixRecord;
   readonly motif: boolean;
+  readonly dials: Dials;
 }
 
 /**
  * Builds a whole song from a saved piece, a file or another device's data, whatever those hold: each field is
  * checked, and has a value that stands in for it. Null for what is no piece at all.
  */
-export function readPiece(value: unknown, { M, motif }: PieceWishes): ReadySong | null {
+export function readPiece(value: unknown, { M, motif, dials }: PieceWishes): ReadySong | null {
   const saved = fieldsOf(value);
   if (!Array.isArray(saved.nodes)) return null;
   const seed = typeof saved.seed === 'number' ? String(saved.seed) : textOf(saved.seed);
@@ -40,7 +42,7 @@ export function readPiece(value: unknown, { M, motif }: PieceWishes): ReadySong 
 
   let song: SongState = {
     ...emptySong,
-    ...readPlaying(saved),
+    ...readPlaying(saved, dials),
     ...readHarmony(saved),
     ...readLines(saved),
     seed,
@@ -71,10 +73,11 @@ export function readPiece(value: unknown, { M, motif }: PieceWishes): ReadySong 
 /** The fastest tempo that a mood draws. By hand, songs go up to 200. */
 const fastest = 208;
 
-function readPlaying(saved: Fields): Partial<SongState> {
+function readPlaying(saved: Fields, dials: Dials): Partial<SongState> {
   const bpm = numberOr(saved.bpm, 0) || 66;
   // Once there was a single switch for all that changes by itself.
-  const isAuto = (flag: unknown) => (typeof flag === 'boolean' ? flag : saved.auto !== false);
+  const isAuto = (flag: unknown, usual = true) =>
+    typeof flag === 'boolean' ? flag : usual && saved.auto !== false;
   const older = fieldsOf(saved.char).swing8;
   const isOlder = saved.swingGrid === undefined && typeof older === 'number';
   return {
@@ -82,9 +85,9 @@ function readPlaying(saved: Fields): Partial<SongState> {
     evo: within(saved.evo, [0, 1], 0.3),
     sway: within(saved.sway, [0, 1], 0),
     autoProg: isAuto(saved.autoProg),
-    autoKey: isAuto(saved.autoKey),
-    autoNodes: isAuto(saved.autoNodes),
-    autoParts: isAuto(saved.autoParts),
+    autoKey: isAuto(saved.autoKey, dials.key === 'flow'),
+    autoNodes: isAuto(saved.autoNodes, dials.nodes === 'flow'),
+    autoParts: isAuto(saved.autoParts, dials.parts === 'flow'),
     tempoMark: oneOf(['rit', 'accel'] as const, saved.tempoMark) ?? '',
     breathMark: saved.breathMark === true,
     meter: nameIn(METERS, saved.meter) ?? '4/4',

@@ -81,8 +81,15 @@ test('links of the lab answer, harmonise and make way', async () => {
     b: i + 2,
     type,
   }));
-  const nodes = [testNode(1), ...links.map(({ b }) => testNode(b, silent))];
-  const { band, played, run } = testBand({ nodes, links });
+  const nodes = [
+    testNode(1),
+    ...links.map(({ b }) => testNode(b, silent)),
+    testNode(6, { ...silent, sing: 'lead' }),
+  ];
+  const { band, played, run } = testBand({
+    nodes,
+    links: [...links, { a: 1, b: 6, type: 'jump' }],
+  });
   await togglePlay(band);
   run(1.8, 0.1);
   const heard = played.filter(({ hit, t }) => hit && t < 1.5).map(({ id, t, m }) => [id, t, m]);
@@ -94,4 +101,6 @@ test('links of the lab answer, harmonise and make way', async () => {
   expect(band.nodes.get(4)?.duck).toEqual({ t: 0.06, len: 0.5 });
   run(0.5, 0.1);
   expect(band.song.get().nodes.at(4)?.pat).not.toBe(silent.pat);
+  // The steps of a player are its song's.
+  expect(band.song.get().nodes.at(5)?.pat).toBe(silent.pat);
 });

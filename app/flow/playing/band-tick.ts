@@ -1,9 +1,10 @@
 import { pendulum } from '../composing/bar-chords';
 import { lineFlags } from '../composing/line-nodes';
 import { labStore } from '../song/device-choices';
-import { byId, type NodeRecord } from '../song/song-records';
+import { byId, effectsOf, type NodeRecord } from '../song/song-records';
 import { resoTune } from '../sound/chord-resonator';
 import { syncCircuit } from '../sound/device-circuit';
+import { restEffects } from '../sound/effect-buses';
 import { wakeSound } from '../sound/sleeping';
 import { isPart } from '../tables/device-names';
 import { barDur, onGrid, phraseStart, shapeTempo, stepDur } from './bar-grid';
@@ -129,6 +130,7 @@ export function playBarLine(band: SoundingBand, until: number): void {
       section(band);
     }
     breathe(band);
+    restEffects(sound, effectsOf(song.get()));
     breath.next = time + barDur(band);
     if (!song.get().chord) resoTune(sound, time, allowedAt(band, time));
   }

@@ -1,9 +1,10 @@
 import { createStore, type Store } from '~/base/store';
 
+import { applyDials } from '../composing/new-song';
 import type { KeptTempos } from '../composing/song-character';
 import type { RandomSource } from '../harmony/weighted-choice';
 import type { ChordRecord } from '../harmony/scale-chords';
-import { labStore, type Dials } from '../song/device-choices';
+import { dialStore, labStore, type Dials } from '../song/device-choices';
 import { drawsFrom, type SongDraws } from '../song/song-draws';
 import type { SongPlan } from '../song/song-events';
 import { emptySong, type LinkRecord, type SongState, type StepPattern } from '../song/song-records';
@@ -236,7 +237,8 @@ export interface SectionState {
 export interface FormState {
   i: number;
   part: string;
-  saved: ReadonlyMap<number, StepPattern> | null;
+  /** The nodes that play another pattern in part B. */
+  varied: ReadonlyMap<number, { readonly own: StepPattern; readonly variant: StepPattern }>;
   home: KeyPlace | null;
 }
 
@@ -311,7 +313,7 @@ export const isSounding = (band: Band): band is SoundingBand => band.sound !== n
 export function makeBand(world: BandWorld): Band {
   return {
     world,
-    song: createStore<SongState>({ ...emptySong, motif: labStore.get().motif }),
+    song: createStore(applyDials({ ...emptySong, motif: labStore.get().motif }, dialStore.get())),
     view: createStore<BandView>({
       playing: false,
       sel: null,
@@ -341,7 +343,7 @@ export function makeBand(world: BandWorld): Band {
     breath: { v: 0.5, target: 0.5, left: 0, next: 0, rest: new Set() },
     tension: { T: 0.3, bar: 24, len: 24, peak: 0.7, rising: true, noise: null },
     section: { sec: 'full', left: 0, rest: new Set(), plan: null, broke: false },
-    form: { i: -1, part: '', saved: null, home: null },
+    form: { i: -1, part: '', varied: new Map(), home: null },
     conductor: createStore<ConductorState>({
       plan: null,
       next: null,

@@ -93,7 +93,7 @@ export function wrapLinks(band: SoundingBand, node: NodeRecord, time: number): v
       const other = playOf(band, target.id);
       other.step = 0;
       other.next = onGrid(band, time, stepDur(band, target.div));
-    } else if (link.type === 'jump') {
+    } else if (link.type === 'jump' && !target.sing) {
       band.song.set((song) => changeNode(song, target.id, jumped(band, target)));
     } else continue;
     markPulse(band, link, time);

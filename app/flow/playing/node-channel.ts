@@ -2,6 +2,7 @@ import type { SongLine } from '../composing/line-nodes';
 import { labStore } from '../song/device-choices';
 import { effFx, type NodeRecord } from '../song/song-records';
 import { circTap } from '../sound/device-circuit';
+import { intoEffect } from '../sound/effect-buses';
 import { layerIn, route } from '../sound/effect-routes';
 import { nameWay } from '../sound/played-sounds';
 import type { EffectId } from '../tables/effect-names';
@@ -52,12 +53,12 @@ const busLevels = { drums: { level: 0.9, reverb: 0.08 }, bass: { level: 1, rever
 
 /** Where the drums or the bass meet before the mix, with a little of the room. */
 export function lineBus({ sound, buses }: SoundingBand, line: SongLine): AudioNode {
+  const room = intoEffect(sound, 'reverb');
   const known = buses.get(line);
   if (known) return known;
   const { level, reverb } = busLevels[line];
   const bus = new GainNode(sound.context, { gain: level });
   bus.connect(sound.master);
-  const room = sound.fxIn.get('reverb');
   if (room) bus.connect(new GainNode(sound.context, { gain: reverb })).connect(room);
   buses.set(line, bus);
   return bus;

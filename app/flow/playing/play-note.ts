@@ -1,6 +1,7 @@
 import { clamp } from '../harmony/pitch-sets';
 import { labStore } from '../song/device-choices';
 import { effFx } from '../song/song-records';
+import { intoEffect } from '../sound/effect-buses';
 import { effectAmount, freezeNote, sagNote, shapeNote } from '../sound/note-shapes';
 import { voice } from '../sound/note-voice';
 import type { EffectId } from '../tables/effect-names';
@@ -134,7 +135,8 @@ function addShadows(
   { duration, has, amount }: Shadow,
 ): void {
   const { sound } = band;
-  const reverb = sound.fxIn.get('reverb');
+  const isRoomy = has('shimmer') || has('revverb');
+  const reverb = isRoomy && intoEffect(sound, 'reverb');
   if (has('shimmer') && reverb) {
     voice(sound, buffer, start + 0.03, rate * 2, gain * 0.3 * amount, reverb, { duration });
   }

@@ -105,7 +105,7 @@ export function enterSong(band: Band, { song, draws, reps }: ReadySong): void {
   band.tension.noise = null;
   put(band.section, { plan: null, broke: false });
   // The form goes on, but what its part B would give back belongs to the last song.
-  put(band.form, { saved: null, home: null });
+  put(band.form, { varied: new Map(), home: null });
   put(band.harmony, { home: null, trip: null, untilTrip: 0 });
   put(band.harmony, { redo: false, reps, lap: 0, head: true });
   band.view.set((view) => ({ ...view, sel: null, mod: null }));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { makeMotifs } from '../composing/motifs';
+import { changeNode } from '../song/song-records';
 import { nextChord } from './chord-track';
 import { section } from './sections';
 import { setMacro } from './song-form';
@@ -37,4 +38,19 @@ test('the form leads through its parts, and home again after the other key', () 
   expect(patterns[5]).not.toBe(patterns[4]);
   expect(patterns[8]).toBe(patterns[4]);
   expect(band.song.get().root).toBe(0);
+});
+
+test('what players play and what somebody changed in part B stays when part A returns', () => {
+  const nodes = [testNode(1, { useMot: true }), testNode(2), testNode(3, { sing: 'lead' })];
+  const { band } = testBand({ nodes, layers: true, motif: true });
+  band.song.set((song) => ({ ...song, motifs: makeMotifs(band.draws, {}) }));
+  setMacro(band, 'form');
+  const untilPart = (part: string) => {
+    while (band.form.part !== part) section(band);
+  };
+  untilPart('B');
+  const changed = { len: 16, pat: 0b101 };
+  for (const id of [1, 2, 3]) band.song.set((song) => changeNode(song, id, changed));
+  untilPart('A2');
+  expect(band.song.get().nodes).toMatchObject([changed, changed, changed]);
 });

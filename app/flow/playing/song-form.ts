@@ -1,7 +1,7 @@
 import { motifVariant } from '../composing/motifs';
 import { modulo } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
-import type { SongState } from '../song/song-records';
+import { changeNode, type SongState } from '../song/song-records';
 import { RELATIVE_KEY } from '../tables/named-scales';
 import { put, type Band, type SectionName } from './band';
 import { moveKey } from './key-moves';
@@ -57,33 +57,38 @@ export function formStep(band: Band): void {
 
 function enterFormB(band: Band): void {
   const { scale, root, nodes, motif, motifs } = band.song.get();
-  band.form.saved = new Map(nodes.map(({ id, len, pat }) => [id, { len, pat }]));
   band.form.home = { scale, root };
   if (RELATIVE_KEY[scale]) band.harmony.forceKey = 'relative';
   endPass(band);
   if (!motif || motifs.length === 0) return;
-  band.song.set((song) => ({
-    ...song,
-    nodes: nodes.map((node) =>
-      node.useMot ? { ...node, ...motifVariant(motifs, band.draws) } : node,
-    ),
-  }));
+  const varied = nodes
+    .filter(({ useMot, sing }) => useMot && !sing)
+    .map(({ id, len, pat }) => {
+      return [id, { own: { len, pat }, variant: motifVariant(motifs, band.draws) }] as const;
+    });
+  band.form.varied = new Map(varied);
+  band.song.set((song) =>
+    varied.reduce((next, [id, { variant }]) => changeNode(next, id, variant), song),
+  );
 }
 
 function returnHome(band: Band): void {
-  const { home, saved } = band.form;
+  const { home, varied } = band.form;
   const { scale, root } = band.song.get();
   if (home && (home.scale !== scale || home.root !== root)) {
     moveKey(band, '←', home, band.breath.next);
   }
   band.harmony.forceKey = null;
   endPass(band);
+  // What somebody changed meanwhile stays.
   band.song.set((song) => ({
     ...song,
-    nodes: song.nodes.map((node) => ({ ...node, ...saved?.get(node.id) })),
+    nodes: song.nodes.map((node) => {
+      const { own, variant } = varied.get(node.id) ?? {};
+      return variant?.len === node.len && variant.pat === node.pat ? { ...node, ...own } : node;
+    }),
   }));
-  band.form.saved = null;
-  band.form.home = null;
+  put(band.form, { varied: new Map(), home: null });
 }
 
 /** The next bar begins a new progression. */
@@ -92,9 +97,13 @@ function endPass(band: Band): void {
   band.harmony.idx = band.song.get().prog.length;
 }
 
-/** Chooses what leads the sections. A part B that was left open keeps its patterns and its key. */
+/** The next phrase begins the form anew. A part B that was left open keeps its patterns and its key. */
+export const beginForm = ({ form: place }: Band): void =>
+  put(place, { i: -1, part: '', varied: new Map(), home: null });
+
+/** Chooses what leads the sections. */
 export function setMacro(band: Band, macro: SongState['macro']): void {
   band.song.set((song) => ({ ...song, macro }));
-  put(band.form, { i: -1, part: '', saved: null, home: null });
+  beginForm(band);
   band.tension.bar = band.tension.len;
 }

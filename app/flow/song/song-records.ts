@@ -334,3 +334,7 @@ export const removeNode = (song: SongState, id: number): SongState => ({
 /** "none" for an effect that is missing or switched off. */
 export const effFx = (song: SongState, fx: EffectId | undefined): EffectId =>
   fx === undefined || song.fxOff.includes(fx) ? 'none' : fx;
+
+/** The effects that the song's nodes have. */
+export const effectsOf = (song: SongState): ReadonlySet<EffectId> =>
+  new Set(song.nodes.flatMap(({ fx, fx2 }) => [effFx(song, fx), effFx(song, fx2)]));

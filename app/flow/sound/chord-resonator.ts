@@ -1,14 +1,17 @@
 import { clamp } from '../harmony/pitch-sets';
 import type { RandomSource } from '../harmony/weighted-choice';
 import { noteHz } from '../instruments/signal-kit';
+import type { EffectId } from '../tables/effect-names';
 import { inRow, noiseBuffer, noiseLoop, send } from './node-kit';
 
 /** Strings that ring along with what they hear, on the notes that fit the song. */
 export interface ChordResonator {
   readonly input: AudioNode;
+  readonly output: GainNode;
   readonly bands: readonly { readonly string: BiquadFilterNode; readonly level: GainNode }[];
-  /** The notes that the strings are tuned to, as a text. */
-  key: string;
+  /** The notes that fit by now, and those to which the strings are tuned. */
+  notes: readonly number[];
+  tuned: readonly number[];
 }
 
 const bandCount = 15;
@@ -17,11 +20,7 @@ const ring = 0.55;
 const lowest = 45;
 const highest = 93;
 
-export function makeResonator(
-  context: BaseAudioContext,
-  random: RandomSource,
-  destination: AudioNode,
-): ChordResonator {
+export function makeResonator(context: BaseAudioContext, random: RandomSource): ChordResonator {
   const input = new GainNode(context);
   // Noise that is as loud as the input: it makes strings ring that the input doesn't touch.
   const bow = new GainNode(context, { gain: 0 });
@@ -40,13 +39,19 @@ export function makeResonator(
     return { string, level };
   });
   const even = { threshold: -16, ratio: 8, attack: 0.003, release: 0.2, knee: 30 };
-  inRow(sum, new DynamicsCompressorNode(context, even), destination);
-  return { input, bands, key: '' };
+  const output = new GainNode(context);
+  inRow(sum, new DynamicsCompressorNode(context, even), output);
+  return { input, output, bands, notes: [], tuned: [] };
 }
 
-/** Tunes the strings to the lowest notes that are allowed at the time. */
+interface Player {
+  readonly resonator: ChordResonator;
+  readonly effects: ReadonlyMap<EffectId, { readonly usedAt: number | null }>;
+}
+
+/** Tunes the strings to the lowest notes that are allowed at the time. Those that nobody hears wait. */
 export function resoTune(
-  { resonator }: { readonly resonator: ChordResonator },
+  { resonator, effects }: Player,
   time: number,
   isAllowed: (midi: number) => boolean,
 ): void {
@@ -54,9 +59,15 @@ export function resoTune(
   for (let midi = lowest; midi <= highest && notes.length < bandCount; midi += 1) {
     if (isAllowed(midi)) notes.push(midi);
   }
-  const key = notes.join();
-  if (key === resonator.key) return;
-  resonator.key = key;
+  if (notes.join() === resonator.notes.join()) return;
+  resonator.notes = notes;
+  if (effects.get('reso')?.usedAt != null) tuneStrings(resonator, time);
+}
+
+export function tuneStrings(resonator: ChordResonator, time: number): void {
+  const { notes, tuned } = resonator;
+  if (notes === tuned) return;
+  resonator.tuned = notes;
   for (const [place, { string, level }] of resonator.bands.entries()) {
     const note = notes[place];
     const loudness = note === undefined ? 0 : 1 - (place / bandCount) * 0.45;

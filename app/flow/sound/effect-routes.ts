@@ -1,6 +1,7 @@
 import { clamp } from '../harmony/pitch-sets';
 import { effFx, type NodeRecord, type SongState } from '../song/song-records';
 import type { EffectId } from '../tables/effect-names';
+import { intoEffect } from './effect-buses';
 import { inRow, noiseBuffer, send, soon } from './node-kit';
 import { effectAmount } from './note-shapes';
 import type { SoundGraph } from './sound-graph';
@@ -66,20 +67,23 @@ const spaces = new Set<EffectId>([
 
 /** Leads a voice to the master bus, and as much of it to its effects as node and mix say. */
 export function route(
-  { context, fxIn, pumpBus }: SoundGraph,
+  graph: SoundGraph,
   source: AudioNode,
   effect: EffectId,
   node: Pick<NodeRecord, 'depth' | 'fx2'>,
   song: SongState,
 ): void {
+  const { context, pumpBus } = graph;
   const amount = effectAmount(node);
   const sent = song.M.send * amount;
-  const bus = fxIn.get(effect);
+  const bus = intoEffect(graph, effect);
   const dry = spaces.has(effect) ? clamp(1 - 0.25 * amount, 0.4, 1) : clamp(1 - sent, 0, 1);
-  inRow(source, new GainNode(context, { gain: bus ? dry : 1 }), pumpBus);
-  if (bus) send(source, effect === 'shimmer' ? 1.3 * sent : sent, bus);
+  if (bus) {
+    inRow(source, new GainNode(context, { gain: dry }), pumpBus);
+    send(source, effect === 'shimmer' ? 1.3 * sent : sent, bus);
+  } else source.connect(pumpBus);
 
   const second = effFx(song, node.fx2);
-  const secondBus = second === effect ? undefined : fxIn.get(second);
+  const secondBus = second === effect ? undefined : intoEffect(graph, second);
   if (secondBus) send(source, 0.7 * sent, secondBus);
 }

@@ -102,8 +102,11 @@ function keep(notes: NoteShelf, wish: NoteWish, samples: Samples, sampleRate: nu
   return buffer;
 }
 
+/** Samples that are no numbers become silence: filters that heard one would never sound again. */
 export function bufferOf(samples: Samples, sampleRate: number): AudioBuffer {
   const buffer = new AudioBuffer({ length: samples.length, sampleRate });
-  buffer.copyToChannel(samples, 0);
+  buffer.copyToChannel(samples.every(Number.isFinite) ? samples : samples.map(orSilence), 0);
   return buffer;
 }
+
+const orSilence = (value: number): number => (Number.isFinite(value) ? value : 0);

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest';
 
 import { buildBank, grainHz, grainOf } from './grain-bank';
-import { noteBuf, renderAhead } from './rendered-notes';
+import { bufferOf, noteBuf, renderAhead } from './rendered-notes';
 import { audio, closeSound, type SoundGraph } from './sound-graph';
 
 function startGraph(sampleRate = 48_000): SoundGraph {
@@ -61,4 +61,9 @@ it('gives a song number the same grains on every device, made ahead or on the sp
     expect(samplesOf(grainOf(spot, index, true))).toEqual(samplesOf(one).toReversed());
     expect(grainHz(ahead, index)).toBe(grainHz(spot, index));
   }
+});
+
+it('hands no sample on that is no number, since filters would never sound again', () => {
+  const samples = Float32Array.of(0.5, Number.NaN, -0.5, Infinity);
+  expect(samplesOf(bufferOf(samples, 8000))).toEqual([0.5, 0, -0.5, 0]);
 });

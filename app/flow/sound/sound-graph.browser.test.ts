@@ -3,11 +3,11 @@ import { expect, it } from 'vitest';
 import { emptySong } from '../song/song-records';
 import type { EffectId } from '../tables/effect-names';
 import { resoTune } from './chord-resonator';
-import { setEchoTime } from './effect-buses';
+import { restEffects, setEchoTime } from './effect-buses';
 import { circTap, openHit } from './device-circuit';
 import { layerIn, route } from './effect-routes';
 import { voice } from './note-voice';
-import { setFlowVolume, setMixVolume, setStereo } from './sound-graph';
+import { setFlowVolume, setMixVolume, setStereo, type SoundGraph } from './sound-graph';
 import { applyTexture } from './tape-stage';
 import { hear, loudness, sineBuffer, strength } from './test-graph';
 
@@ -76,6 +76,30 @@ it('leads notes through the effect of their node', async () => {
   );
   const strings = (await through('reso', 300)).left;
   expect(strength(strings, 220, 0.2, 0.9)).toBeGreaterThan(5 * strength(strings, 247, 0.2, 0.9));
+});
+
+it('lets go of an effect that nobody needs any more, and takes it up again', async () => {
+  const echo = (graph: SoundGraph, time: number) => {
+    const source = new GainNode(graph.context);
+    route(graph, source, 'delay', {}, emptySong);
+    voice(graph, sineBuffer(0.1, 200), time, 1, 1, source);
+  };
+  const isHeard: boolean[] = [];
+  const rest = (needed: readonly EffectId[]) => (graph: SoundGraph) => {
+    restEffects(graph, new Set(needed));
+    isHeard.push(graph.effects.get('delay')?.usedAt !== null);
+  };
+  const { left } = await hear(
+    36,
+    (graph) => {
+      setEchoTime(graph, 0.3);
+      rest([])(graph);
+      echo(graph, 0);
+    },
+    { 20: rest([]), 31: rest(['delay']), 32: rest([]), 34: (graph) => echo(graph, 34) },
+  );
+  expect(isHeard).toEqual([false, true, true, false]);
+  expect(loudness(left, 34.33, 34.4)).toBeCloseTo(loudness(left, 0.33, 0.4), 4);
 });
 
 it('sets nodes back in the room if the song has depth', async () => {

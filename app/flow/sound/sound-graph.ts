@@ -95,13 +95,18 @@ export interface SoundGraph extends SoundSource, EffectBuses {
  * `buildBank` tell it.
  */
 export function audio({ context, random, isTouch }: SoundSource): SoundGraph {
-  const master = new GainNode(context);
+  const both = { channelCount: 2, channelCountMode: 'explicit' } as const;
+  const master = new GainNode(context, both);
+  // Without anything that sounds, what comes after it would fold to one channel in the middle of a note's end.
+  const silence = new ConstantSourceNode(context, { offset: 0 });
+  silence.connect(master);
+  silence.start();
   const pumpBus = new GainNode(context);
   pumpBus.connect(master);
 
   const tape = makeTapeStage(context, random);
   const tone = new BiquadFilterNode(context, { type: 'lowpass', frequency: 20_000, Q: 0.5 });
-  const stereo = new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' });
+  const stereo = new GainNode(context, both);
   const outGain = new GainNode(context);
   const flowVolume = new GainNode(context);
   inRow(
@@ -129,10 +134,10 @@ export function audio({ context, random, isTouch }: SoundSource): SoundGraph {
   const meter = new AnalyserNode(context, { fftSize: 512 });
   outGain.connect(meter);
   const buses = makeEffectBuses(context, random, { master, pumpBus });
-  const reverb = buses.fxIn.get('reverb');
+  const reverb = buses.effects.get('reverb');
   nameWay(master, { k: 'bus', b: 'master' });
   nameWay(pumpBus, { k: 'bus', b: 'pump' });
-  if (reverb) nameWay(reverb, { k: 'bus', b: 'reverb' });
+  if (reverb) nameWay(reverb.input, { k: 'bus', b: 'reverb' });
 
   return {
     context,

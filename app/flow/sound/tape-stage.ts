@@ -10,7 +10,8 @@ export interface TapeStage {
   readonly flutter: AudioParam;
   readonly warm: AudioParam;
   readonly clean: AudioParam;
-  readonly crushed: AudioParam;
+  /** It leads to the output once it is needed: even its silence costs. */
+  readonly crushed: GainNode;
   readonly whole: AudioParam;
   readonly cutoff: AudioParam;
   readonly hiss: AudioParam;
@@ -34,7 +35,7 @@ export function makeTapeStage(context: BaseAudioContext, random: RandomSource): 
   const [whole, crushed] = [level(1), level(0)];
   const age = new BiquadFilterNode(context, { type: 'lowpass', frequency: 20_000, Q: 0.5 });
   inRow(coloured, whole, age);
-  inRow(coloured, crusher, crushed, age);
+  inRow(coloured, crusher, crushed);
 
   const hiss = level(0);
   hiss.connect(age);
@@ -46,7 +47,7 @@ export function makeTapeStage(context: BaseAudioContext, random: RandomSource): 
     flutter: flutter.gain,
     warm: warm.gain,
     clean: clean.gain,
-    crushed: crushed.gain,
+    crushed,
     whole: whole.gain,
     cutoff: age.frequency,
     hiss: hiss.gain,
@@ -81,7 +82,8 @@ export function applyTexture(
   glide(tape.clean, 1 - 0.55 * age);
   glide(tape.cutoff, 20_000 * 0.3 ** age);
   glide(tape.hiss, isPlaying ? 1.5 * hiss ** 1.5 : 0, 0.15);
-  glide(tape.crushed, bit);
+  if (bit > 0) tape.crushed.connect(tape.output);
+  glide(tape.crushed.gain, bit);
   glide(tape.whole, 1 - bit);
 
   const bits = Math.round(8 - 5 * bit);

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
+import { useAnnounced } from '~/ui/announce';
 import { Glyph } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
 import { runAction } from '~/ui/run-action';
@@ -55,6 +56,7 @@ function SongNames({ engine }: { readonly engine: FlowEngine }) {
   const name = styleName(song, style);
   const mood = song.char?.name;
   const chord = band.view.use((view) => (view.playing ? view.chord?.name : undefined));
+  useAnnounced([...new Set([name, mood, keyName(song)])].filter(Boolean).join(', '), song.seed);
   return (
     <div className="vk-deck-song">
       <p>

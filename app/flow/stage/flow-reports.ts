@@ -1,5 +1,5 @@
 import { fieldsOf } from '~/base/fields';
-import { nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
+import { forgetFlow, isFlowPlaying, nowPlayingStore, setNowPlaying } from '~/workspace/now-playing';
 
 import type { Band } from '../playing/band';
 import { togglePlay } from '../playing/playback';
@@ -13,6 +13,7 @@ const longestAbout = 160;
 export function reportPlaying(band: Band, signal: AbortSignal): void {
   let timer: ReturnType<typeof setInterval> | undefined;
   let reported = '';
+  let hasPlayed = false;
 
   const songOf = () => {
     const { seed, char, nodes } = band.song.get();
@@ -22,6 +23,7 @@ export function reportPlaying(band: Band, signal: AbortSignal): void {
   const report = () => {
     const song = songOf();
     if (song) {
+      hasPlayed = true;
       const state = band.song.get();
       setNowPlaying({
         source: 'Flow',
@@ -43,7 +45,12 @@ export function reportPlaying(band: Band, signal: AbortSignal): void {
   signal.addEventListener('abort', () => {
     follow();
     for (const end of ends) end();
+    if (hasPlayed && !isFlowPlaying()) forgetFlow();
   });
+  const leave = () => {
+    if (reported || (hasPlayed && !isFlowPlaying())) forgetFlow();
+  };
+  window.addEventListener('pagehide', leave, { signal });
 }
 
 /** Lets the status bar, the phone's media keys and other windows stop and resume the music. */

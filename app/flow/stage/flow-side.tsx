@@ -153,7 +153,9 @@ function PieceList({ engine }: { readonly engine: FlowEngine }) {
       />
       {entries.length === 0 && (
         <p className="vk-empty vk-side-note">
-          {pieces.size > 0 ? '찾는 곡이 없다' : '아직 저장한 곡이 없다 — 위 줄 책갈피로 저장한다'}
+          {pieces.size > 0
+            ? '찾는 곡이 없다'
+            : '아직 저장한 곡이 없다 — Flow 화면의 곡 이름 옆 책갈피로 저장한다'}
         </p>
       )}
     </div>

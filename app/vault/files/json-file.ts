@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 import { errorText, isFileChanged } from '~/base/error-text';
+import { joinStops } from '~/base/join-stops';
 import { makeQueue } from '~/base/queue';
 import { createStore, type Store } from '~/base/store';
 import { freePath } from '~/grammar/vault-paths';
@@ -10,7 +11,7 @@ import { currentSession, openSession, vaultState, type VaultSession } from '../s
 import { readVaultBytes, writeVaultBytes } from './files';
 
 /** A JSON file of the open vault. */
-export interface JsonFile<Value> {
+interface JsonFile<Value> {
   /** What the file holds, with the changes on their way to it. Only `update` sets it. */
   readonly store: Store<Value>;
   /**
@@ -36,7 +37,7 @@ interface JsonFileOptions<Value> {
 }
 
 /** How a value stands in its file. Reading fails where the bytes hold no such value. */
-export interface FileFormat<Value> {
+interface FileFormat<Value> {
   read(bytes: Uint8Array): Value | Promise<Value>;
   write(value: Value): Uint8Array;
 }
@@ -289,7 +290,7 @@ export function startJsonFiles(): () => void {
     followed = session;
     for (const file of files) void file.read(session);
   };
-  const stops = [
+  const stopFollowing = joinStops([
     vaultState.subscribe(follow),
     onExternalChange((paths) => {
       if (!followed?.isOpen) return;
@@ -297,10 +298,10 @@ export function startJsonFiles(): () => void {
         if (!paths || paths.includes(file.path)) void file.read(followed);
       }
     }),
-  ];
+  ]);
   follow();
   return () => {
-    for (const stop of stops) stop();
+    stopFollowing();
     followed = null;
   };
 }
