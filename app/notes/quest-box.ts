@@ -8,7 +8,7 @@ interface QuestBox {
   readonly cue: 'check' | 'uncheck';
 }
 
-/** What a quest's box is called, ticked or not: screen readers add whether it is. */
+/** What a quest's box is called in its line, ticked or not: screen readers add whether it is. */
 export const boxName = '완료';
 
 /** A quest's box as it is seen and read aloud, in its scroll and everywhere else. */

@@ -1,12 +1,16 @@
 import { useState, type MouseEvent } from 'react';
 
+import { shownTitle } from '~/grammar/line-marks';
 import type { QuestStatus } from '~/grammar/list-lines';
+import type { PlacedQuest } from '~/grammar/projects';
 
 import { boxName, questBoxes } from './quest-box';
 
 import './quest-check.css';
 
 interface QuestCheckProps {
+  /** Whose box it is. */
+  readonly quest: Pick<PlacedQuest, 'title'>;
   readonly status: QuestStatus;
   readonly busy?: boolean;
   readonly title?: string;
@@ -19,7 +23,7 @@ interface QuestCheckProps {
 
 /** The box of a quest outside its scroll. What was ticked here is seen being written. */
 export function QuestCheck(props: QuestCheckProps) {
-  const { status, busy = false, title, tabIndex, onToggle, onDoing } = props;
+  const { quest, status, busy = false, title, tabIndex, onToggle, onDoing } = props;
   const [ticked, setTicked] = useState(false);
   const { className, checked, cue } = questBoxes[status];
   const isFresh = ticked && status === 'done';
@@ -29,7 +33,7 @@ export function QuestCheck(props: QuestCheckProps) {
       role="checkbox"
       className={isFresh ? `${className} is-fresh` : className}
       aria-checked={checked}
-      aria-label={boxName}
+      aria-label={`${shownTitle(quest.title)} ${boxName}`}
       data-sfx={cue}
       title={title}
       tabIndex={tabIndex}

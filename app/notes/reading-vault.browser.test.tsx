@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { showFileList } from '~/vault/files/file-list';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
@@ -11,7 +11,7 @@ import { shellStore } from '~/workspace/shell-state';
 import { tabLayoutStore } from '~/workspace/tabs/tabs';
 
 import { questBookView } from './book/book-view';
-import { rowTexts } from './row-texts';
+import { rowTexts } from './test-row-texts';
 import { TodayView } from './today';
 
 const path = '일.md';

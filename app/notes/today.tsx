@@ -12,6 +12,7 @@ import { chooseInBook } from './book/book-view';
 import { useKeptFocus } from './book/kept-focus';
 import { isQuest } from './calendar/occurrences';
 import { QuestCheck } from './quest-check';
+import { lateWord, readAloud } from './row-names';
 import { useAimedPresses } from './quests/aimed-presses';
 import { useQuestsBeside } from './quests/placed-lines';
 import { freshQuests, useQuestActions } from './quests/quest-actions';
@@ -93,6 +94,7 @@ function TodayLine({ item, note, late, tabIndex, status, mark }: TodayLineProps)
       <button
         type="button"
         title={`${path} 열기`}
+        aria-label={readAloud(title, [note, late && lateWord])}
         tabIndex={tabIndex}
         onClick={() => openScrollAtLine(path, line, raw)}
       >
@@ -112,6 +114,7 @@ function TodayQuest(props: TodayQuestProps) {
   const { status, busy, toggle } = useQuestActions(props.item);
   const check = (
     <QuestCheck
+      quest={props.item}
       status={status}
       busy={busy}
       tabIndex={props.tabIndex}

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, type RefObject } from 'react';
 
 import { createStore } from '~/base/store';
 
@@ -20,15 +20,25 @@ export const announce = (text: string): void =>
     return [...messages, { id, text }].slice(-keptMessages);
   });
 
+/** Whether there is something to see. A sidebar that is folded away goes on living, and has nothing to tell. */
+export const isSeen = (place: Element | null): boolean =>
+  place?.checkVisibility({ visibilityProperty: true }) ?? true;
+
 /**
  * For what changes before the user's eyes: tells the words when they change, or only when their `subject` does, but not
- * those that were there at first. An `aria-live` of its own would be read out again after each dialog.
+ * those that were there at first. An `aria-live` of its own would be read out again after each dialog. Returns the ref
+ * for the element that shows them.
  */
-export function useAnnounced(text: string, subject = text): void {
+export function useAnnounced<Place extends Element = Element>(
+  text: string,
+  subject = text,
+): RefObject<Place | null> {
+  const place = useRef<Place>(null);
   const told = useRef(subject);
   useEffect(() => {
-    if (subject !== told.current && text !== '') announce(text);
+    if (subject !== told.current && text !== '' && isSeen(place.current)) announce(text);
     told.current = subject;
     // oxlint-disable-next-line react/exhaustive-deps -- other words for the same subject are no news
   }, [subject]);
+  return place;
 }

@@ -33,7 +33,7 @@ export function ArmedButton({
   return (
     <button
       type="button"
-      className={`vk-button ${armed ? 'is-danger' : 'is-icon'}`}
+      className={`vk-button is-icon${armed ? ' is-armed' : ''}`}
       title={title}
       aria-label={armed ? undefined : label}
       // Not disabled: the keys stay there, and the tooltip says why.
@@ -47,7 +47,7 @@ export function ArmedButton({
       // A finger leaves after each press.
       onPointerLeave={({ pointerType }) => pointerType === 'mouse' && setWasPressed(false)}
     >
-      {armed ? question : <Icon id={icon} size={size} />}
+      {armed ? <span>{question}</span> : <Icon id={icon} size={size} />}
     </button>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 
 import type { OrderDraft, Quote } from '~/base/market-door';
+import { useAnnounced } from '~/ui/announce';
 import { useNow } from '~/ui/relative-time';
 import { ShownInput } from '~/ui/shown-text';
 
@@ -40,6 +41,7 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   /** What was to be mended before the order can be looked at. */
   const [told, setTold] = useState('');
   const { sending, done, error } = sentOrderStore.use();
+  useAnnounced(done);
   const place = useRef<HTMLDivElement>(null);
   if (waiting && (waiting.ticket !== ticket || waiting.symbol !== symbol)) setWaiting(null);
   const asked = sending ?? waiting;
@@ -118,7 +120,7 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
           {wrong || error}
         </p>
       )}
-      <p role="status">{done}</p>
+      <p>{done}</p>
     </div>
   );
 }

@@ -4,7 +4,7 @@ import { errorText } from '~/base/error-text';
 import { shownTitle } from '~/grammar/line-marks';
 import { isArchivedPath } from '~/grammar/places';
 import { checkScrollName } from '~/grammar/scroll-names';
-import { announce } from '~/ui/announce';
+import { announce, useAnnounced } from '~/ui/announce';
 import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
@@ -104,6 +104,9 @@ export function QuestBookSidebar() {
     chooseInBook(view);
   };
 
+  const news = message && !message.failed ? message.text : '';
+  const told = useAnnounced<HTMLParagraphElement>(news);
+
   const done = useMemo(
     () => scrolls.reduce((count, scroll) => count + archivableIn(scroll), 0),
     [scrolls],
@@ -190,9 +193,8 @@ export function QuestBookSidebar() {
           {message.text}
         </p>
       )}
-      {/* Always there: screen readers tell what changes, not what comes. */}
-      <p className="vk-book-message" role="status">
-        {!message?.failed && message?.text}
+      <p ref={told} className="vk-book-message">
+        {news}
       </p>
     </SidePanel>
   );

@@ -23,7 +23,7 @@ export interface BookChoice {
   readonly type: string | null;
 }
 
-export interface QuestBookView extends BookChoice {
+interface QuestBookView extends BookChoice {
   /** The types that are folded in the side panel, as "p:<project>/<type>". */
   readonly folded: readonly string[];
 }

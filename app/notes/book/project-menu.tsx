@@ -10,7 +10,7 @@ import { activeStatus, setProjectState } from '../quests/project-writers';
 import { questBookView } from './book-view';
 
 /** Puts a project away or takes it up again, and follows it there. */
-export async function archiveProject(project: ProjectInfo): Promise<void> {
+async function archiveProject(project: ProjectInfo): Promise<void> {
   const { archived } = project;
   await setProjectState(project, archived ? activeStatus : archivedStatus);
   questBookView.set((book) => ({ ...book, view: archived ? 'all' : 'archive' }));

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { showFileList } from '~/vault/files/file-list';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';
 
-import { rowTexts } from '../row-texts';
+import { rowTexts } from '../test-row-texts';
 import { questBookView, type BookChoice } from './book-view';
 import { QuestBook } from './quest-book';
 

@@ -8,12 +8,15 @@ import { openScrollAtLine } from '~/workspace/line-jump';
 import { questBoxes } from '../quest-box';
 import { QuestCheck } from '../quest-check';
 import type { useQuestActions } from '../quests/quest-actions';
+import { readAloud, type SaidPart } from '../row-names';
 import { pickedQuestStore } from './book-view';
 
 interface QuestFrameProps {
   readonly quest: PlacedQuest;
   readonly actions: ReturnType<typeof useQuestActions>;
   readonly className: string;
+  /** What the row says beside the title. */
+  readonly about?: readonly SaidPart[];
   /** How deep it lies in the quests that it is part of. */
   readonly depth: number;
   /** Its level among the rows of the tree, from 1. */
@@ -28,7 +31,7 @@ interface QuestFrameProps {
 
 /** The row of a quest in a tree: its box, its title, and the keys that mean it. */
 export function QuestFrame(props: QuestFrameProps) {
-  const { quest, actions, className, depth, level, tabIndex, children } = props;
+  const { quest, actions, className, about = [], depth, level, tabIndex, children } = props;
   const { onRemove, onPointerDown, onLift } = props;
   const { key, path, line, raw, title } = quest;
   const { status } = actions;
@@ -52,7 +55,7 @@ export function QuestFrame(props: QuestFrameProps) {
       className={`${className} is-${status}${picked ? ' is-picked' : ''}`}
       style={{ '--d': depth }}
       role="treeitem"
-      aria-label={name}
+      aria-label={readAloud(title, about)}
       aria-level={level}
       aria-checked={questBoxes[status].checked}
       aria-selected={picked}
@@ -64,6 +67,7 @@ export function QuestFrame(props: QuestFrameProps) {
       onPointerDown={onPointerDown}
     >
       <QuestCheck
+        quest={quest}
         status={status}
         busy={actions.busy}
         title="누르면 완료 · 오른쪽 누르면 진행 중"

@@ -23,7 +23,7 @@ export interface QuestGroup {
 }
 
 /** A quest as the book judges it: what was finished a moment ago still counts as it was. */
-export interface JudgedQuest {
+interface JudgedQuest {
   readonly quest: PlacedQuest;
   readonly isOpen: boolean;
   readonly isBegun: boolean;

@@ -4,6 +4,7 @@ import { projectTitle, type PlacedQuest } from '~/grammar/projects';
 import { namesProject } from '../quests/new-lines';
 import { useQuestActions } from '../quests/quest-actions';
 import { isOpenQuest, questChildLines, type QuestChildren } from '../quests/quest-order';
+import { lateWord } from '../row-names';
 import { QuestFrame } from './quest-frame';
 import { isLate, questDayLabel } from './quest-groups';
 
@@ -23,18 +24,27 @@ export function QuestListItem(props: QuestListItemProps) {
   const { quest, depth, today, tabIndex } = props;
   const actions = useQuestActions(quest);
   const late = isLate(quest, today);
+  const marks = marksOf(props);
+  const { when, priority, place, tags, assignee, scroll } = marks;
   const states = `${late ? ' is-late' : ''}${depth > 0 ? ' is-nested' : ''}`;
   return (
     <QuestFrame
       quest={quest}
       actions={actions}
       className={`vk-quest${states}`}
+      about={[when, late && lateWord, priority, place, ...tags, assignee, scroll]}
       depth={depth}
       level={depth + 2}
       tabIndex={tabIndex}
       onRemove={() => void actions.remove()}
     >
-      <QuestMarks {...props} late={late} busy={actions.busy} onHandOff={actions.handOff} />
+      <QuestMarks
+        {...props}
+        marks={marks}
+        late={late}
+        busy={actions.busy}
+        onHandOff={actions.handOff}
+      />
       {actions.error && (
         <p className="vk-error" role="alert">
           {actions.error}
@@ -44,22 +54,33 @@ export function QuestListItem(props: QuestListItemProps) {
   );
 }
 
+/** What the line says beside its words, and where it stands. */
+function marksOf({ quest, depth, today, showProject }: QuestListItemProps) {
+  const { path, project, type, tags, priority, assignee } = quest;
+  // The project's own scroll has its name.
+  const title = scrollTitle(path);
+  return {
+    priority,
+    when: whenText(quest, today),
+    place: showProject && project !== null ? projectTitle(project, type) : depth === 0 && type,
+    tags: tags
+      .filter((tag) => project === null || !namesProject(tag, [project]))
+      .map((tag) => `#${tag}`),
+    assignee: assignee && `@${assignee}`,
+    scroll: depth === 0 && title !== project && title,
+  };
+}
+
 interface QuestMarksProps extends QuestListItemProps {
+  readonly marks: ReturnType<typeof marksOf>;
   readonly late: boolean;
   readonly busy: boolean;
   readonly onHandOff: (childLines: readonly string[]) => Promise<void>;
 }
 
-/** What the line says beside its words, and where it stands. */
 function QuestMarks(props: QuestMarksProps) {
-  const { quest, kids, depth, today, showProject, thread, late } = props;
-  const { path, project, type, tags, priority, assignee } = quest;
-  const when = whenText(quest, today);
-  const place = showProject && project !== null ? projectTitle(project, type) : depth === 0 && type;
-  // The project's own scroll has its name.
-  const title = scrollTitle(path);
-  const scroll = depth === 0 && title !== project ? title : null;
-  const otherTags = tags.filter((tag) => project === null || !namesProject(tag, [project]));
+  const { quest, kids, marks, today, showProject, thread, late } = props;
+  const { when, priority, place, tags, assignee, scroll } = marks;
   return (
     <span className="vk-quest-marks">
       {priority && <span className={`vk-prio is-${priorityNames[priority]}`}>{priority}</span>}
@@ -68,19 +89,19 @@ function QuestMarks(props: QuestMarksProps) {
           {when}
         </span>
       )}
-      {(place || otherTags.length > 0 || assignee || scroll) && (
+      {(place || tags.length > 0 || assignee || scroll) && (
         <span className="vk-quest-about">
           {place && (
             <span className="vk-quest-where" data-thread={showProject ? thread : undefined}>
               {place}
             </span>
           )}
-          {otherTags.map((tag, index) => (
+          {tags.map((tag, index) => (
             <span key={index} className="vk-tag">
-              #{tag}
+              {tag}
             </span>
           ))}
-          {assignee && <span className="vk-sv">@{assignee}</span>}
+          {assignee && <span className="vk-sv">{assignee}</span>}
           {assignee && isOpenQuest(quest) && (
             <button
               type="button"

@@ -5,7 +5,7 @@ import type { PlacedScroll } from '../quests/placed-lines';
 import { familyRows, groupQuests, questChildrenMap, questRoots } from '../quests/quest-order';
 import { joinRows, keptFor, scrollsByPath } from '../quests/scroll-lists';
 
-export interface SideFrame {
+interface SideFrame {
   /** As the user arranged them. */
   readonly projects: readonly ProjectInfo[];
   readonly threads: ProjectThreads;

@@ -1,4 +1,5 @@
 import { parseDayKey, toDayKey } from '~/grammar/days';
+import { useAnnounced } from '~/ui/announce';
 import { Icon } from '~/ui/icon';
 
 import { ReadingVault } from '../reading-vault';
@@ -31,6 +32,8 @@ export function CalendarBar(props: CalendarBarProps) {
     mode === 'month'
       ? isSameMonth(cursor, parseDayKey(today))
       : shownDays(mode, cursor).some((date) => toDayKey(date) === today);
+  const range = daysTitle(mode, cursor);
+  const told = useAnnounced<HTMLHeadingElement>(range);
   const turn = (way: -1 | 1) => () => onDay(toDayKey(turnPage(mode, cursor, way)));
   return (
     <header className="vk-stage-head">
@@ -55,8 +58,8 @@ export function CalendarBar(props: CalendarBarProps) {
           <Icon id="chevronRight" />
         </button>
       </span>
-      <h2 className="vk-cal-range" aria-live="polite">
-        {daysTitle(mode, cursor)}
+      <h2 ref={told} className="vk-cal-range">
+        {range}
       </h2>
       {!showsToday && (
         <button type="button" className="vk-button" onClick={() => onDay(null)}>

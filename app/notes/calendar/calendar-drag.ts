@@ -1,5 +1,6 @@
 import { useEffect, useRef, type PointerEvent as ReactPointerEvent } from 'react';
 
+import { clamp } from '~/base/numbers';
 import { createStore } from '~/base/store';
 import { shownTitle } from '~/grammar/line-marks';
 import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
@@ -21,7 +22,7 @@ function targetIn(cell: HTMLElement, y: number): DragTarget {
   const { calDay: day = '', zone } = cell.dataset;
   if (zone !== 'grid') return { day, zone: zone === 'month' ? zone : 'allday', min: null };
   const { top, height } = cell.getBoundingClientRect();
-  return { day, zone, min: Math.max(0, Math.min(((y - top) / height) * dayLength, dayLength)) };
+  return { day, zone, min: clamp(((y - top) / height) * dayLength, 0, dayLength) };
 }
 
 /** `rested`: a finger held the thing for a while and didn't move it. */

@@ -18,6 +18,7 @@ import { openScrollAtLine } from '~/workspace/line-jump';
 import type { ProjectThreads } from '../project-threads';
 import { QuestCheck } from '../quest-check';
 import { useQuestActions } from '../quests/quest-actions';
+import { lateWord, readAloud, type SaidPart } from '../row-names';
 import { calendarDrag } from './calendar-drag';
 import type { CalendarHold } from './drag-edit';
 import { isQuest, type CalendarLine, type CalendarOccurrence } from './occurrences';
@@ -63,7 +64,7 @@ function QuestOnDay(props: CalendarItemProps & { readonly quest: PlacedQuest }) 
   const { status, busy, toggle } = useQuestActions(props.quest, props.hands.tell);
   return (
     <LineOnDay {...props} status={status}>
-      <QuestCheck status={status} busy={busy} onToggle={() => void toggle()} />
+      <QuestCheck quest={props.quest} status={status} busy={busy} onToggle={() => void toggle()} />
     </LineOnDay>
   );
 }
@@ -80,6 +81,8 @@ function LineOnDay(props: LineOnDayProps) {
   const isLate = status === 'todo' && isPastEnd(source, hands.today);
   const shape = place ? 'vk-cal-block' : 'vk-cal-chip';
   const state = status === null ? 'is-plan' : `is-quest is-${status}`;
+  const begin = start !== null && (timed || place) ? minutesToClock(start) : null;
+  const until = place && end !== null ? ` – ${source.endTime ?? minutesToEndClock(end)}` : '';
   const places = place && {
     '--from': place.item.start,
     '--to': place.item.end,
@@ -94,11 +97,16 @@ function LineOnDay(props: LineOnDayProps) {
       {...lineHandles(source, one, hands)}
     >
       {children}
-      <LineName title={source.title} continues={continues} done={status === 'done'} />
-      {start !== null && (timed || place) && (
+      <LineName
+        line={source}
+        about={[begin && begin + until, isLate && lateWord]}
+        continues={continues}
+        done={status === 'done'}
+      />
+      {begin !== null && (
         <time>
-          {minutesToClock(start)}
-          {place && end !== null && <span> – {source.endTime ?? minutesToEndClock(end)}</span>}
+          {begin}
+          {until && <span>{until}</span>}
         </time>
       )}
       {place && hands.hold && (
@@ -147,26 +155,40 @@ export function CalendarTray({ quests, ready, hands }: CalendarTrayProps) {
 
 function TrayQuest({ quest, hands }: { quest: PlacedQuest; hands: CalendarHands }) {
   const { project, type } = quest;
+  const place = project === null ? null : projectTitle(project, type);
   return (
     <div
       className={`vk-cal-chip is-quest is-${quest.status}${useIsDragged(quest)}`}
       title="끌어서 캘린더에 놓으면 날짜 · 시각이 붙어요"
       {...lineHandles(quest, null, hands)}
     >
-      <LineName title={quest.title} />
-      {project !== null && <small>{projectTitle(project, type)}</small>}
+      <LineName line={quest} about={[place]} />
+      {place && <small>{place}</small>}
     </div>
   );
 }
 
 interface LineNameProps {
-  readonly title: string;
+  readonly line: CalendarLine;
+  /** What stands beside it, as far as there is room. */
+  readonly about: readonly SaidPart[];
   readonly continues?: boolean;
   readonly done?: boolean;
 }
 
-const LineName = ({ title, continues = false, done = false }: LineNameProps) => (
-  <button type="button" className="vk-cal-name" aria-keyshortcuts="F2">
+const LineName = ({
+  line: { key, title },
+  about,
+  continues = false,
+  done = false,
+}: LineNameProps) => (
+  <button
+    type="button"
+    className="vk-cal-name"
+    aria-label={readAloud(title, about)}
+    aria-keyshortcuts="F2"
+    data-line={key}
+  >
     <span>
       <span className={done ? 'vk-done' : undefined}>
         {continues && '… '}

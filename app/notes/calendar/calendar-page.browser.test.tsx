@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';
 import { noteIndexState } from '~/vault/note-index/note-index';
@@ -95,6 +95,15 @@ test('what a drag does, the keyboard does too', async () => {
   await page.getByLabelText('끝').fill('09:40');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => vault.text(path)).toContain('- [ ] 나사 사기 %10-30 09:00-09:40\n');
+  const moved = page.getByRole('button', { name: '나사 사기, 09:00 – 09:40', exact: true });
+  await expect.element(moved).toHaveFocus();
+
+  // Out of sight, too, the keys stay with it.
+  await userEvent.keyboard('{F2}');
+  await page.getByRole('textbox', { name: '날짜' }).fill('2025-11-05');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('heading', { name: '11월 2일 – 11월 8일' })).toBeVisible();
+  await expect.element(moved).toHaveFocus();
 });
 
 test('a plan is named where the day was pressed, and once where another screen asked for it', async () => {

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { showFileList } from '~/vault/files/file-list';
 import { noteIndexState } from '~/vault/note-index/note-index';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';
 
-import { rowTexts } from '../row-texts';
+import { rowTexts } from '../test-row-texts';
 import { calendarView, type CalendarScope } from './calendar-choice';
 import { CalendarPage } from './calendar-page';
 

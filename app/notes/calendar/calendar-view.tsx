@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
-import { parseDayKey, toDayKey } from '~/grammar/days';
+import { dayName, parseDayKey, toDayKey } from '~/grammar/days';
 import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import { announce } from '~/ui/announce';
@@ -10,6 +10,7 @@ import { useNow } from '~/ui/relative-time';
 import type { PointerPlace } from '~/ui/pointer-follow';
 
 import type { ProjectThreads } from '../project-threads';
+import type { DateChange } from '../quests/line-dates';
 import { addSchedule, rescheduleQuest } from '../quests/quest-writers';
 import { joinRows, keptFor } from '../quests/scroll-lists';
 import { Agenda } from './agenda';
@@ -19,6 +20,7 @@ import { useCalendarDrag } from './calendar-drag';
 import { CalendarTray, type CalendarHands } from './calendar-item';
 import { CalendarCompose, type ComposePlace } from './compose';
 import { dragEdit, drawnSpan, isSamePlace, pressedSpan, type CalendarDrag } from './drag-edit';
+import { useFollowedLine } from './followed-line';
 import { Month } from './month';
 import { moveLine } from './moved-line';
 import { dayOccurrences, linesBetween, type CalendarLine, type DaySpan } from './occurrences';
@@ -52,6 +54,12 @@ function useLinesBetween(
   return useMemo(() => joinRows(items.map(nearOf)), [items, nearOf]);
 }
 
+/** What repeats keeps its days. */
+function movedWords({ title, repeat }: CalendarLine, { date, time }: DateChange): string {
+  const when = [repeat === null && dayName(parseDayKey(date)), time].filter(Boolean).join(' ');
+  return `${shownTitle(title)} ${when && `${when}로 `}옮겼어요`;
+}
+
 /** The days with what falls on them, and everything that can be done there. */
 export function CalendarView({ title, items, tray, ready, threads }: CalendarViewProps) {
   const isPhone = useIsPhone();
@@ -83,7 +91,7 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
     if (kind === 'create') return target && compose(target.day, at, drawnSpan(drag));
     const change = dragEdit(drag);
     if (!item || !change || isSamePlace(item, change)) return undefined;
-    return write(() => moveLine(item, change), `${shownTitle(item.title)} 옮겼어요`);
+    return write(() => moveLine(item, change), movedWords(item, change));
   };
   const hold = useCalendarDrag(drop);
 
@@ -121,8 +129,12 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
     setChosenDay(day);
     calendarView.set((view) => ({ ...view, mode: 'week' }));
   };
+  const page = useFollowedLine(
+    (line) => items.flat().find(({ key }) => key === line)?.date,
+    setChosenDay,
+  );
   return (
-    <div className="vk-cal-page">
+    <div ref={page} className="vk-cal-page">
       <div className="vk-cal-view">
         <CalendarBar
           title={title}
@@ -160,8 +172,7 @@ export function CalendarView({ title, items, tray, ready, threads }: CalendarVie
           onClose={() => setAsked(null)}
           onSave={(change) => {
             setAsked(null);
-            const told = `${shownTitle(asked.item.title)} 옮겼어요`;
-            void write(() => rescheduleQuest(asked.item, change), told);
+            void write(() => rescheduleQuest(asked.item, change), movedWords(asked.item, change));
           }}
         />
       )}

@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import {
   addDays,
   clockToMinutes,
@@ -75,7 +76,7 @@ function newTime(item: CalendarLine, { day, min }: DragTarget, grab: number): Da
   const written = clockToMinutes(item.endTime);
   const endsEarlier = span !== null && written !== null && written <= span.start;
   const latest = dayLength - (endsEarlier ? quarter : Math.max(length, quarter));
-  const start = Math.max(0, Math.min(snapQuarter((min ?? 0) - grab), latest));
+  const start = clamp(snapQuarter((min ?? 0) - grab), 0, latest);
   const end = endsEarlier
     ? (written + start - span.start + dayLength) % dayLength || dayLength
     : start + length;

@@ -6,7 +6,7 @@ import { rescheduleQuest } from '../quests/quest-writers';
 import type { CalendarLine } from './occurrences';
 
 /** How long the index may take to read a changed scroll. */
-const patience = 2_000;
+const longestReading = 2_000;
 
 /**
  * Gives a line other days and times, and resolves when the lists know them: what was dropped stays
@@ -16,5 +16,5 @@ export async function moveLine(item: CalendarLine, change: DateChange): Promise<
   const { path } = item;
   const before = indexEntry(path);
   await rescheduleQuest(item, change);
-  await storeHolds(noteIndexState, () => indexEntry(path) !== before, patience);
+  await storeHolds(noteIndexState, () => indexEntry(path) !== before, longestReading);
 }

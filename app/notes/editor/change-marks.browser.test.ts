@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view';
 import { afterEach, expect, it } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, endSession } from '~/vault/session';
 import { setEditorPref } from '~/workspace/editor-prefs';
 import { closeHistoryDialog, historyDialogStore } from '~/workspace/history-request';

@@ -4,6 +4,7 @@ import { type EditorState, type Extension, Prec } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView, keymap, WidgetType } from '@codemirror/view';
 
 import { hunkRevertChange, type DiffHunk } from '~/base/line-diff';
+import { clamp } from '~/base/numbers';
 import type { UiIconId } from '~/ui/icon-drawings';
 import { openHistoryDialog } from '~/workspace/history-request';
 
@@ -30,7 +31,7 @@ function step(view: EditorView, by: 1 | -1): void {
   if (peek === null) return;
   const next = (peek + by + hunks.length) % hunks.length;
   const { from = 1, count = 0 } = hunks[next] ?? {};
-  const line = Math.min(Math.max(count > 0 ? from : from - 1, 1), view.state.doc.lines);
+  const line = clamp(count > 0 ? from : from - 1, 1, view.state.doc.lines);
   const place = EditorView.scrollIntoView(view.state.doc.line(line).from, { y: 'center' });
   view.dispatch({ effects: [setPeek.of(next), place] });
 }

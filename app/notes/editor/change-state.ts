@@ -2,7 +2,7 @@ import { type EditorState, StateEffect, StateField, type Transaction } from '@co
 
 import { diffHunks, hunkMarkers, type DiffHunk, type LineMark } from '~/base/line-diff';
 
-export interface ChangeState {
+interface ChangeState {
   /** The text that the last version has; null when there is nothing to compare with. */
   readonly base: string | null;
   readonly hunks: readonly DiffHunk[];

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 
 import { indexNote } from '~/grammar/scroll-record';
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { showFileList } from '~/vault/files/file-list';
 import { clearNoteIndex, setIndexEntry } from '~/vault/note-index/note-index';
 import { beginSession, endSession } from '~/vault/session';

@@ -39,6 +39,7 @@ it('draws the closed fences of diagrams that have a text', async () => {
   );
   const version = 'Dravik v1.13.0';
   await expect.poll(drawnTexts).toEqual(['하나', '둘', '셋'].map((title) => title + version));
+  expect(diagrams().map(({ ariaLabel }) => ariaLabel)).toEqual(['정보', '정보', '정보']);
   expect(view.contentDOM.textContent).toContain('```mermaid2');
 });
 

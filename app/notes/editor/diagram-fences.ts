@@ -16,6 +16,7 @@ import type { SyntaxNode } from '@lezer/common';
 
 import { errorText } from '~/base/error-text';
 
+import { diagramKinds } from './diagram-kinds';
 import { isOpenable, type LinkHost } from './link-host';
 
 /** The height that the drawing of a source had, so that the text doesn't jump when it is drawn again. */
@@ -85,6 +86,13 @@ function nameWashes(container: HTMLElement): void {
     tile.parentElement?.classList.add('is-wash');
 }
 
+/** The drawing itself is called by the name of its type, or has a title of its own. */
+function nameKind(container: HTMLElement): void {
+  const type = container.querySelector('svg')?.getAttribute('aria-roledescription') ?? '';
+  container.role = 'figure';
+  container.ariaLabel = new Map<string, string>(Object.entries(diagramKinds)).get(type) ?? '그림';
+}
+
 async function draw(
   container: HTMLElement,
   source: string,
@@ -103,6 +111,7 @@ async function draw(
   const onRender = () => {
     container.classList.remove('is-error');
     nameWashes(container);
+    nameKind(container);
     settle();
     if (container.offsetHeight > 0) diagramHeights.set(source, container.offsetHeight);
   };

@@ -1,30 +1,26 @@
+import { diagramKinds } from './diagram-kinds';
 import type { OfferSource } from './offers';
 
 /** One diagram of each kind that people often draw. */
 const templates = [
-  { label: '원그래프', kind: 'pie', lines: ['pie', '  "항목 하나" : 3', '  "항목 둘" : 2'] },
+  { kind: 'pie', lines: ['pie', '  "항목 하나" : 3', '  "항목 둘" : 2'] },
   {
-    label: '막대그래프',
     kind: 'xychart',
     lines: ['xychart', '  x-axis ["월", "화", "수"]', '  bar [3, 5, 2]'],
   },
   {
-    label: '연표',
     kind: 'timeline',
     lines: ['timeline', '  11월 : 시작', '  12월 : 마무리'],
   },
   {
-    label: '마인드맵',
     kind: 'mindmap',
     lines: ['mindmap', '  중심', '    가지 하나', '    가지 둘'],
   },
   {
-    label: '흐름도',
     kind: 'flowchart',
     lines: ['flowchart LR', '  A[시작] --> B[다음] --> C[끝]'],
   },
   {
-    label: '일정표',
     kind: 'gantt',
     lines: [
       'gantt',
@@ -34,17 +30,14 @@ const templates = [
     ],
   },
   {
-    label: '칸반',
     kind: 'kanban',
     lines: ['kanban', '  할일[할 일]', '    a[첫 일]', '  끝[끝냄]', '    b[지난 일]'],
   },
   {
-    label: '대화',
     kind: 'sequence',
     lines: ['sequenceDiagram', '  나->>서번트: 안녕', '  서번트-->>나: 반가워'],
   },
   {
-    label: '시스템 구조',
     kind: 'c4',
     lines: [
       'C4Context',
@@ -53,7 +46,7 @@ const templates = [
       '  Rel(user, shop, "산다")',
     ],
   },
-];
+] as const;
 
 const closingFence = '\n```';
 
@@ -62,10 +55,18 @@ export const diagramOffers: OfferSource = ({ line, sign, cursor }) => {
   const before = line.text.slice(0, sign - line.from);
   const after = line.text.slice(cursor - line.from);
   if (`${before}${after}`.trim() !== '') return [];
-  return templates.map(({ label, kind, lines }) => {
+  return templates.map(({ kind, lines }) => {
     const text = ['```mermaid', ...lines].join('\n');
     const { from, to } = line;
     const insert = text + closingFence;
-    return { label, hint: kind, group: '그림', from, to, insert, cursorAt: text.length };
+    return {
+      label: diagramKinds[kind],
+      hint: kind,
+      group: '그림',
+      from,
+      to,
+      insert,
+      cursorAt: text.length,
+    };
   });
 };

@@ -1,5 +1,6 @@
 import { EditorView } from '@codemirror/view';
 
+import { clamp } from '~/base/numbers';
 import { findScrollParent } from '~/ui/scroll-parent';
 
 declare global {
@@ -26,9 +27,6 @@ interface Help {
   readonly y: number;
   readonly speed: number;
 }
-
-const clamp = (value: number, min: number, max: number): number =>
-  Math.max(min, Math.min(max, value));
 
 const speedAt = (depth: number): number => (depth > 0 ? Math.min(36 + 3.6 * depth, 480) : 0);
 

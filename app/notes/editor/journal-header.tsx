@@ -1,13 +1,14 @@
 import './journal-header.css';
-import { addDays, toDayKey, weekdayLetters } from '~/grammar/days';
+import { addDays, dayName, toDayKey, weekdayLetters } from '~/grammar/days';
+import { useAnnounced } from '~/ui/announce';
 import { Icon } from '~/ui/icon';
 import { useNow } from '~/ui/relative-time';
 import { openJournal } from '~/workspace/journal';
 
 /** The day of a journal, with the ways to the days beside it. */
 export function JournalHeader({ date, group }: { date: Date; group: string }) {
-  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
-  const weekday = weekdayLetters[date.getDay()];
+  const day = `${date.getFullYear()}년 ${dayName(date)} ${weekdayLetters[date.getDay()]}요일`;
+  const told = useAnnounced<HTMLHeadingElement>(day);
   const isToday = toDayKey(date) === toDayKey(useNow());
   return (
     <header className="vk-journal-head">
@@ -19,7 +20,7 @@ export function JournalHeader({ date, group }: { date: Date; group: string }) {
       >
         <Icon id="chevronLeft" />
       </button>
-      <h2 aria-live="polite">{`${year}년 ${month}월 ${day}일 ${weekday}요일`}</h2>
+      <h2 ref={told}>{day}</h2>
       <button
         className="vk-button is-icon"
         title="다음 날"

@@ -1,6 +1,7 @@
 import { type Extension, type Range, StateEffect, StateField, type Text } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
 
+import { clamp } from '~/base/numbers';
 import { findScrollFrame } from '~/ui/scroll-parent';
 import type { LineJump } from '~/workspace/line-jump';
 
@@ -45,7 +46,7 @@ function findLine(text: Text, raw: string, near: number): number | null {
 export function jumpToLine(view: EditorView, { line, raw }: LineJump, frontLines: number): void {
   const { doc } = view.state;
   const asked = line + 1 - (raw === undefined ? 0 : frontLines);
-  const near = Math.min(Math.max(asked, 1), doc.lines);
+  const near = clamp(asked, 1, doc.lines);
   const { from, to } = doc.line((raw && findLine(doc, raw, near)) || near);
   const flash = Decoration.line({ class: 'vk-line-flash' });
   view.dispatch({ selection: { anchor: to }, effects: startFlash.of(flash.range(from)) });
@@ -56,7 +57,7 @@ export function jumpToLine(view: EditorView, { line, raw }: LineJump, frontLines
 /** Puts the cursor at the start of a line and the line near the top, as a reader of headings expects it. */
 export function showLine(view: EditorView, line: number): void {
   const { doc } = view.state;
-  const { from } = doc.line(Math.min(Math.max(line + 1, 1), doc.lines));
+  const { from } = doc.line(clamp(line + 1, 1, doc.lines));
   view.dispatch({ selection: { anchor: from } });
   keepInSight(view, EditorView.scrollIntoView(from, { y: 'start', yMargin: 40 }));
 }

@@ -2,6 +2,7 @@ import { redoDepth, undoDepth } from '@codemirror/commands';
 import { Compartment, EditorState, type Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
+import { joinStops } from '~/base/join-stops';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { isFocusHeld } from '~/ui/hold-focus';
 import { isPhoneLayout } from '~/ui/phone-width';
@@ -51,7 +52,7 @@ export interface MountedEditor {
   close(): void;
 }
 
-export interface EditorPlace {
+interface EditorPlace {
   readonly parent: HTMLElement;
   /** The pane that shows the editor now. */
   readonly group: () => string;
@@ -128,7 +129,7 @@ export function mountEditor(
     leavePanes = joinPanes(view, session, next.path);
     view.dispatch({ effects: placeSlot.reconfigure(atPlace(next, group)) });
   };
-  const stops = [
+  const stopFollowing = joinStops([
     () => leavePanes(),
     onDocReplaced(
       path,
@@ -143,7 +144,7 @@ export function mountEditor(
       },
       session,
     ),
-  ];
+  ]);
 
   const isBusy = wasLeft || isElsewhere() || isFocusHeld();
   if (isFocusedPane() && !readOnly && !isPhoneLayout() && !isBusy) view.focus();
@@ -158,7 +159,7 @@ export function mountEditor(
       clearTimeout(timer);
       parent.removeAttribute('data-writing');
       window.removeEventListener('vk:scroll-to-line', onJump);
-      for (const stop of stops) stop();
+      stopFollowing();
       view.destroy();
       void saveDoc(path, session);
     },

@@ -95,6 +95,11 @@ export class PreviewDrawing {
     this.#add(Decoration.replace({ widget }), from, to);
   }
 
+  /** Draws something between two letters. */
+  insert(position: number, widget: WidgetType): void {
+    this.#add(Decoration.widget({ widget, side: -1 }), position);
+  }
+
   #add(decoration: Decoration, from: number, to = from): void {
     this.#ranges.push(decoration.range(from, to));
   }

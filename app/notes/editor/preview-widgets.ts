@@ -25,16 +25,6 @@ export class HiddenWidget extends TextWidget {
   }
 }
 
-export class BulletWidget extends TextWidget {
-  override eq(): boolean {
-    return true;
-  }
-
-  toDOM(): HTMLElement {
-    return element('span', 'vk-bullet', '•');
-  }
-}
-
 /** A line across the page, with a label in its middle or without. */
 export class RuleWidget extends TextWidget {
   constructor(readonly label = '') {
@@ -146,7 +136,7 @@ export class TaskBoxWidget extends TextWidget {
     if (view.state.readOnly) box.setAttribute('aria-disabled', 'true');
     box.addEventListener('mousedown', (event) => {
       event.preventDefault();
-      if (event.button === 0) this.#toggle(view, view.posAtDOM(box));
+      if (event.button === 0) this.#toggle(view, view.posAtDOM(box) - boxLength);
     });
     return box;
   }
@@ -163,7 +153,7 @@ export class TaskBoxWidget extends TextWidget {
 /** The style sheet draws the tick while the box is fresh. */
 function letInkDry(view: EditorView, position: number): void {
   const boxes = view.contentDOM.querySelectorAll('.vk-check.is-on');
-  const box = [...boxes].find((each) => view.posAtDOM(each) === position);
+  const box = [...boxes].find((each) => view.posAtDOM(each) - boxLength === position);
   box?.classList.add('is-fresh');
   setTimeout(() => box?.classList.remove('is-fresh'), 1000);
 }

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { cdp, page, userEvent } from 'vitest/browser';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { tellExternalChange } from '~/vault/changes';
 import { changeDoc, startDocuments } from '~/vault/documents/documents';
 import { showFileList } from '~/vault/files/file-list';

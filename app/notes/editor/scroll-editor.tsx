@@ -13,7 +13,7 @@ import { FormatBar } from './format-bar';
 import { JournalHeader } from './journal-header';
 import { mountEditor, type MountedEditor } from './mounted-editor';
 
-export interface ScrollEditorProps {
+interface ScrollEditorProps {
   readonly path: string;
   /** The tab group whose pane shows the editor. */
   readonly group: string;

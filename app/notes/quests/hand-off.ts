@@ -64,7 +64,7 @@ export function absoluteVaultPath(folder: string, path: string): string {
 }
 
 /** Copies text to the clipboard, which the browser may refuse. */
-export async function copyText(text: string): Promise<void> {
+async function copyText(text: string): Promise<void> {
   try {
     await navigator.clipboard.writeText(text);
   } catch {

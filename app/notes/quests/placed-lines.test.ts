@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { renderToString } from 'react-dom/server';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { tellAppChange } from '~/vault/changes';
 import { showFileList } from '~/vault/files/file-list';
 import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';

@@ -14,22 +14,23 @@ import { setQuestStatus } from './quest-writers';
 /** As long as it is seen that a quest gets its tick. */
 const freshTime = 1_000;
 /** How long the lists may take to read a changed line. */
-const patience = 2_000;
+const longestReading = 2_000;
 
 /** Quests by their keys. */
 export type FreshQuests = ReadonlyMap<string, PlacedQuest>;
 
 /** Quests that were finished here a moment ago, as they were: lists of open ones keep them until that was seen. */
 export const freshQuests = createStore<FreshQuests>(new Map());
+let lastFinished: PlacedQuest | undefined;
 
 async function finishQuest(quest: PlacedQuest): Promise<void> {
-  const { key } = quest;
-  freshQuests.set((fresh) => new Map(fresh).set(key, quest));
+  lastFinished = quest;
+  freshQuests.set((fresh) => new Map(fresh).set(quest.key, quest));
   try {
     await setQuestStatus(quest, 'done');
   } finally {
-    const forget = () =>
-      freshQuests.set((fresh) => new Map([...fresh].filter(([other]) => other !== key)));
+    // Those ticked one after the other leave together, or the next press would meet a row that moved.
+    const forget = () => lastFinished === quest && freshQuests.set(new Map());
     setTimeout(forget, freshTime);
   }
 }
@@ -48,6 +49,8 @@ interface Action {
   /** What the quest is to become. */
   readonly status?: QuestStatus;
 }
+
+const statusWords = { todo: '할 일', doing: '진행 중', done: '완료' } as const;
 
 const noAction: Action = { raw: '', busy: false, error: '' };
 
@@ -70,14 +73,19 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
     try {
       await action();
       if (next === quest.status) end();
-      else setTimeout(end, patience);
+      else setTimeout(end, longestReading);
     } catch (failure) {
       setLast({ raw, busy: false, error: errorText(failure) });
       tell?.(errorText(failure));
     }
   };
   const become = (next: QuestStatus) =>
-    act(() => (next === 'done' ? finishQuest(quest) : setQuestStatus(quest, next)), next);
+    act(async () => {
+      await (next === 'done' ? finishQuest(quest) : setQuestStatus(quest, next));
+      // The row may go, and the keys with it to the next one.
+      const told = next === 'todo' ? `${statusWords[status]} 취소` : statusWords[next];
+      announce(`${shownTitle(quest.title)} ${told}`);
+    }, next);
   return {
     busy,
     error,

@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import { byKorean } from '~/base/sorting';
 import { clockToMinutes } from '~/grammar/days';
 import type { PlacedQuest, QuestPlacement } from '~/grammar/projects';
@@ -12,7 +13,7 @@ const priorities = ['높음', '보통', '낮음', null] as const;
 const byPriority: Order = (a, b) => priorities.indexOf(a.priority) - priorities.indexOf(b.priority);
 
 /** By scroll, and in a scroll as written. */
-export const questPathOrder: Order = (a, b) =>
+const questPathOrder: Order = (a, b) =>
   a.path === b.path ? a.line - b.line : byKorean(a.path, b.path);
 
 /**
@@ -32,7 +33,7 @@ const noTime = 24 * 60;
 /** Later days have a higher one, without being counted. */
 function dayNumber(date: string): number {
   const [year = 0, month = 0, day = 0] = date.split('-').map(Number);
-  return Math.min(Math.max(((year - 1970) * 12 + month) * 31 + day, 0), noDay - 1);
+  return clamp(((year - 1970) * 12 + month) * 31 + day, 0, noDay - 1);
 }
 
 export const isBegunRank = (rank: number): boolean =>

@@ -6,7 +6,7 @@ import { fieldsOf } from '~/base/fields';
 import { noAnswer } from '~/base/no-answer';
 import { listProjects, placeQuests, type PlacedQuest } from '~/grammar/projects';
 import { parseQuests } from '~/grammar/quest-lines';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import {
   editDoc,
   onDocReplaced,

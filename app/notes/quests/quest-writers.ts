@@ -95,7 +95,7 @@ export function rescheduleQuest(
   );
 }
 
-export interface NewQuestPlace {
+interface NewQuestPlace {
   /** "project" or "project/type", where the text names no project itself. */
   readonly tag: string | null;
   /** "YYYY-MM-DD", where the text names no day itself. */

@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textsOf } from '~/base/fields';
+import { joinStops } from '~/base/join-stops';
 import { onRename, type Renames } from '~/vault/changes';
 import { changeDoc } from '~/vault/documents/documents';
 import { registerNotedStep, withNote } from '~/vault/files/noted-steps';
@@ -97,8 +98,7 @@ const noteOf = (
  * lets those in the trash follow their scrolls.
  */
 export function startQuestMoves(): () => void {
-  const stops = [registerNotedStep(kind, finishQuestMove), onRename(followRenames)];
-  return () => stops.forEach((stop) => stop());
+  return joinStops([registerNotedStep(kind, finishQuestMove), onRename(followRenames)]);
 }
 
 function followRenames(renames: Renames): void {

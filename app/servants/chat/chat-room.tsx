@@ -22,7 +22,6 @@ import { roomRows } from './room-rows';
 import { SayField } from './say-field';
 import { useTalkRoad, type TalkRoad } from './talk-roads';
 import { TalkScroll } from './talk-scroll';
-import { useToldLines } from './told-lines';
 import { VoiceToggle } from './voice-toggle';
 
 interface ServantChatRoomProps {
@@ -41,8 +40,6 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
   const road = useTalkRoad(servant);
   const brain = useBrains(() => brainLabelWithModel(servant));
   const ownLine = lines.findLast(({ role }) => role === 'user')?.id;
-
-  useToldLines(lines, ({ role, place }) => (role === 'user' || place ? undefined : name));
 
   // What the first answer will need.
   useEffect(() => warmBrain({ agentId, model, reasoning }), [agentId, model, reasoning]);
@@ -71,7 +68,11 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
         </>
       }
     >
-      <TalkScroll ownLine={ownLine}>
+      <TalkScroll
+        lines={lines}
+        speakerOf={({ role, place }) => (role === 'user' || place ? undefined : name)}
+        ownLine={ownLine}
+      >
         {rows.length === 0 && <EmptyRoom servant={servant} road={road} />}
         {rows.map((row) => {
           if (row.kind === 'day') return <DaySeparator key={`day ${row.at}`} at={row.at} />;

@@ -1,17 +1,24 @@
 import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
 
+import { useToldLines, type SaidLine } from './told-lines';
+
 /** So near to the end, in pixels, one is reading the newest line. */
 const nearEnd = 40;
 
-interface TalkScrollProps {
+interface TalkScrollProps<Line> {
+  readonly lines: readonly Line[];
+  /** Nobody for lines that those who listen needn't hear, such as their own. */
+  readonly speakerOf: (line: Line) => string | undefined;
   /** The user's last line. Whoever writes wants to see what comes. */
   readonly ownLine: string | undefined;
   readonly children: ReactNode;
 }
 
 /** The lines of a talk. It stays at the newest one until the user scrolls up. */
-export function TalkScroll({ ownLine, children }: TalkScrollProps) {
+export function TalkScroll<Line extends SaidLine>(props: TalkScrollProps<Line>) {
+  const { lines, speakerOf, ownLine, children } = props;
   const view = useRef<HTMLDivElement>(null);
+  useToldLines(view, lines, speakerOf);
   const list = useRef<HTMLDivElement>(null);
   const atEnd = useRef(true);
   useLayoutEffect(() => {

@@ -78,9 +78,11 @@ type LastMoveProps = { readonly game: ChessGame } & Pick<
 function LastMove({ game: { moves, opponentName }, captured }: LastMoveProps) {
   const last = moves.at(-1);
   const note = last && describeChessMove({ ...last, captured }, opponentName);
-  useAnnounced(note ? [`${note.who} ${last.san}`, ...note.notes].join(' · ') : '');
+  const told = useAnnounced<HTMLParagraphElement>(
+    note ? [`${note.who} ${last.san}`, ...note.notes].join(' · ') : '',
+  );
   return (
-    <p className={captured ? 'vk-chess-last is-capture' : 'vk-chess-last'}>
+    <p ref={told} className={captured ? 'vk-chess-last is-capture' : 'vk-chess-last'}>
       {note && (
         <>
           방금 {note.who} <b>{last.san}</b>
@@ -141,10 +143,10 @@ function ChessBar({ room, game, isThinking }: ChessBarProps) {
   const { moves, result, undos, strength } = game;
   const error = chessEngineError.use((errors) => errors.get(room));
   const state = stateOf(game, isThinking);
-  useAnnounced(state);
+  const told = useAnnounced<HTMLParagraphElement>(state);
   return (
     <div className="vk-chess-bar">
-      <p className="vk-chess-state">
+      <p ref={told} className="vk-chess-state">
         {state}
         {undos > 0 && <small> · 무르기 {undos}</small>}
       </p>

@@ -37,10 +37,12 @@ export function MahjongActs(props: MahjongActsProps) {
   const primary = 'vk-button is-primary';
   const state = stateOf(props);
   // The table tells everything else.
-  useAnnounced(declares ? state : '');
+  const told = useAnnounced<HTMLSpanElement>(declares ? state : '');
   return (
     <div className="vk-mj-acts">
-      <span className="vk-mj-state">{state}</span>
+      <span ref={told} className="vk-mj-state">
+        {state}
+      </span>
       {tsumo && button('쯔모', { t: 'tsumo' }, primary)}
       {riichi.length > 0 && (
         <button type="button" className="vk-button" aria-pressed={declares} onClick={onDeclare}>

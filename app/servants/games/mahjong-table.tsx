@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, type RefObject } from 'react';
 
 import type { MahjongGame, MahjongHand } from '~/guild/games/game-records';
 import { actionChoices } from '~/guild/games/mahjong/action-choices';
 import { resumeMahjong, userAct, userCanCall } from '~/guild/games/mahjong/mahjong-play';
 import { roundName } from '~/guild/games/mahjong/seats';
 import { doraIndicators } from '~/guild/games/mahjong/tiles';
-import { announce } from '~/ui/announce';
+import { announce, isSeen } from '~/ui/announce';
 import { useHeldKeys } from '~/ui/held-keys';
 
 import { useFirstKeys } from './activity-shown';
@@ -37,13 +37,13 @@ export function MahjongTable({ room, game }: MahjongTableProps) {
 /** Where the keys of the user's hand are. */
 const ownTile = '.vk-hand > [tabindex="0"]';
 
-function useToldTable(game: MahjongGame): void {
+function useToldTable(game: MahjongGame, table: RefObject<Element | null>): void {
   const before = useRef<MahjongGame>(null);
   useEffect(() => {
     const news = mahjongNews(before.current, game);
     before.current = game;
-    if (news !== '') announce(news);
-  }, [game]);
+    if (news !== '' && isSeen(table.current)) announce(news);
+  }, [game, table]);
 }
 
 interface DealtHandProps extends MahjongTableProps {
@@ -56,7 +56,7 @@ function DealtHand({ room, game, hand }: DealtHandProps) {
   const declares = riichiIn === hand;
   const heldKeys = useHeldKeys(hand, ownTile);
   useFirstKeys(room, ownTile);
-  useToldTable(game);
+  useToldTable(game, heldKeys.ref);
   const choices = actionChoices(game, userSeat);
   const isAsked = userCanCall(game);
   const result = hand.phase === 'end' ? game.last : null;

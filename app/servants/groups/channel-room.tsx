@@ -27,7 +27,6 @@ import { roomRows } from '../chat/room-rows';
 import { SayField } from '../chat/say-field';
 import type { TalkRoad } from '../chat/talk-roads';
 import { TalkScroll } from '../chat/talk-scroll';
-import { useToldLines } from '../chat/told-lines';
 import { ServantAvatar } from '../face/avatar';
 import { longDayLabel } from '../line-times';
 import { localRoomOf } from '../rooms';
@@ -63,7 +62,6 @@ function OpenRoom({ channel, side = false, onGone }: OpenRoomProps) {
   const isReady = useBrains(desktopTalk);
   const isBusy = channelBusy.use((rooms) => rooms.has(id));
   const road = roadTo(id, isReady, members.length > 0);
-  useToldLines(lines, ({ by }) => servants.find((servant) => servant.id === by)?.name);
   const rows = roomRows(
     lines.map((line) => ({ ...line, role: line.by === 'user' ? 'user' : 'servant' }) as const),
   );
@@ -95,7 +93,11 @@ function OpenRoom({ channel, side = false, onGone }: OpenRoomProps) {
         </>
       }
     >
-      <TalkScroll ownLine={lines.findLast(({ by }) => by === 'user')?.id}>
+      <TalkScroll
+        lines={lines}
+        speakerOf={({ by }) => servants.find((servant) => servant.id === by)?.name}
+        ownLine={lines.findLast(({ by }) => by === 'user')?.id}
+      >
         {rows.length === 0 && (
           <div className="vk-room-empty">
             <h2>{name}</h2>

@@ -68,6 +68,8 @@ export function dotLabel(text: string): string {
 }
 
 const worth = ({ near }: Dot) => 1 + Math.min(4, near.size / 2);
+/** Seen from nearer, dots move apart and grow no further: a few of them would fill the graph. */
+const shareAt = (zoom: number) => Math.min(1, 1.6 / zoom);
 const radiusOf = (dot: Dot) => dotSize * Math.sqrt(worth(dot));
 const idOf = (end: string | Dot) => (typeof end === 'string' ? end : end.id);
 
@@ -97,6 +99,7 @@ export function makeGraphCanvas(place: HTMLElement, { onHover, onPress }: Listen
     // A plain wheel scrolls the page.
     .enableZoomInteraction((event) => event.type !== 'wheel' || event.ctrlKey || event.metaKey)
     .onEngineStop(fit)
+    .onZoom(({ k }) => graph.nodeRelSize(dotSize * shareAt(k)))
     .onNodeHover((dot) => onHover(dot?.id ?? null))
     .onNodeClick(({ id }) => onPress(id))
     .onBackgroundClick(() => onPress(null));
@@ -131,7 +134,7 @@ export function makeGraphCanvas(place: HTMLElement, { onHover, onPress }: Listen
         .nodeColor((dot) => dotColour(dot, colours))
         .nodeCanvasObject((dot, pen, zoom) => {
           const isNear = focused === null || dot.id === focused || dot.near.has(focused);
-          if (!isNear) veil(dot, pen, colours);
+          if (!isNear) veil(dot, pen, zoom, colours);
           if (dot.id === picked) ring(dot, pen, zoom, colours);
           if (focused === null ? zoom > 1.6 : isNear) label(dot, pen, zoom, colours);
         })
@@ -149,8 +152,8 @@ function circle({ x = 0, y = 0 }: Dot, pen: Pen, radius: number): void {
   pen.arc(x, y, radius, 0, 2 * Math.PI);
 }
 
-function veil(dot: Dot, pen: Pen, { ground }: GraphColours): void {
-  circle(dot, pen, Math.max(5, radiusOf(dot) + 0.5));
+function veil(dot: Dot, pen: Pen, zoom: number, { ground }: GraphColours): void {
+  circle(dot, pen, Math.max(5, radiusOf(dot) + 0.5) * shareAt(zoom));
   pen.globalAlpha = 0.7;
   pen.fillStyle = ground;
   pen.fill();
@@ -158,7 +161,7 @@ function veil(dot: Dot, pen: Pen, { ground }: GraphColours): void {
 }
 
 function ring(dot: Dot, pen: Pen, zoom: number, { ink }: GraphColours): void {
-  circle(dot, pen, Math.max(7, radiusOf(dot) + 2));
+  circle(dot, pen, Math.max(7, radiusOf(dot) + 2) * shareAt(zoom));
   pen.lineWidth = 1.2 / zoom;
   pen.strokeStyle = ink;
   pen.stroke();
@@ -166,7 +169,7 @@ function ring(dot: Dot, pen: Pen, zoom: number, { ink }: GraphColours): void {
 
 function label(dot: Dot, pen: Pen, zoom: number, { ink, ground, font }: GraphColours): void {
   const { x = 0, y = 0 } = dot;
-  const top = y + Math.max(6, radiusOf(dot) + 3);
+  const top = y + Math.max(6, radiusOf(dot) + 3) * shareAt(zoom);
   pen.font = `${11 / zoom}px ${font || 'sans-serif'}`;
   pen.textAlign = 'center';
   pen.textBaseline = 'top';
