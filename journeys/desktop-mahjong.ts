@@ -27,7 +27,7 @@ test('a whole game of mahjong is played by keys alone', async ({ browser }) => {
   const threeTurns = 2_200;
   for (;;) {
     await page.clock.runFor(threeTurns);
-    // Whatever was pressed is gone by now: the keys are on the hand, or on the result's button.
+    // Whatever was pressed is gone by now: the focus is on the hand, or on the result's button.
     const name = await focused.textContent();
     if (name === '한 판 더') break;
     if (await table.getByText('울까요?').isVisible()) {

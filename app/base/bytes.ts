@@ -41,10 +41,15 @@ export function toBase64(bytes: Uint8Array): string {
   let text = '';
   // A call takes no more than so many arguments.
   for (let at = 0; at < bytes.length; at += 32_768) {
-    text += String.fromCharCode(...bytes.subarray(at, at + 32_768));
+    text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + 32_768));
   }
   return btoa(text);
 }
 
-export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
+export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+  const letters = atob(text);
+  const bytes = new Uint8Array(letters.length);
+  // `Uint8Array.from` takes ten times as long.
+  for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at);
+  return bytes;
+}

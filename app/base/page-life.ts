@@ -37,7 +37,7 @@ export function followPageEnd(): () => void {
   return () => stopping.abort();
 }
 
-/** Calls the listener whenever the user may have come back to the page: it is seen again, or has the keys. */
+/** Calls the listener whenever the user may have come back to the page: it is seen again, or has the focus. */
 export function onPageReturn(listener: Listener): () => void {
   if (typeof window === 'undefined') return () => undefined;
   document.addEventListener('visibilitychange', listener);

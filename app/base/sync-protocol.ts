@@ -28,7 +28,10 @@ export interface CommitItem {
   /** The file's revision that this version replaces; 0 where the site has none. */
   readonly expected: number;
   readonly row: SealedRow;
-  /** The sealed content of a small file as base64, or null. It was uploaded before in any case. */
+  /**
+   * The sealed content of a small file as base64, or null where it was uploaded before. An older site doesn't store it,
+   * and refuses the item though it names the newest revision.
+   */
   readonly content: string | null;
 }
 

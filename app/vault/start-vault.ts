@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { onPageHide } from '~/base/page-life';
 
 import { startDocuments } from './documents/documents';
@@ -14,7 +15,7 @@ import { startVersions } from './versions/start-versions';
  * which moved has them at its new place before anybody else looks there.
  */
 export function startVault(): () => void {
-  const stops = [
+  return joinStops([
     startDocuments(),
     startMoves(),
     startJsonFiles(),
@@ -23,8 +24,5 @@ export function startVault(): () => void {
     startScrollOrder(),
     startVersions(),
     onPageHide(rememberFileList),
-  ];
-  return () => {
-    for (const stop of stops.toReversed()) stop();
-  };
+  ]);
 }

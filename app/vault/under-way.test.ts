@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { makeMemoryVault } from './back-ends/memory-vault';
+import { makeMemoryVault } from './back-ends/test-memory-vault';
 import { VaultSession } from './session';
 import { showUnderWay, tellDone, underWay } from './under-way';
 

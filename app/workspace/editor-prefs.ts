@@ -1,4 +1,5 @@
 import { fieldsOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { createStore } from '~/base/store';
 
 /** The typography of scrolls, in the order in which its sliders are shown. */
@@ -111,7 +112,7 @@ export function restoreEditorPrefs(saved: unknown): EditorPrefs {
   ) => {
     const value = record[key];
     return typeof value === 'number' && Number.isFinite(value)
-      ? Math.min(Math.max(value, min), max)
+      ? clamp(value, min, max)
       : editorPrefDefaults[key];
   };
   const switched = (key: EditorSwitch) => {

@@ -1,4 +1,5 @@
 import { desktopShell, isSecondaryWindow } from '~/base/desktop-door';
+import { joinStops } from '~/base/join-stops';
 import { notice } from '~/ui/notices';
 import { isPhoneLayout, onPhoneLayout } from '~/ui/phone-width';
 import { onCopyKept } from '~/vault/changes';
@@ -23,14 +24,13 @@ export function startFailureNotices(): () => void {
   // It stays until it is pressed: whoever looks for their words must know where they are.
   const tellCopy = (copy: string) =>
     notice(`두 글을 합칠 수 없어 하나를 따로 남겼어요 — ${copy}`, { tone: 'warn', timeout: 0 });
-  const stops = [
+  return joinStops([
     onCopyKept(tellCopy),
     saveState.subscribe(follow),
     vaultState.subscribe(follow),
     onPhoneLayout(follow),
     desktopShell()?.onTrouble?.(tellShell),
-  ];
-  return () => stops.forEach((stop) => stop?.());
+  ]);
 }
 
 /** Shows a reason under its headline until there is none any more, or another one. */

@@ -3,7 +3,7 @@ import type { RailIconId, UiIconId } from '~/ui/icon-drawings';
 import type { ModeView } from './mode-registry';
 
 /** Which drawing stands for a module: one of the rail's, one of the interface's, or a plug-in's own. */
-export type ModuleIconSpec =
+type ModuleIconSpec =
   | { readonly rail: RailIconId }
   | { readonly ui: UiIconId }
   | { readonly svg: string | undefined };
@@ -24,13 +24,13 @@ const modules = [
 
 export type SideModuleId = (typeof modules)[number]['id'];
 
-export interface SideModule extends SideModuleShape {
+interface SideModule extends SideModuleShape {
   readonly id: SideModuleId;
 }
 
 export type ModuleId = (SideModule | ModeView)['id'];
 
-export interface ModuleInfo {
+interface ModuleInfo {
   readonly id: ModuleId;
   readonly name: string;
   readonly icon: ModuleIconSpec;

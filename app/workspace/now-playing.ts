@@ -5,7 +5,7 @@ import { switchStage } from './stage-switch';
 import { stageById } from './stages';
 
 /** What Flow or a plug-in says of the music that it plays. */
-export interface PlayingReport {
+interface PlayingReport {
   /** "Flow", or the plug-in's name. */
   readonly source: string;
   /** Tells one song from the next. */
@@ -20,7 +20,7 @@ export interface NowPlaying extends PlayingReport {
   readonly last: number;
 }
 
-export type FlowPiece = Pick<PlayingReport, 'title' | 'about'>;
+type FlowPiece = Pick<PlayingReport, 'title' | 'about'>;
 
 /** The music of any window; null while there is none. */
 export const nowPlayingStore = createStore<NowPlaying | null>(null);
@@ -129,7 +129,7 @@ function askFlow(cmd: 'pause' | 'resume'): void {
   channel.close();
 }
 
-const patience = 1_200;
+const longestStart = 1_200;
 
 export const pauseFlow = (): void => askFlow('pause');
 
@@ -139,7 +139,7 @@ export function resumeFlow(goThere = true): void {
   if (!goThere) return;
   setTimeout(() => {
     if (!isFlowPlaying()) openFlow();
-  }, patience);
+  }, longestStart);
 }
 
 export function openFlow(): void {

@@ -74,7 +74,7 @@ function takeOverWritingMenu(): void {
   editorPrefs.set((prefs) => restoreEditorPrefs({ ...prefs, ...Object.fromEntries(found) }));
 }
 
-export interface OlderDock {
+interface OlderDock {
   readonly modules: readonly ModuleId[];
   readonly active: ModuleId | null;
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 
 import { sha256Hex } from '~/base/bytes';
 import { fnv1a } from '~/base/seeded-draws';
-import { makeMemoryVault, type MemoryVaultOptions } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVaultOptions } from '~/vault/back-ends/test-memory-vault';
 import { preOpenRepairs } from '~/vault/changes';
 
 import { listedServants, moveServantIds, servantsPath } from './servant-ids';

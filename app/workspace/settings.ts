@@ -13,7 +13,7 @@ const accents = ['ember', 'blue', 'green', 'purple', 'rose'] as const;
 export type PaneStyle = (typeof paneStyles)[number];
 export type Accent = (typeof accents)[number];
 
-export interface SettingsRecord {
+interface SettingsRecord {
   /** The editor offers statuses, priorities, tags and servants as their signs are typed. */
   readonly triggers: boolean;
   /** Font families; empty for the built-in ones. */

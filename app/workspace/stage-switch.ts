@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { vaultState } from '~/vault/session';
 
 import { isPastJournalDay, openTodayJournal } from './journal';
@@ -101,5 +102,5 @@ export function startDock(): () => void {
   };
   const stops = [tabLayoutStore.subscribe(follow), vaultState.subscribe(follow)];
   follow();
-  return () => stops.forEach((stop) => stop());
+  return joinStops(stops);
 }

@@ -1,3 +1,5 @@
+import { joinStops } from '~/base/join-stops';
+
 import { startActiveScroll } from './tabs/active-scroll';
 import { startFailureNotices } from './failure-notices';
 import { startLeaveQuestion } from './leave-vault';
@@ -8,12 +10,13 @@ import { startPageLook } from './look/page-look';
 import { startRefusedStyles } from './look/refused-styles';
 import { startDock, startStageFollowing } from './stage-switch';
 import { startTabDocuments } from './tabs/tab-documents';
+import { startTrashNotices } from './trash-notices';
 import { startVolumes } from './volumes';
 
 /** Starts what works behind the workspace's screens. Comes after `startVault`, before a vault opens. */
 export function startWorkspace(): () => void {
   takeOverOlderRecords();
-  const stops = [
+  return joinStops([
     startPageLook(),
     startRefusedStyles(),
     startTabDocuments(),
@@ -22,9 +25,9 @@ export function startWorkspace(): () => void {
     startDock(),
     startStageFollowing(),
     startFailureNotices(),
+    startTrashNotices(),
     startLeaveQuestion(),
     startNowPlaying(),
     startVolumes(),
-  ];
-  return () => stops.reverse().forEach((stop) => stop());
+  ]);
 }

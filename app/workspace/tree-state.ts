@@ -6,7 +6,7 @@ import { isPhoneLayout } from '~/ui/phone-width';
 import { shellStore } from './shell-state';
 import { shownSides } from './shown-sides';
 
-export interface TreeState {
+interface TreeState {
   /** The folders that are shown open. Some may no longer exist. */
   readonly open: readonly string[];
   /** The scroll or folder whose row is a rename field. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { closeLayer, layerStore } from '~/ui/layers';
 import { noticeStore } from '~/ui/notices';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { mayLeave } from '~/vault/changes';
 import { editDoc, openDoc, saveDoc, startDocuments } from '~/vault/documents/documents';
 import { beginSession, endSession, openSession, vaultState } from '~/vault/session';

@@ -1,4 +1,5 @@
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { createStore } from '~/base/store';
 
 /** How loud what plays for long is, each from 0 to 1: Flow's music and the servants' voices. */
@@ -8,7 +9,7 @@ export interface Volumes {
 }
 
 const key = 'vesk-volumes';
-const share = (value: number) => Math.min(1, Math.max(0, value));
+const share = (value: number) => clamp(value, 0, 1);
 
 function readVolumes(saved: unknown): Volumes {
   const { flow, voice } = fieldsOf(saved);

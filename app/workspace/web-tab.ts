@@ -61,7 +61,8 @@ export async function readWebPage(): Promise<void> {
     await webCall('read').catch(() => null),
   );
   seenPageStore.set(
-    typeof url === 'string' && url !== ''
+    // Where a site doesn't answer, the browser shows a page of its own.
+    typeof url === 'string' && /^https?:/.test(url)
       ? {
           url,
           title: textOf(title),

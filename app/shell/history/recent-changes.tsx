@@ -167,7 +167,7 @@ function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
 }
 
 interface CommitFieldProps {
-  /** It goes when everything is recorded, and may have had the keys. */
+  /** It goes when everything is recorded, and may have had the focus. */
   readonly onGone: () => void;
 }
 

@@ -7,13 +7,13 @@ import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { currentLayout, openScroll, useTabLayout } from '~/workspace/tabs/tabs';
 import { treeState } from '~/workspace/tree-state';
 
-/** The user's last act: who clicks needs no ring that shows where the keys are. */
+/** The user's last act: who clicks needs no ring that shows where the focus is. */
 let usesPointer = false;
 /** What is pressed gets the focus from the browser. */
 let isPressing = false;
 
 /**
- * Gives the keys to the focused pane: to its scroll or its music, or else to its tab. Not on a phone,
+ * Gives the focus to the current pane: to its scroll or its music, or else to its tab. Not on a phone,
  * where the keyboard would cover half of what the user came to read.
  */
 export function focusPane(): void {
@@ -33,20 +33,20 @@ export function focusPane(): void {
   place?.focus({ preventScroll: true, focusVisible: usesPointer ? false : undefined });
 }
 
-/** Opens a scroll that was chosen in a list. The one that is shown already gets the keys. */
+/** Opens a scroll that was chosen in a list. The one that is shown already gets the focus. */
 export function openFromList(path: string): void {
   const isShown = focusedGroup(currentLayout()).active === path;
   openScroll(path);
   if (isShown) focusPane();
 }
 
-/** The pane that has the keys though the user was led to another one. */
+/** The pane that has the focus though the user was led to another one. */
 function strayPane(): Element | null {
   const pane = document.activeElement?.closest('.vk-pane') ?? null;
   return pane?.hasAttribute('data-current') ? null : pane;
 }
 
-/** Whether the keys reach nothing: what had the focus is gone, folded away or of no use any more. */
+/** Whether keys reach nothing: what had the focus is gone, folded away or of no use any more. */
 function isFocusLost(): boolean {
   const { activeElement: element, body } = document;
   return (
@@ -79,7 +79,7 @@ export function KeptFocus(): null {
     return () => following.abort();
   }, []);
   useEffect(() => {
-    // After a renaming the list of scrolls says where the keys belong.
+    // After a renaming the list of scrolls says where the focus belongs.
     const isRenaming = treeState.get().renaming !== null;
     const isElsewhere = isFocusLost() || (!isPressing && strayPane() !== null);
     if (!isFirst.current && !isRenaming && isElsewhere) focusPane();

@@ -78,7 +78,7 @@ test('what the keys of the workspace mean is the pane in which they are pressed'
   expect(group().id).toBe(first);
 });
 
-test('a pane that closes leaves the keys to the text of the next one, and the last tab to the home', async () => {
+test('a pane that closes leaves the focus to the text of the next one, and the last tab to the home', async () => {
   await tab('넷').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
   await expect.element(page.getByRole('textbox', { name: '넷' }).nth(1)).toHaveFocus();
@@ -88,7 +88,7 @@ test('a pane that closes leaves the keys to the text of the next one, and the la
   await expect.element(page.getByRole('button', { name: '새 스크롤' }).nth(1)).toHaveFocus();
 });
 
-test('the keys go along to what is shown in another pane', async () => {
+test('the focus goes along to what is shown in another pane', async () => {
   const left = group().id;
   await tab('넷').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();

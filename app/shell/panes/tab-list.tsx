@@ -76,7 +76,7 @@ export function TabList({ group, adapter, dock, onMenu }: TabListProps) {
           tab={tab}
           groupId={groupId}
           isActive={tab === active}
-          takesKeys={tab === active || (active === null && index === 0)}
+          isTabStop={tab === active || (active === null && index === 0)}
           dock={dock}
           adapter={adapter}
           onMenu={onMenu}
@@ -112,10 +112,10 @@ interface TabProps extends Pick<TabListProps, 'dock' | 'adapter' | 'onMenu'> {
   readonly groupId: string;
   readonly isActive: boolean;
   /** The one of the strip to which Tab leads. */
-  readonly takesKeys: boolean;
+  readonly isTabStop: boolean;
 }
 
-function Tab({ elementId, tab, groupId, isActive, takesKeys, dock, adapter, onMenu }: TabProps) {
+function Tab({ elementId, tab, groupId, isActive, isTabStop, dock, adapter, onMenu }: TabProps) {
   const label = adapter.label(tab);
   const close = () => closeTab(tab, groupId);
   return (
@@ -125,7 +125,7 @@ function Tab({ elementId, tab, groupId, isActive, takesKeys, dock, adapter, onMe
       draggable={hasMouse()}
       onClick={() => {
         activateTab(tab, groupId);
-        // A scroll that opens takes the keys by itself.
+        // A scroll that opens takes the focus by itself.
         if (isActive && !dock) focusPane();
       }}
       onMouseDown={(event) => {
@@ -150,7 +150,7 @@ function Tab({ elementId, tab, groupId, isActive, takesKeys, dock, adapter, onMe
         id={elementId}
         className="vk-tab"
         role="tab"
-        tabIndex={takesKeys ? 0 : -1}
+        tabIndex={isTabStop ? 0 : -1}
         aria-selected={isActive}
       >
         {adapter.icon(tab)}

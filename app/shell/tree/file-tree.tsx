@@ -209,7 +209,7 @@ function useTypeAhead(rows: readonly TreeRow[]): (at: number, key: string) => st
 }
 
 /**
- * Shows the field for a new name. Once it is gone, the keys belong to the row again, or to the text
+ * Shows the field for a new name. Once it is gone, the focus belongs to the row again, or to the text
  * when the scroll is the one before the user.
  */
 function useNaming(

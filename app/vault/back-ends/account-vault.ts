@@ -1,8 +1,5 @@
-import { vaultBridge } from '~/base/desktop-door';
-
 import type { Vault } from './back-end';
-import { askShell, makeBridgeVault } from './bridge-vault';
-import { makeFolderVault } from './folder-vault';
+import { vaultPlace } from './vault-places';
 
 const ownerForm = /^[\da-f-]{36}$/i;
 const vaultForm = /^[\w-]{8,80}$/;
@@ -15,10 +12,5 @@ export async function makeAccountVault(owner: string, id: string, name: string):
   if (!ownerForm.test(owner) || !isAccountVaultId(id)) {
     throw new Error('계정 보관함 주소가 올바르지 않습니다.');
   }
-  if (vaultBridge()) return makeBridgeVault(await askShell('managed', { owner, id, name }));
-  let folder = await navigator.storage.getDirectory();
-  for (const step of ['vesk-accounts', owner, id]) {
-    folder = await folder.getDirectoryHandle(step, { create: true });
-  }
-  return makeFolderVault(folder);
+  return vaultPlace().ofAccount(owner, id, name);
 }

@@ -13,7 +13,7 @@ export interface SaveId {
 }
 
 /** What a shell that outlives its windows notes of their saves. */
-export interface SaveLog {
+interface SaveLog {
   /** The run of the shell that the next save goes to. No run knows of saves that went to another one. */
   run(): string;
   /**
@@ -49,7 +49,7 @@ export interface Vault {
   remember(name?: string): Promise<void>;
   /** True when the folder has no entry of any kind. */
   isEmpty(): Promise<boolean>;
-  /** The paths that belong to the vault, sorted by code units. */
+  /** The paths that belong to the vault, sorted by code units, and folders that can't be looked into: `isTooDeep`. */
   list(): Promise<readonly string[]>;
   /** True when the folder also holds files that `list` leaves out, and so may be more than notes. */
   hasUnlisted(folder: string): Promise<boolean>;

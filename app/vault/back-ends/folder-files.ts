@@ -1,5 +1,5 @@
 import { isRefusedName } from '~/base/error-text';
-import { maxFileBytes } from '~/grammar/vault-files';
+import { mostFileBytes, tooLargeToRead } from '~/base/file-limit';
 import { fileNameOf, folderOf } from '~/grammar/vault-paths';
 
 type Folder = FileSystemDirectoryHandle;
@@ -39,7 +39,7 @@ export class FolderFiles {
 
 /** Fails for a file that is too large for a vault. */
 export async function bytesOf(file: File, path: string): Promise<Uint8Array> {
-  if (file.size > maxFileBytes) throw new Error(`파일이 64 MB보다 큽니다: ${path}`);
+  if (file.size > mostFileBytes) throw new Error(tooLargeToRead(path));
   return new Uint8Array(await file.arrayBuffer());
 }
 

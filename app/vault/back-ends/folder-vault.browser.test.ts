@@ -8,7 +8,7 @@ import { makeAccountVault } from './account-vault';
 import { readFolder } from './folder-entries';
 import { makeFolderVault } from './folder-vault';
 import { folderOfKey, forgetFolder, lastFolder, recentFolders } from './recent-folders';
-import { testVaultContract } from './vault-contract';
+import { testVaultContract } from './test-vault-contract';
 
 let storage: FileSystemDirectoryHandle;
 let folder: FileSystemDirectoryHandle;
@@ -134,7 +134,7 @@ test('folders are listed down to the 32nd level', async () => {
   await vault.write(levels(32), new Uint8Array(), null);
   expect(await vault.list()).toEqual([levels(32)]);
   await vault.write(levels(33), new Uint8Array(), null);
-  await expect(vault.list()).rejects.toThrow('32단계까지');
+  expect(await vault.list()).toEqual([levels(33).replace('글.md', ''), levels(32)]);
 });
 
 test('only folders without any file are cleared away', async () => {

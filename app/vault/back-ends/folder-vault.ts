@@ -1,6 +1,7 @@
 import { sha256Hex } from '~/base/bytes';
+import { mostFileBytes, tooLargeToSave } from '~/base/file-limit';
 import { runPool } from '~/base/pool';
-import { hasUnlistedFiles, listVaultFiles, maxFileBytes } from '~/grammar/vault-files';
+import { hasUnlistedFiles, listVaultFiles } from '~/grammar/vault-files';
 import { checkVaultPath, fileNameOf, folderOf } from '~/grammar/vault-paths';
 
 import type { Vault } from './back-end';
@@ -62,7 +63,7 @@ export async function makeFolderVault(root: Folder, knownKey?: string): Promise<
     read,
     async write(path, bytes, expected) {
       checkVaultPath(path);
-      if (bytes.length > maxFileBytes) throw new Error('파일은 64 MB까지 저장할 수 있습니다.');
+      if (bytes.length > mostFileBytes) throw new Error(tooLargeToSave);
       await alone(path, async () => {
         await expect(path, expected);
         if (expected === null) return create(root, path, bytes);

@@ -3,6 +3,7 @@ import { frontLineCount, parseFrontMatter } from '~/grammar/front-matter';
 import { conflictCopyPath } from '~/grammar/vault-paths';
 
 import { tellCopyKept, type Renames } from '../changes';
+import { isInTrash } from '../files/trash';
 import { currentSession, type VaultSession } from '../session';
 import { DocBuffer, noFile, type FileContent, type ReadOnlyReason } from './doc-buffer';
 
@@ -26,7 +27,7 @@ export interface DocView {
  * Hears of each text that came from the file, with the new view of the scroll. `isByUser` tells that the user
  * asked for it here, in another place than the scroll's editor.
  */
-export type ReplaceListener = (body: string, view: DocView, isByUser: boolean) => void;
+type ReplaceListener = (body: string, view: DocView, isByUser: boolean) => void;
 
 interface Registration {
   path: string;
@@ -52,7 +53,7 @@ function docsOf(session: VaultSession): SessionDocs {
   return docs;
 }
 
-export interface SaveState {
+interface SaveState {
   /** How many scrolls hold text that is not in their files yet. */
   readonly pending: number;
   readonly saving: boolean;
@@ -217,7 +218,7 @@ export function followRenames(session: VaultSession, renames: Renames): void {
     if (other && !buffer.file) continue;
     if (other?.dirty) giveOwnPath(other);
     // Nobody closes what lies in the trash.
-    buffer.open = (buffer.open || other?.open === true) && !to.startsWith('.trash/');
+    buffer.open = (buffer.open || other?.open === true) && !isInTrash(to);
     buffers.set(to, buffer);
   }
   for (const registration of registrations) {

@@ -6,7 +6,7 @@ import {
   makeMemoryVault,
   type MemoryVault,
   type MemoryVaultOptions,
-} from '../back-ends/memory-vault';
+} from '../back-ends/test-memory-vault';
 import { tellExternalChange } from '../changes';
 import { moveFile } from '../files/moves';
 import { beginSession, endSession } from '../session';

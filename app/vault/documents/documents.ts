@@ -1,4 +1,5 @@
 import { isFileChanged } from '~/base/error-text';
+import { joinStops } from '~/base/join-stops';
 import { followPageEnd, onPageHide } from '~/base/page-life';
 import { endsInTime } from '~/base/patience';
 import { startWindowLife } from '~/base/window-life';
@@ -205,7 +206,7 @@ function readAgain(paths: readonly string[] | null): void {
 }
 
 /** How long a list of files may wait for scrolls that are being looked for, in ms. */
-const patience = 5_000;
+const longestSearch = 5_000;
 
 /**
  * Lets open scrolls that a new list of files lacks go where their files went, before anybody sees the list.
@@ -218,7 +219,7 @@ export async function findMissingDocs(
   const missing = buffersOf(session).filter(
     ({ path, file }) => file && file.hash !== null && isListedPath(path) && !files.includes(path),
   );
-  await endsInTime(Promise.all(missing.map(readBuffer)), patience);
+  await endsInTime(Promise.all(missing.map(readBuffer)), longestSearch);
   return missing.length > 0;
 }
 
@@ -245,7 +246,7 @@ function readWhenFocused(): () => void {
 
 /** Lets open scrolls follow their files, and saves them when the page may end. */
 export function startDocuments(): () => void {
-  const stops = [
+  return joinStops([
     followPageEnd(),
     startWindowLife(),
     onRename((renames) => {
@@ -259,8 +260,5 @@ export function startDocuments(): () => void {
     onStaying(takeBackUnsaved),
     vaultState.subscribe(() => countSaves()),
     startLeftWords(),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  ]);
 }

@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { sha256Hex } from '~/base/bytes';
 import { errorText } from '~/base/error-text';
+import { joinStops } from '~/base/join-stops';
 import { mergeText } from '~/base/line-merge';
 import { endsInTime } from '~/base/patience';
 import { windowId } from '~/base/window-id';
@@ -23,7 +24,7 @@ import {
 } from './unsaved-records';
 
 /** How long a shell may take to end what a window sent that is gone, and until that is tried again, in ms. */
-const patience = 5_000;
+const longestSave = 5_000;
 
 /**
  * Goes on with what windows that are gone typed and could not save, as if it had been typed here: when a vault
@@ -45,9 +46,7 @@ export function startLeftWords(): () => void {
     onWindowGone(() => followed && void takeUpAll(followed)),
   ];
   followVault();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return joinStops(stops);
 }
 
 /**
@@ -72,7 +71,7 @@ const takeUpAll = (session: VaultSession, isFirstTry = true): Promise<void> =>
     }
     await forgetLongFiles(session, isWindowGone).catch(() => undefined);
     const goOn = () => void (session.isOpen && takeUpAll(session, false));
-    if (isBehind) setTimeout(goOn, patience);
+    if (isBehind) setTimeout(goOn, longestSave);
   });
 
 /**
@@ -110,7 +109,7 @@ async function takeUp(session: VaultSession, name: string, record: UnsavedRecord
   const known = { file: record.file.text, unanswered: record.unanswered };
   const asked = writtenSaves(session, record.window, known);
   // What that window sent must have ended, or it would reach the file after this.
-  if (!(await endsInTime(asked, patience))) throw new Error('저장이 아직 끝나지 않았습니다');
+  if (!(await endsInTime(asked, longestSave))) throw new Error('저장이 아직 끝나지 않았습니다');
   const written = await asked;
 
   const buffer = bufferFor(session, await findPlace(session, record));

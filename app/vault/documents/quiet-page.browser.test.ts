@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import { beginSession, endSession } from '../session';
 import { editDoc, openDoc, saveState, startDocuments } from './documents';
 

@@ -6,6 +6,7 @@ import {
   localPut,
   localScan,
 } from '~/base/device-database';
+import { day, minute } from '~/base/durations';
 import { fieldsOf } from '~/base/fields';
 import { windowId } from '~/base/window-id';
 
@@ -115,7 +116,7 @@ export async function dropRecord(buffer: DocBuffer): Promise<void> {
 
 const longLength = 100_000;
 /** Storing a long text takes a moment, and what a minute's typing changed is small. */
-const longFileLife = 60_000;
+const longFileLife = minute;
 
 /** Puts the text of a long file into the database, before anybody writes on: a page that ends has no room for it. */
 export async function keepLongFile(buffer: DocBuffer): Promise<void> {
@@ -147,7 +148,7 @@ export async function forgetLongFiles(
 /** Stands where a record was that is done, with its number, so that it isn't taken up when it comes back. */
 const doneMark = (number: number) => ({ done: number, at: Date.now() });
 /** A browser writes its pages' storage to the disk within a minute. */
-const doneMarkLife = 24 * 60 * 60_000;
+const doneMarkLife = day;
 
 /** The vault's records by their names, each in its newest form. */
 export async function storedRecords(vault: Key): Promise<ReadonlyMap<string, UnsavedRecord>> {

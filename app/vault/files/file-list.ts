@@ -1,6 +1,6 @@
 import { localGet, localPut } from '~/base/device-database';
 import { byCodeUnit, placeIn } from '~/base/sorting';
-import { checkFileCount, isListedPath } from '~/grammar/vault-files';
+import { checkFileCount, isListedPath, isTooDeep, tooDeepText } from '~/grammar/vault-files';
 import { pathsBelow } from '~/grammar/vault-paths';
 
 import { openSession, vaultState, type VaultSession } from '../session';
@@ -35,13 +35,29 @@ export async function readFileList(session: VaultSession): Promise<readonly stri
   const meanwhile = new Map<string, boolean>();
   listings.add(meanwhile);
   try {
-    const files = await session.vault.list();
+    const entries = await session.vault.list();
+    const files = entries.filter((entry) => !isTooDeep(entry));
+    tellDepth(session, files.length < entries.length);
     const added = [...meanwhile.keys()].filter((path) => meanwhile.get(path));
     // Places in the list are looked up by its order, so that no shell's word is taken for it.
     return [...files.filter((path) => !meanwhile.has(path)), ...added].sort(byCodeUnit);
   } finally {
     listings.delete(meanwhile);
   }
+}
+
+/** The vaults of which folders were left out, each told once until they are gone. */
+const tooDeep = new WeakSet<VaultSession>();
+
+/** Says that not all of the vault can be shown, for as long as it is so. */
+function tellDepth(session: VaultSession, isSo: boolean): void {
+  if (!session.isOpen || isSo === tooDeep.has(session)) return;
+  const text = `${tooDeepText} 더 깊은 폴더만 빼고 열었어요.`;
+  if (isSo) tooDeep.add(session);
+  else tooDeep.delete(session);
+  vaultState.set((state) =>
+    isSo || state.error === text ? { ...state, error: isSo ? text : null } : state,
+  );
 }
 
 /** Shows a list read from the vault itself. Nothing happens when the session was left meanwhile. */

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
 
-import { makeMemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault } from '../back-ends/test-memory-vault';
 import { onAppChange, onBeforeChange, onSilentWrite } from '../changes';
 import { beginSession, endSession, openSession, vaultState } from '../session';
 import { rememberedFileList, rememberFileList, showFileList } from './file-list';

@@ -4,7 +4,7 @@ import {
   makeMemoryVault,
   type MemoryVault,
   type MemoryVaultOptions,
-} from '../back-ends/memory-vault';
+} from '../back-ends/test-memory-vault';
 import { onAppChange, tellExternalChange } from '../changes';
 import { beginSession, endSession, vaultState } from '../session';
 import { startJsonFiles, vaultJsonStore } from './json-file';

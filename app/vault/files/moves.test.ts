@@ -4,8 +4,8 @@ import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { noAnswer } from '~/base/no-answer';
 
 import type { Vault } from '../back-ends/back-end';
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
-import { withoutCase } from '../back-ends/without-case';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
+import { withoutCase } from '../back-ends/test-without-case';
 import { onAppChange, onBeforeChange, onExternalChange, onRename } from '../changes';
 import { beginSession, endSession, vaultState } from '../session';
 import { relistVault, showFileList } from './file-list';

@@ -4,8 +4,8 @@ import { afterAll, afterEach, expect, test } from 'vitest';
 import { localScan } from '~/base/device-database';
 
 import type { Vault } from '../back-ends/back-end';
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
-import { withoutCase } from '../back-ends/without-case';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
+import { withoutCase } from '../back-ends/test-without-case';
 import { beginSession, endSession, openSession } from '../session';
 import { showFileList } from './file-list';
 import { moveFile, moveVaultFolder, startMoves } from './moves';

@@ -61,7 +61,7 @@ export async function withNote<Result>(
 }
 
 /** How long to wait until a shell has ended what a window sent that is gone, in ms. */
-const patience = 5_000;
+const longestSave = 5_000;
 
 /** Finishes what windows that are gone left half done in this vault. What fails is tried at the next opening. */
 export async function finishNotedSteps(session: VaultSession): Promise<void> {
@@ -71,7 +71,7 @@ export async function finishNotedSteps(session: VaultSession): Promise<void> {
     if (!finish || !(await isWindowGone(String(window)))) continue;
     try {
       const sent = session.vault.saveLog?.written(String(window)) ?? Promise.resolve();
-      if (!(await endsInTime(sent, patience))) continue;
+      if (!(await endsInTime(sent, longestSave))) continue;
       await finish(note, session);
       await localDelete(key);
     } catch (error) {

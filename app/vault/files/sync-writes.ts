@@ -45,7 +45,7 @@ export function flushFileSetChanges(session = openSession()): readonly string[] 
 }
 
 /** Brings the list of files up to date with what sync did, and tells it as a change by both sides. */
-export function applyFileSetChanges(changes: Presence, session = openSession()): void {
+function applyFileSetChanges(changes: Presence, session = openSession()): void {
   if (!session.isOpen) return;
   const paths = [...changes.keys()];
   changeFileList(session, {

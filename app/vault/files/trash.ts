@@ -1,10 +1,12 @@
 import { isFileChanged } from '~/base/error-text';
 import { runPool } from '~/base/pool';
-import { freePath } from '~/grammar/vault-paths';
+import { freePath, isWithin } from '~/grammar/vault-paths';
 
 import type { Vault } from '../back-ends/back-end';
 import { openSession, vaultState } from '../session';
 import { filesBelow, moveFiles, moveVaultFolder } from './moves';
+
+export const isInTrash = (path: string): boolean => isWithin(path, '.trash');
 
 /** Puts a file into the vault's trash folder, where it keeps its path. */
 export const trashFile = (path: string, session = openSession()): Promise<void> =>

@@ -2,7 +2,7 @@ import { localGet, localPut } from '~/base/device-database';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
 
 /** A scroll's record as it was read at its last change. */
-export interface IndexCacheEntry {
+interface IndexCacheEntry {
   /** When the file was modified, in ms. */
   readonly m: number;
   /** The content's hash. */

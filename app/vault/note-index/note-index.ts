@@ -3,7 +3,7 @@ import { createStore } from '~/base/store';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
 import { fileNameOf } from '~/grammar/vault-paths';
 
-export interface NoteIndexState {
+interface NoteIndexState {
   /** Rises when records changed. Take this in a screen, then read the records. */
   readonly version: number;
   /** A pass over scrolls has been completed. */

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import { tellAppChange, tellExternalChange } from '../changes';
 import { showFileList } from '../files/file-list';
 import { beginSession, endSession } from '../session';

@@ -1,4 +1,5 @@
 import { afterFirstText } from '~/base/first-text';
+import { joinStops } from '~/base/join-stops';
 import type { FoundScroll, WantedScroll } from '~/grammar/read-scrolls';
 import { isIndexable } from '~/grammar/scroll-names';
 
@@ -41,9 +42,7 @@ export function startNoteIndex(): () => void {
     leaveVault,
   ];
   followVault();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return joinStops(stops);
 }
 
 function followVault(): void {

@@ -6,7 +6,7 @@ import type { VaultSession } from '../session';
 
 type Read = (scrolls: readonly WantedScroll[]) => Promise<readonly FoundScroll[]>;
 
-export interface ScrollReader {
+interface ScrollReader {
   /** Looks at some of the scrolls that the reader was opened for, and answers in their order. */
   readonly read: Read;
   /** How many such requests are best under way at once. */

@@ -4,8 +4,9 @@ import { flushAll } from '../documents/document-saving';
 import { jsonFilesWritten } from '../files/json-file';
 import { currentSession } from '../session';
 import { commitSettled } from '../versions/commit';
+import { movesNoted } from '../versions/moved-scrolls';
 
-const patience = 20_000;
+const longestWriting = 20_000;
 
 /**
  * Waits until all that is on its way to the vault's files has arrived, but not for ever: texts that a
@@ -14,5 +15,5 @@ const patience = 20_000;
 export async function finishWriting(session = currentSession()): Promise<void> {
   if (!session) return;
   const written = [flushAll(session), jsonFilesWritten(session), commitSettled(session)];
-  await endsInTime(Promise.all(written), patience);
+  await endsInTime(Promise.all([...written, movesNoted(session)]), longestWriting);
 }

@@ -7,7 +7,7 @@ import { encodeUtf8 } from '~/base/bytes';
 import { localPut } from '~/base/device-database';
 
 import type { Vault } from '../back-ends/back-end';
-import { makeMemoryVault, type MemoryVaultOptions } from '../back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVaultOptions } from '../back-ends/test-memory-vault';
 import { onAppChange, onExternalChange, onLeaving, onPreOpen, onRename } from '../changes';
 import { editDoc, openDoc, saveDoc, startDocuments, unsavedDocs } from '../documents/documents';
 import { readVaultText } from '../files/files';
@@ -315,5 +315,20 @@ test('a new folder that can’t be listed is told, and keeps back nothing else',
   Object.assign(vault, { list });
   vault.outside('c.md', '');
   const files = ['a.md', 'b.md', 'c.md'];
+  await expect.poll(() => vaultState.get()).toMatchObject({ error: null, files });
+});
+
+test('a folder that lies too deep is told, and the rest opens', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  const { list } = vault;
+  Object.assign(vault, { list: async () => [...(await list()), 'b/'] });
+  await openVault(vault);
+  const error = expect.stringContaining('32단계까지');
+  expect(vaultState.get()).toMatchObject({ phase: 'ready', error, files: ['a.md'] });
+  vault.outside('c.md', '');
+  await expect.poll(() => vaultState.get()).toMatchObject({ error, files: ['a.md', 'c.md'] });
+  Object.assign(vault, { list });
+  vault.outside('d.md', '');
+  const files = ['a.md', 'c.md', 'd.md'];
   await expect.poll(() => vaultState.get()).toMatchObject({ error: null, files });
 });

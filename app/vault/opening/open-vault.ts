@@ -4,6 +4,7 @@ import { endsInTime } from '~/base/patience';
 import { makeQueue } from '~/base/queue';
 
 import type { Vault } from '../back-ends/back-end';
+import { vaultPlace } from '../back-ends/vault-places';
 import { mayLeave, tellExternalChange } from '../changes';
 import { unsavedDocs } from '../documents/document-buffers';
 import {
@@ -24,7 +25,6 @@ import { finishWriting } from './finish-writing';
 import { renameLegacyFolders } from './legacy-folders';
 import { followOutsideChanges } from './outside-changes';
 import { setOwnVault } from './own-vault';
-import { askPersistentStorage } from './persistent-storage';
 import { runPreOpenRepairs } from './pre-open-repairs';
 import { loadRecentVaults } from './recent-vaults';
 import { showIdentity } from './vault-identity';
@@ -32,7 +32,7 @@ import { showIdentity } from './vault-identity';
 const nothing = () => undefined;
 
 /** How long an opening waits for what the user can do without. */
-const patience = 5_000;
+const longestDelay = 5_000;
 
 /** One vault is left after the other, so that no two questions and no two beginnings overlap. */
 const oneByOne = makeQueue();
@@ -49,14 +49,14 @@ export async function openVault(vault: Vault): Promise<void> {
   setOwnVault(vault.key);
   // The screens wait for it, so it is read while others look at the vault.
   const lastSeen = rememberedFileList(session).catch(() => []);
-  void askPersistentStorage();
+  void vaultPlace().askPersistentStorage?.();
   await runPreOpenRepairs(session);
   // First, since whoever follows the vault begins as soon as files show, and needs to know whose it is.
-  await endsInTime(showIdentity(session), patience);
+  await endsInTime(showIdentity(session), longestDelay);
   showRememberedFiles(session, await lastSeen);
   // The vault that won is the one to open next time.
   if (!session.isOpen) return;
-  await endsInTime(vault.remember(), patience);
+  await endsInTime(vault.remember(), longestDelay);
   try {
     await showStoredFiles(session);
   } catch (error) {
@@ -67,7 +67,7 @@ export async function openVault(vault: Vault): Promise<void> {
   }
   // The folder of an account's vault bears its id, which says nothing to the user.
   const { name } = vaultState.get();
-  if (session.isOpen && name !== vault.name) await endsInTime(vault.remember(name), patience);
+  if (session.isOpen && name !== vault.name) await endsInTime(vault.remember(name), longestDelay);
 }
 
 /** Closes the open vault, unless the user wants to keep it for what can't be saved. */
@@ -128,7 +128,7 @@ async function showStoredFiles(session: VaultSession): Promise<void> {
   // Begun before the files are listed, so that no change falls between the two.
   const following = followOutsideChanges(session, shown);
   stopFollowing = () => void following.then((stop) => stop());
-  await endsInTime(following, patience);
+  await endsInTime(following, longestDelay);
 
   try {
     // What the last visit saw will do until the user has their text back.

@@ -1,12 +1,14 @@
 import { appLog } from '~/base/app-log';
 import { sha256Hex } from '~/base/bytes';
+import { second } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 import { endsInTime } from '~/base/patience';
+import { isTooDeep } from '~/grammar/vault-files';
 
 import { preOpenRepairs, tellAppChange, tellSilentWrite, type PreOpenView } from '../changes';
 import type { VaultSession } from '../session';
 
-const patience = 20_000;
+const longestRepair = 20 * second;
 
 /** Lets everybody who keeps files in the vault mend them before anything reads them. */
 export async function runPreOpenRepairs(session: VaultSession): Promise<void> {
@@ -23,7 +25,7 @@ export async function runPreOpenRepairs(session: VaultSession): Promise<void> {
   let over = false;
   const view: PreOpenView = {
     key: vault.key,
-    list: () => vault.list(),
+    list: async () => (await vault.list()).filter((entry) => !isTooDeep(entry)),
     read: (path) => vault.read(path),
     digest: sha256Hex,
     write: (path, bytes, expected) => vault.write(path, bytes, expected),
@@ -44,6 +46,6 @@ async function runWithPatience(work: () => Promise<void>): Promise<void> {
     .catch((error: unknown) =>
       appLog('warn', '볼트', `열기 전 수리가 넘어졌다 — ${errorText(error)}`),
     );
-  if (await endsInTime(done, patience)) return;
-  appLog('warn', '볼트', '열기 전 수리가 20초를 넘겨 먼저 연다');
+  if (await endsInTime(done, longestRepair)) return;
+  appLog('warn', '볼트', `열기 전 수리가 ${longestRepair / second}초를 넘겨 먼저 연다`);
 }

@@ -1,13 +1,10 @@
-import { vaultBridge } from '~/base/desktop-door';
-
-import { askShell } from '../back-ends/bridge-vault';
-import { forgetFolder, recentFolders, toRecentVaults } from '../back-ends/recent-folders';
+import { vaultPlace } from '../back-ends/vault-places';
 import { vaultState } from '../session';
 
 /** Reads the vaults opened before into `recent` of `vaultState`. It never fails: an old list is no harm. */
 export async function loadRecentVaults(): Promise<void> {
   try {
-    const recent = vaultBridge() ? toRecentVaults(await askShell('recent')) : await recentFolders();
+    const recent = await vaultPlace().recent();
     vaultState.set((state) => ({ ...state, recent }));
   } catch {
     // The list that shows stays.
@@ -16,8 +13,9 @@ export async function loadRecentVaults(): Promise<void> {
 
 /** Takes a vault out of the list; its files stay where they are. */
 export async function forgetRecentVault(key: string): Promise<void> {
-  const forgotten = vaultBridge() ? askShell('forgetRecent', { key }) : forgetFolder(key);
-  await forgotten.catch(() => undefined);
+  await vaultPlace()
+    .forget(key)
+    .catch(() => undefined);
   vaultState.set((state) => ({
     ...state,
     recent: state.recent.filter((vault) => vault.key !== key),

@@ -4,7 +4,7 @@ import {
   makeMemoryVault,
   type MemoryVault,
   type MemoryVaultOptions,
-} from '../back-ends/memory-vault';
+} from '../back-ends/test-memory-vault';
 import { editDoc, openDoc, startDocuments } from '../documents/documents';
 import { relistVault } from '../files/file-list';
 import { beginSession, endSession } from '../session';

@@ -70,15 +70,20 @@ function checkFolder(path: string): void {
 /** Writes an empty scroll under a free name and returns its path. */
 export async function createScroll(folder = ''): Promise<string> {
   const session = openSession();
+  return underFreePath(joinPath(folder, '제목 없음.md'), (path) => createDoc(path, '', session));
+}
+
+/** Lets a scroll be made at the first path that nothing has, and returns that. */
+export async function underFreePath(
+  wanted: string,
+  make: (path: string) => Promise<void>,
+): Promise<string> {
   // Files that are not listed yet take names too.
   const found = new Set<string>();
   for (;;) {
-    const path = freePath(
-      joinPath(folder, '제목 없음.md'),
-      (name) => found.has(name) || isTaken(name),
-    );
+    const path = freePath(wanted, (name) => found.has(name) || isTaken(name));
     try {
-      await createDoc(path, '', session);
+      await make(path);
       return path;
     } catch (error) {
       if (!isFileChanged(error)) throw error;
@@ -186,6 +191,12 @@ async function moveFolder(session: VaultSession, from: string, to: string): Prom
 /** Puts a scroll into the vault's trash. */
 export const trashScroll = (path: string): Promise<void> =>
   inOrder(path, (session) => moveDocs([path], () => trashFile(path, session), session));
+
+/** Moves a scroll from its place in the trash to a path, or beside what stands there. Returns its path. */
+export const bringBackScroll = (place: string, path: string): Promise<string> =>
+  inOrder(path, (session) =>
+    underFreePath(path, (free) => moveDocs([place], () => moveFile(place, free, session), session)),
+  );
 
 /** Puts a folder with all that it holds into the vault's trash. */
 export const deleteFolder = (folder: string): Promise<void> =>

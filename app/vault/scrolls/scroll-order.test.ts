@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { makeMemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault } from '../back-ends/test-memory-vault';
 import { relistVault } from '../files/file-list';
 import { startJsonFiles } from '../files/json-file';
 import { beginSession, endSession } from '../session';

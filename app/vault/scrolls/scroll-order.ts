@@ -1,4 +1,5 @@
 import { fieldsOf, textsOf } from '~/base/fields';
+import { joinStops } from '~/base/join-stops';
 import { legacyFolders, legacyPath } from '~/grammar/places';
 import {
   fileNameOf,
@@ -117,8 +118,5 @@ export function startScrollOrder(): () => void {
     // An order that stays as it was is repaired at the next opening.
     orderFile.update((current) => repairScrollOrder(current, files)).catch(() => undefined);
   };
-  const stops = [scrollOrderStore.subscribe(repair), vaultState.subscribe(repair)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return joinStops([scrollOrderStore.subscribe(repair), vaultState.subscribe(repair)]);
 }

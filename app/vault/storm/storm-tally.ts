@@ -15,7 +15,7 @@ export function placesOf(
 }
 
 /** What became of all words that were written. */
-export interface StormTally {
+interface StormTally {
   readonly words: number;
   readonly lost: number;
   /** They stand in conflict copies alone. */

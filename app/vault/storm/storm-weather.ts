@@ -5,7 +5,7 @@ import { vi } from 'vitest';
 import { mulberry32 } from '~/base/seeded-draws';
 
 import type { Vault } from '../back-ends/back-end';
-import type { MemoryVault } from '../back-ends/memory-vault';
+import type { MemoryVault } from '../back-ends/test-memory-vault';
 
 /** Chances that a seed repeats. */
 export interface Luck {

@@ -1,6 +1,6 @@
 import { errorText } from '~/base/error-text';
 
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import { vaultState, type VaultSession } from '../session';
 import { makeLuck, type Luck } from './storm-weather';
 import { StormWords, type Letter } from './storm-words';

@@ -1,6 +1,6 @@
 import { encodeUtf8 } from '~/base/bytes';
 
-import type { MemoryVault } from '../back-ends/memory-vault';
+import type { MemoryVault } from '../back-ends/test-memory-vault';
 import { readVaultText, writeVaultText } from '../files/files';
 import { vaultJsonStore } from '../files/json-file';
 import {

@@ -1,6 +1,6 @@
 import { parseFrontMatter } from '~/grammar/front-matter';
 
-import type { MemoryVault } from '../back-ends/memory-vault';
+import type { MemoryVault } from '../back-ends/test-memory-vault';
 import { onLeaving, onRename } from '../changes';
 import { startJsonFiles } from '../files/json-file';
 import { closeVault, openVault } from '../opening/open-vault';

@@ -5,7 +5,7 @@ import { localKeys } from '~/base/device-database';
 import { noAnswer } from '~/base/no-answer';
 
 import type { Vault } from '../back-ends/back-end';
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import { StormBrowser, type StormPage } from './storm-browser';
 import { pass, stopTime } from './storm-weather';
 import type { TypingPage } from './typing-page';

@@ -2,7 +2,7 @@ import { isFileChanged } from '~/base/error-text';
 import { noAnswer } from '~/base/no-answer';
 
 import type { Vault } from '../back-ends/back-end';
-import { makeMemoryVault, type MemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import type { StormBrowser, StormPage } from './storm-browser';
 import { wait, type Luck } from './storm-weather';
 import type { TypingAccount } from './typing-account';

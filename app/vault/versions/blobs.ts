@@ -9,7 +9,7 @@ import type { VaultSession } from '../session';
 const folder = '.vesk/versions/blobs';
 const contentPath = (hash: string): string => `${folder}/${contentName(hash)}`;
 
-export interface Contents {
+interface Contents {
   /** Path → the hash of what the file holds, '' where there is none. */
   readonly hashes: ReadonlyMap<string, string>;
   /** Why that could not be done for others. */

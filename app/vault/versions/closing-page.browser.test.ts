@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 
-import { makeMemoryVault } from '../back-ends/memory-vault';
+import { makeMemoryVault } from '../back-ends/test-memory-vault';
 import { editDoc, openDoc, saveDoc, startDocuments } from '../documents/documents';
 import { beginSession, endSession } from '../session';
 import { startVersions } from './start-versions';

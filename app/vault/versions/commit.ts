@@ -2,7 +2,9 @@ import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
 import { shortId } from '~/base/ids';
 
+import type { Renames } from '../changes';
 import { flushAll } from '../documents/document-saving';
+import { isInTrash } from '../files/trash';
 import { openSession, type VaultSession } from '../session';
 import { hashContents, keepContents } from './blobs';
 import {
@@ -10,6 +12,7 @@ import {
   logFile,
   renamedFile,
   showVersions,
+  trashedFile,
   versionsStore,
   workingFile,
   type VersionEntry,
@@ -58,6 +61,7 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
   await finishCommit(session);
   const working = await workingFile.read(session);
   const renamed = await renamedFile.read(session);
+  const trashed = await trashedFile.read(session);
   let count = 0;
   const { hashes, failures } = await keepContents([...working.keys()], session, (kept) => {
     count += kept.length;
@@ -72,10 +76,13 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
 
   const at = Date.now();
   const id = `${at.toString(36)}-${shortId().slice(0, 4)}`;
-  const moved = new Map([...renamed].filter(([path]) => formerPath(path, { working, renamed })));
+  const moved = new Map(
+    [...renamed].filter(([path]) => !isInTrash(path) && formerPath(path, { working, renamed })),
+  );
   const version = { id, at, message, changes, ...(moved.size > 0 && { renamed: moved }) };
   await logFile.change(session, ({ versions }) => ({ versions: [...versions, version] }));
   await beginAnew({ changes: examined, renamed }, session);
+  await trashedFile.change(session, (latest) => without(latest, trashed));
   return version;
 }
 
@@ -102,8 +109,11 @@ async function beginAnew({ changes, renamed }: Recorded, session: VaultSession):
     }
     return next;
   });
-  await renamedFile.change(session, (latest) => {
-    const left = [...latest].filter(([path, first]) => renamed?.get(path) !== first);
-    return left.length < latest.size ? new Map(left) : latest;
-  });
+  await renamedFile.change(session, (latest) => without(latest, renamed));
+}
+
+/** What was added or changed since it was like `old`; the same map when all of it was. */
+function without(latest: Renames, old: Renames = new Map()): Renames {
+  const left = [...latest].filter(([path, first]) => old.get(path) !== first);
+  return left.length < latest.size ? new Map(left) : latest;
 }

@@ -1,31 +1,60 @@
 import { isIndexable } from '~/grammar/scroll-names';
 
 import type { Renames } from '../changes';
+import { isInTrash } from '../files/trash';
 import { indexedHash } from '../note-index/note-index';
 import type { VaultSession } from '../session';
 import { tellDone } from '../under-way';
 import { keepContents } from './blobs';
-import { formerPath, renamedFile, versionsStore } from './version-log';
+import { formerPath, renamedFile, trashedFile, versionsStore } from './version-log';
 
 /** The moves that are being written down. */
 const noting = new WeakMap<VaultSession, Promise<unknown>>();
 
-/** Remembers under which path the last version has the scrolls that moved. */
+/** Completes when the moves of this vault so far are written down. */
+export const movesNoted = async (session: VaultSession): Promise<unknown> => noting.get(session);
+
+/** Remembers under which path the last version has the scrolls that moved, and where in the trash others lie. */
 export async function followMoves(renames: Renames, session: VaultSession): Promise<void> {
-  const noted = renamedFile.change(session, (renamed) => {
-    const moves = [...renames].map(([from, to]) => [from, to, renamed.get(from) ?? from] as const);
-    if (!moves.some(([, , first]) => isIndexable(first))) return renamed;
-    const next = new Map(renamed);
-    for (const [from] of moves) next.delete(from);
-    for (const [, to, first] of moves) if (isIndexable(to) && to !== first) next.set(to, first);
-    return next;
-  });
+  const noted = [
+    renamedFile.change(session, (renamed) => withMoves(renamed, renames)),
+    trashedFile.change(session, (trashed) => withTrashed(trashed, renames)),
+  ];
   // What can't be written now goes with the next move.
-  noting.set(
-    session,
-    noted.catch(() => undefined),
-  );
-  await keepMovedTexts([...renames.values()], session);
+  noting.set(session, Promise.allSettled(noted));
+  await keepMovedTexts([...renames.values()].filter(isIndexable), session);
+}
+
+function withMoves(renamed: Renames, renames: Renames): Renames {
+  // Where a scroll has moved from, the next one is new.
+  const left = new Set(renamed.values());
+  const firstPath = (path: string) => renamed.get(path) ?? (left.has(path) ? '' : path);
+  const moves = [...renames].map(([from, to]) => [from, to, firstPath(from)] as const);
+  if (!moves.some(([, to, first]) => isIndexable(first) || renamed.has(to))) return renamed;
+  const next = new Map(renamed);
+  for (const [from, to] of moves) for (const path of [from, to]) next.delete(path);
+  for (const [, to, first] of moves) {
+    // It comes back from the trash with its past.
+    const isFollowed = isIndexable(to) || isInTrash(to);
+    if (isFollowed && isIndexable(first) && to !== first) next.set(to, first);
+  }
+  return next;
+}
+
+function withTrashed(trashed: Renames, renames: Renames): Renames {
+  const gone = [...renames].filter(([from, to]) => isInTrash(to) && isIndexable(from));
+  if (gone.length === 0 && ![...renames.keys()].some((path) => trashed.has(path))) return trashed;
+  const next = new Map(trashed);
+  for (const path of renames.keys()) next.delete(path);
+  for (const [from, to] of gone) next.set(to, from);
+  return next;
+}
+
+/** Forgets a scroll that is no longer where it lay in the trash. */
+export async function forgetTrashed(place: string, session: VaultSession): Promise<void> {
+  const without = (paths: Renames) =>
+    paths.has(place) ? new Map([...paths].filter(([path]) => path !== place)) : paths;
+  await Promise.all([trashedFile.change(session, without), renamedFile.change(session, without)]);
 }
 
 /**
@@ -37,7 +66,7 @@ export async function keepMovedTexts(
   session: VaultSession,
 ): Promise<void> {
   // What moved a moment ago may be about to move again, or to the trash.
-  await noting.get(session);
+  await movesNoted(session);
   const { working } = versionsStore.get();
   const moved = paths.filter((path) => {
     const hash = working.get(formerPath(path) ?? '');

@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { onPageHide } from '~/base/page-life';
 import { isIndexable } from '~/grammar/scroll-names';
 
@@ -25,7 +26,7 @@ export function startVersions(): () => void {
     if (followed?.isOpen) void loadVersions(followed);
   };
   const page = watchPage();
-  const stops = [
+  const stopFollowing = joinStops([
     vaultState.subscribe(followVault),
     page.stop,
     onBeforeChange((...change) => page.waitFor(snapshotBeforeChange(...change))),
@@ -36,10 +37,10 @@ export function startVersions(): () => void {
     onExternalChange(lookAgain),
     saveState.subscribe(keepAhead),
     whenFocused(lookAgain),
-  ];
+  ]);
   followVault();
   return () => {
-    for (const stop of stops) stop();
+    stopFollowing();
     forgetVersions();
   };
 }

@@ -17,7 +17,7 @@ export interface VersionEntry {
 }
 
 /** What tells the scrolls of now from those of the last version. */
-export type WorkingSet = Pick<Versions, 'working' | 'renamed'>;
+export type WorkingSet = Pick<Versions, 'working' | 'renamed' | 'trashed'>;
 
 export interface Versions {
   /** All of it was read from the open vault. */
@@ -31,6 +31,8 @@ export interface Versions {
   readonly working: ReadonlyMap<string, string>;
   /** What moved since the last version: new path → the path then. */
   readonly renamed: ReadonlyMap<string, string>;
+  /** What went to the trash since the last version: its place there → where it was until then. */
+  readonly trashed: ReadonlyMap<string, string>;
   /** A version is being recorded. */
   readonly busy: boolean;
   /** How many of its scrolls have been kept meanwhile: from 0 to 1. */
@@ -44,6 +46,7 @@ const nothing: Versions = {
   log: [],
   working: new Map(),
   renamed: new Map(),
+  trashed: new Map(),
   busy: false,
   recorded: 0,
   error: null,
@@ -57,7 +60,7 @@ export const forgetVersions = (): void => versionsStore.set(nothing);
 /** The path that the last version has for a scroll, when it has moved since. */
 export function formerPath(
   path: string,
-  { working, renamed }: WorkingSet = versionsStore.get(),
+  { working, renamed }: Pick<WorkingSet, 'working' | 'renamed'> = versionsStore.get(),
 ): string | undefined {
   const first = renamed.get(path);
   // A scroll that was new, too, has no past under its first name.
@@ -92,9 +95,16 @@ export const renamedFile = new VersionFile(
   keepsUnwritten,
 );
 
+export const trashedFile = new VersionFile(
+  '.vesk/versions/trashed.json',
+  parseTexts,
+  (trashed, session) => showVersions(session, { trashed }),
+  keepsUnwritten,
+);
+
 /** Reads again what the history holds. What can't be read stays as it was. */
 export async function loadVersions(session: VaultSession): Promise<void> {
-  const files = [logFile, workingFile, renamedFile];
+  const files = [logFile, workingFile, renamedFile, trashedFile];
   await Promise.all(files.map((file) => file.read(session).catch(() => undefined)));
   if (!versionsStore.get().loaded) showVersions(session, { loaded: true });
 }

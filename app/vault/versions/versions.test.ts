@@ -8,7 +8,7 @@ import {
   makeMemoryVault,
   type MemoryVault,
   type MemoryVaultOptions,
-} from '../back-ends/memory-vault';
+} from '../back-ends/test-memory-vault';
 
 const stops: (() => void)[] = [];
 
@@ -133,6 +133,7 @@ describe('the history', { timeout: 30_000 }, () => {
       versions: [{ id: version?.id, message: '첫 기록' }],
     });
     expect(await window.list()).toEqual([]);
+    expect(json(vault, 'trashed')).toEqual({});
     expect(await window.versionTexts('a.md')).toEqual([
       '첫 기록: 하나\n셋\n넷',
       '처음 고치기 전: 하나\n둘',
@@ -160,6 +161,8 @@ describe('the history', { timeout: 30_000 }, () => {
     const changes = await window.workingChanges();
     expect(changes).toHaveLength(4);
     for (const change of changes) await window.discardChange(change);
+    // A new scroll goes to the trash for that, and can come back.
+    expect(await window.list()).toEqual(['removed 새 글.md +0 -0']);
     expect(vault.paths().filter((path) => !path.startsWith('.'))).toEqual([
       'a.md',
       'b.md',
@@ -167,9 +170,76 @@ describe('the history', { timeout: 30_000 }, () => {
     ]);
     expect([vault.text('a.md'), vault.text('b.md')]).toEqual(['하나', '비']);
     expect(await vault.read('옛 글.md')).toEqual(old);
-    expect(await window.list()).toEqual([]);
     // What no version has can still be found.
     expect([vault.text('.trash/a.md'), vault.text('.trash/b.md')]).toEqual(['둘', '비\n바람']);
+  });
+
+  test('what went to the trash comes back as it was then, whatever happened before and since', async () => {
+    const vault = makeVault({
+      '옛 글.md': '하나',
+      '옮긴 글.md': '둘',
+      '.trash/새 글.md': '다른 글',
+    });
+    const first = await openWindow(vault);
+    await first.write('새 글.md', '처음');
+    await first.write('옛 글.md', '하나\n또 하나');
+    await first.moveScroll('옮긴 글.md', '폴더/글.md', '');
+    await first.write('폴더/글.md', '둘\n또 둘');
+    for (const path of ['새 글.md', '옛 글.md', '폴더/글.md']) await first.trashScroll(path);
+    await first.write('새 글.md', '자리를 차지한 글');
+    await first.trashScroll('새 글.md');
+    await first.write('옛 글.md', '자리를 차지한 글');
+
+    const [left, right] = [await openWindow(vault), await openWindow(vault)];
+    const gone = ['removed 새 글.md +0 -0', 'removed 새 글.md +0 -0'];
+    expect(await left.list()).toEqual([
+      ...gone,
+      'added 옛 글.md +1 -0',
+      'removed 옛 글.md +0 -1',
+      'removed 폴더/글.md +0 -1',
+    ]);
+    const changes = (await left.workingChanges()).filter(({ trashed }) => trashed);
+    const back = ['새 글.md', '새 글 2.md', '옛 글 2.md', '폴더/글.md'];
+    const places: string[] = [];
+    for (const change of changes) places.push(await left.discardChange(change));
+    expect(places).toEqual(back);
+    expect(back.map((path) => vault.text(path))).toEqual([
+      '처음',
+      '자리를 차지한 글',
+      '하나\n또 하나',
+      '둘\n또 둘',
+    ]);
+    expect(await left.list()).toEqual([
+      'added 새 글 2.md +1 -0',
+      'added 새 글.md +1 -0',
+      'renamed 옛 글.md → 옛 글 2.md +1 -0',
+      'added 옛 글.md +1 -0',
+      'renamed 옮긴 글.md → 폴더/글.md +1 -0',
+    ]);
+    expect(vault.text('.trash/새 글.md')).toBe('다른 글');
+
+    // The other window's rows are older than that.
+    const paths = vault.paths();
+    for (const change of changes) await right.discardChange(change);
+    expect(vault.paths()).toEqual(paths);
+    expect(right.versions.get().trashed.size).toBe(0);
+  });
+
+  test('what is gone from the trash comes back from the last version, or is no longer offered', async () => {
+    const vault = makeVault({ '옛 글.md': '하나' });
+    const window = await openWindow(vault);
+    await window.write('옛 글.md', '하나\n둘');
+    await window.write('새 글.md', '처음');
+    await window.trashScroll('옛 글.md');
+    await window.trashScroll('새 글.md');
+    for (const path of ['옛 글', '새 글']) vault.outside(`.trash/${path}.md`, null);
+    await vi.waitFor(() => expect(window.versions.get().trashed.size).toBe(2));
+    const [fresh, old] = await window.workingChanges();
+    if (!fresh || !old) throw new Error('No rows');
+    await expect(window.discardChange(fresh)).rejects.toThrow('휴지통에 이 스크롤이 더는 없어요');
+    await window.discardChange(old);
+    expect(vault.text('옛 글.md')).toBe('하나');
+    expect(await window.list()).toEqual([]);
   });
 
   test('a scroll keeps its past when it moves', async () => {

@@ -1,9 +1,10 @@
 import { diffCounts } from '~/base/line-diff';
 
 import { indexedHash } from '../note-index/note-index';
-import { moveScroll, trashScroll } from '../scrolls/scroll-actions';
-import { openSession, vaultState } from '../session';
-import { formerPath, versionsStore, type WorkingSet } from './version-log';
+import { bringBackScroll, moveScroll, trashScroll, underFreePath } from '../scrolls/scroll-actions';
+import { openSession, vaultState, type VaultSession } from '../session';
+import { forgetTrashed } from './moved-scrolls';
+import { formerPath, trashedFile, versionsStore, type WorkingSet } from './version-log';
 import { readVersionText, restoreVersion } from './version-texts';
 
 /** What became of a scroll since the last version. */
@@ -17,6 +18,8 @@ export interface WorkingChange {
   readonly to: string;
   /** Where the last version has it, when it moved. */
   readonly oldPath?: string;
+  /** Where it lies in the trash. */
+  readonly trashed?: string;
 }
 
 type Past = Pick<WorkingChange, 'from' | 'oldPath'>;
@@ -26,9 +29,9 @@ type Past = Pick<WorkingChange, 'from' | 'oldPath'>;
  * along; another one at its old path is new.
  */
 function findPasts(files: readonly string[], versions: WorkingSet): ReadonlyMap<string, Past> {
-  const { working, renamed } = versions;
+  const { working, renamed, trashed } = versions;
   const pasts = new Map<string, Past>([...working].map(([path, from]) => [path, { from }]));
-  const moved = files
+  const moved = [...files, ...trashed.keys()]
     .filter((path) => renamed.has(path))
     .flatMap((path) => {
       const oldPath = formerPath(path, versions);
@@ -54,11 +57,16 @@ export function workingChanges(
   const present = new Set(files.filter((path) => pasts.has(path)));
   const changes: WorkingChange[] = [];
   for (const [path, past] of pasts) {
+    if (versions.trashed.has(path)) continue;
     const to = present.has(path) ? indexedHash(path) : '';
     if (to === undefined || (to === past.from && past.oldPath === undefined)) continue;
     changes.push({ kind: kindOf(past, to), path, ...past, to });
   }
-  return pairMoves(changes).sort((a, b) => byName.compare(a.path, b.path));
+  const trashed = [...versions.trashed].map(([place, path]): WorkingChange => {
+    const from = pasts.get(place)?.from ?? '';
+    return { kind: 'removed', path, from, to: '', trashed: place };
+  });
+  return [...pairMoves(changes), ...trashed].sort((a, b) => byName.compare(a.path, b.path));
 }
 
 function kindOf({ from, oldPath }: Past, to: string): WorkingChange['kind'] {
@@ -118,13 +126,34 @@ export async function changeCounts(
   return counts;
 }
 
-/** Undoes a change: the scroll is again where and what it was in the last version. */
+/**
+ * Undoes a change: the scroll is again where and what it was in the last version. One that went to the trash comes
+ * back as it was then, beside what has its place by now. Returns the scroll's path.
+ */
 export async function discardChange(
-  { kind, path, from, to, oldPath }: WorkingChange,
+  change: WorkingChange,
   session = openSession(),
-): Promise<void> {
-  if (kind === 'added') return trashScroll(path);
-  if (oldPath === undefined) return restoreVersion(path, from, session);
-  await moveScroll(path, oldPath, '원래 자리에 다른 스크롤이 있어요');
-  if (to !== from) await restoreVersion(oldPath, from, session);
+): Promise<string> {
+  const { kind, path, from, to, oldPath, trashed } = change;
+  if (trashed !== undefined) return bringBack(change, trashed, session);
+  if (kind === 'added') await trashScroll(path);
+  else if (oldPath === undefined) await restoreVersion(path, from, session);
+  else {
+    await moveScroll(path, oldPath, '원래 자리에 다른 스크롤이 있어요');
+    if (to !== from) await restoreVersion(oldPath, from, session);
+  }
+  return oldPath ?? path;
+}
+
+async function bringBack(
+  { path, from }: WorkingChange,
+  place: string,
+  session: VaultSession,
+): Promise<string> {
+  if (await session.vault.read(place)) return bringBackScroll(place, path);
+  // Another window may have brought it back, of which nobody told.
+  if (!(await trashedFile.read(session)).has(place)) return path;
+  await forgetTrashed(place, session);
+  if (from === '') throw new Error('휴지통에 이 스크롤이 더는 없어요');
+  return underFreePath(path, (free) => restoreVersion(free, from, session));
 }

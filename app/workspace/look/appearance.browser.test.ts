@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { appLogStore, clearAppLog } from '~/base/app-log';
 import { noticeStore } from '~/ui/notices';
-import { makeMemoryVault, type MemoryVaultOptions } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVaultOptions } from '~/vault/back-ends/test-memory-vault';
 import { startJsonFiles } from '~/vault/files/json-file';
 import { closeVault, openVault } from '~/vault/opening/open-vault';
 

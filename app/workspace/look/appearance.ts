@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textsOf } from '~/base/fields';
+import { joinStops } from '~/base/join-stops';
 import { byKorean } from '~/base/sorting';
 import type { Store } from '~/base/store';
 import { notice } from '~/ui/notices';
@@ -12,7 +13,7 @@ import { vaultState } from '~/vault/session';
 import { setStyleLayer, type StyleKind } from './style-layers';
 
 /** The looks that were chosen among those that the vault brings along. */
-export interface Appearance {
+interface Appearance {
   /** Null for the application's own look. */
   readonly theme: string | null;
   /** In the order in which they were switched on. */
@@ -129,7 +130,7 @@ export function startAppearance(): () => void {
     onAppChange(hear),
   ];
   void dress();
-  return () => stops.forEach((stop) => stop());
+  return joinStops(stops);
 }
 
 /** The sheet with its text, or nothing when it can't be read. */

@@ -1,4 +1,5 @@
 import { isSecondaryWindow } from '~/base/desktop-door';
+import { joinStops } from '~/base/join-stops';
 
 import { editorPrefDefaults, editorPrefs, editorSliders } from '../editor-prefs';
 import { fontStack } from './fonts';
@@ -10,12 +11,11 @@ export function startPageLook(): () => void {
   applySettings();
   applyTypography();
   applyTheme();
-  const stops = [
+  return joinStops([
     appSettings.subscribe(applySettings),
     editorPrefs.subscribe(applyTypography),
     shellStore.subscribe(applyTheme),
-  ];
-  return () => stops.forEach((stop) => stop());
+  ]);
 }
 
 function applySettings(): void {

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { relistVault } from '~/vault/files/file-list';
 import { moveFile } from '~/vault/files/moves';
 import { trashFile } from '~/vault/files/trash';

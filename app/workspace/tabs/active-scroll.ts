@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { createStore } from '~/base/store';
 import { onRename } from '~/vault/changes';
 import { currentSession, vaultState } from '~/vault/session';
@@ -25,7 +26,7 @@ export function startActiveScroll(): () => void {
     const { path } = activeDocStore.get();
     if (path !== null && !(isSameVault && isThere(path))) activeDocStore.set(none);
   };
-  const stops = [
+  return joinStops([
     onRename((renames) =>
       activeDocStore.set((active) => {
         const path = renames.get(active.path ?? '');
@@ -33,8 +34,7 @@ export function startActiveScroll(): () => void {
       }),
     ),
     vaultState.subscribe(follow),
-  ];
-  return () => stops.forEach((stop) => stop());
+  ]);
 }
 
 /** Today's journal may be written in before it has a file. */

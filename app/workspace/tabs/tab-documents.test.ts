@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { docsInMemory, editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { relistVault } from '~/vault/files/file-list';
 import { moveFile } from '~/vault/files/moves';

@@ -1,3 +1,4 @@
+import { joinStops } from '~/base/join-stops';
 import { journalDate } from '~/grammar/places';
 import { isListedPath } from '~/grammar/vault-files';
 import { onRename } from '~/vault/changes';
@@ -10,8 +11,7 @@ import { currentLayout, dropMissingTabs, renameTabPaths, tabLayoutStore } from '
 
 /** Lets tabs follow their files, and the texts in memory follow the tabs. */
 export function startTabDocuments(): () => void {
-  const stops = [onRename(renameTabPaths), followFileList(), followLayout()];
-  return () => stops.forEach((stop) => stop());
+  return joinStops([onRename(renameTabPaths), followFileList(), followLayout()]);
 }
 
 /** Closes the tabs of files that are gone. */
@@ -42,8 +42,7 @@ function followLayout(): () => void {
     // What moved has left its old path already, so that nothing is closed there.
     for (const path of openScrolls(before)) if (!open.has(path)) void closeDoc(path, session);
   };
-  const stops = [tabLayoutStore.subscribe(follow), vaultState.subscribe(follow)];
-  return () => stops.forEach((stop) => stop());
+  return joinStops([tabLayoutStore.subscribe(follow), vaultState.subscribe(follow)]);
 }
 
 const openScrolls = (layout: TabLayout): ReadonlySet<string> =>

@@ -176,7 +176,7 @@ export function moveTab(
 }
 
 /** Removes a group with its tabs. The last main group and the last one of the dock stay. */
-export function removeGroup(layout: TabLayout, groupId: string): TabLayout {
+function removeGroup(layout: TabLayout, groupId: string): TabLayout {
   const { dock } = layout;
   const without = (column: TabColumn): TabColumn =>
     withFields(column, { groups: filtered(column.groups, (group) => group.id !== groupId) });
@@ -192,7 +192,7 @@ export function removeGroup(layout: TabLayout, groupId: string): TabLayout {
 }
 
 /** Puts a group beside another one. In the dock it always comes below. */
-export function insertGroup(
+function insertGroup(
   layout: TabLayout,
   nearId: string,
   side: SplitSide,

@@ -45,7 +45,7 @@ export function useTabLayout(): TabLayout {
   return tabLayoutStore.use((stored) => layoutOf(stored, key));
 }
 
-export interface FocusedTabs {
+interface FocusedTabs {
   readonly open: readonly string[];
   readonly active: string | null;
   /** The active tab when it is a scroll. */

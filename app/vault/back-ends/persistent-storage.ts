@@ -1,10 +1,9 @@
 import { appLog } from '~/base/app-log';
-import { vaultBridge } from '~/base/desktop-door';
 
-/** Asks a plain browser not to clear what this device remembers when its disk runs full. */
+/** Asks the browser not to clear what this device remembers when its disk runs full. */
 export async function askPersistentStorage(): Promise<void> {
   const storage = globalThis.navigator?.storage;
-  if (vaultBridge() || !storage?.persist) return;
+  if (!storage?.persist) return;
   try {
     if ((await storage.persisted()) || (await storage.persist())) return;
     appLog(

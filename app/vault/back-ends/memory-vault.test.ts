@@ -1,4 +1,0 @@
-import { makeMemoryVault } from './memory-vault';
-import { testVaultContract } from './vault-contract';
-
-testVaultContract(async () => makeMemoryVault());

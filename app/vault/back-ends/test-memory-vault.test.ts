@@ -1,0 +1,4 @@
+import { makeMemoryVault } from './test-memory-vault';
+import { testVaultContract } from './test-vault-contract';
+
+testVaultContract(async () => makeMemoryVault());
