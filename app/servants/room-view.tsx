@@ -1,9 +1,9 @@
+import { useKeptFocus } from '~/ui/kept-focus';
 import { useIsPhone } from '~/ui/phone-width';
 import { useBackInMain } from '~/workspace/phone-panes';
 
 import { ServantChatRoom } from './chat/chat-room';
 import { ChannelRoom } from './groups/channel-room';
-import { useKeptKeys } from './kept-keys';
 import { NobodyHere } from './nobody-here';
 import {
   closeRoom,
@@ -22,8 +22,7 @@ export function ServantRoomView() {
   // The button that leads to the settings goes with the talk, and the other way round; so does a deleted room's.
   // Who comes to talk can write at once; on a phone the keyboard would cover what was said.
   const isPhone = useIsPhone();
-  const place = useKeptKeys<HTMLDivElement>(
-    `${mode} ${room}`,
+  const place = useKeptFocus<HTMLDivElement>(
     mode === 'chat' && !isPhone ? '.vk-say > textarea' : 'header > .vk-button:last-child',
   );
   const channelId = localRoomId(room);

@@ -1,7 +1,7 @@
 import { minute } from '~/base/durations';
 import type { VaultSession } from '~/vault/session';
 
-import { stripWhenWords, whenWords } from '../words/when-phrases';
+import { readWhen, stripWhenWords, whenWords } from '../words/when-phrases';
 import type { WorkOrder } from './work-orders';
 import type { OpenPoint, WorkResult } from './work-results';
 
@@ -39,7 +39,7 @@ export function keepOrder(
 
 /** What an answer may hold beside the day or the name: "내일 거로 해 줘", "금요일이요". */
 const filler =
-  /(?<=^|\s)(?:(?:거|꺼|것|걸|날|쪽)?(?:으?로|에|만|이?요|이?야|이?지)?|응|네|어|음|아|그럼|그거|말이야|말고|부탁해요?|해\s?줘요?|해\s?주세요|하자|할게)(?=\s|$)/g;
+  /(?<=^|\s)(?:(?:거|꺼|것|걸|날|쪽)?(?:으?로|에|만|이?요|이?야|이?지)?|응|네|어|음|아|그럼|그거|말이야|말고|부탁해요?|(?:해|적어|넣어)\s?(?:줘요?|주세요)|하자|할게)(?=\s|$)/g;
 
 /** The order that a servant has asked about, completed by the answer; null where the message is none. */
 export function answeredOrder(
@@ -58,6 +58,15 @@ export function answeredOrder(
   const name = [rest, rest.replace(/(?:이?[요야]|으?로)$/, '')].find((title) =>
     lines.some((line) => line.includes(title)),
   );
+  if (point === 'one day' && rest === '') {
+    const chosen = readWhen(when, now);
+    // After a mere "응" the day is still to be asked.
+    if (chosen.date === null) return { order, message: open.message };
+    // Of what was said before only the time holds, unless the answer names another one.
+    const { time, endTime } = readWhen(open.message, now);
+    const clock = chosen.time === null ? [time, endTime].filter(Boolean).join('-') : '';
+    return { order, message: `${order.target} ${when} ${clock}로` };
+  }
   if (rest === '' ? when === '' : name === undefined) return null;
   // Said behind the order, "내일 거" tells which one it is and "내일로" when it is to be.
   const said = when && ` ${when}${point === 'which' ? ' 거' : '로'}`;

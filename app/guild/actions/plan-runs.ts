@@ -31,9 +31,10 @@ const noGoal = ask('어느 날 · 몇 시로 옮길지 말에 없다 — 물어�
 /** What has to be asked before anything is written, or null. */
 function openPoint({ unclear, isSeries }: WhenReading): WorkResult | null {
   if (isSeries) {
-    return {
-      why: '대화에서는 하루짜리 일정만 적는다. 되풀이되거나 여러 날 이어지는 일정은 못 적는다 — 그중 하루만 적을지 물어본다.',
-    };
+    return ask(
+      '대화에서는 하루짜리 일정만 적는다. 되풀이되거나 여러 날 이어지는 일정은 못 적는다 — 그중 하루만 적을지, 어느 날인지 물어본다.',
+      'one day',
+    );
   }
   if (unclear === 'day') return ask('어느 날인지 알아듣지 못했다 — 몇 월 며칠인지 물어본다.');
   return unclear === 'time' ? ask('시각을 알아듣지 못했다 — 몇 시인지 물어본다.') : null;

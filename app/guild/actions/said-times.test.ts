@@ -112,6 +112,7 @@ const plans = `
 3.5 버전 회의 내일 4시 → 3.5 버전 회의 %3-4 16:00
 어제 회식 적어 줘 → 회식 %3-2
 내일 3시 말고 4시에 치과 → 치과 %3-4 16:00
+수목 드라마 내일 9시 → 수목 드라마 %3-4 09:00
 내일 5일장 가기 → 5일장 가기 %3-4
 5일 간담회 3시 → 간담회 %3-5 15:00
 내일 2박스 주문 → 2박스 주문 %3-4
@@ -146,6 +147,7 @@ const plans = `
 보름 뒤 3시 검진 → ?며칠인지
 석 달 뒤 3시 검진 → ?며칠인지
 3-20 3시 치과 → ?며칠인지
+시월 삼일 3시 행사 → ?며칠인지
 금요일 3시 발표 준비 내일 10시에 → ?며칠인지
 토요일에 3시 결혼식, 일요일에 5시 돌잔치 → ?며칠인지
 토요일이랑 일요일 캠핑 → ?하루
@@ -244,7 +246,7 @@ const looks = `
 금요일부터 일요일까지 뭐 있어? → 3/5(금) — 할 일 물 마시기|3/6(토) — 할 일 물 마시기|3/7(일) — 할 일 물 마시기
 작년 3월에 뭐 했지? → ?며칠인지
 이번 주말에 뭐 있어? → 3/6(토) — 할 일 물 마시기|3/7(일) — 할 일 물 마시기
-다음 일정이 언제야? → 3/4(목) — 10:00 주간 보고 · 12:00 점심 · 15:00-16:00 팀 회의
+다음 일정이 언제야? → 3/4(목) — 10:00 주간 보고 · 12:00 점심 · 15:00-16:00 팀 회의 · 요가
 다음 달 일정 보여 줘 → 4/1(목) ~ 4/30(금) 에 적힌 일정 · 할 일이 없다.|되풀이되는 일정 · 할 일은 뺐다.
 내 다음 회의 언제야? → 3/4(목) — 15:00-16:00 팀 회의
 면담 언제야? → 3/3(수) 부터 앞으로 "면담" 일정 · 할 일이 없다.
@@ -334,6 +336,8 @@ test.each<[WorkKind, target: string, message: string, answer: string, line: stri
   ['move', '팀 회의', '팀 회의 옮겨 줘', '금요일로 해 줘', '팀 회의 %3-5 15:00-16:00'],
   ['plan', '치과', '3.20 3시에 치과 넣어 줘', '3월 20일이요.', '치과 %3-20 15:00'],
   ['plan', '치과', '1시에 치과 넣어 줘', '내일!', '치과 %3-4 13:00'],
+  ['plan', '요가', '매주 월요일 10시에 요가', '응, 다음 주 월요일만', '요가 %3-8 10:00'],
+  ['plan', '여행', '금요일부터 일요일까지 여행', '토요일만 적어 줘', '여행 %3-6'],
   ['plan', '영화', '오늘 8시 반 영화', '응 저녁 8시 반', '영화 %3-3 20:30'],
   ['done', '보', '보 끝냈어', '보고서 초안이야', '[x] 보고서 초안'],
 ])('%s "%s": "%s", and to the question "%s"', async (kind, target, message, answer, line) => {
@@ -356,5 +360,15 @@ test.each<[WorkKind, target: string, message: string, answer: string, line: stri
   expect(await runWork(full?.order ?? given.order, full?.message ?? '', now)).toHaveProperty('did');
   expect(linesOf()).toContain(`- ${line}`);
   expect(answeredOrder('ari', session, answer, now)).toBeNull();
+  endSession();
+});
+
+test('a mere yes to one day of many names no day', async () => {
+  const session = await openVault();
+  const message = '매주 월요일 4시에 요가';
+  const given = { order: { task: message, kind: 'plan', target: '요가' }, message } as const;
+  keepOrder('ari', { ...given, session }, await runWork(given.order, message, now), now);
+  const full = answeredOrder('ari', session, '응', now);
+  expect(await runWork(given.order, full?.message ?? '', now)).toMatchObject({ open: 'one day' });
   endSession();
 });

@@ -1,4 +1,11 @@
-import { addDays, daysBetween, parseDayKey, toDayKey, weekdayLetters } from '~/grammar/days';
+import {
+  addDays,
+  clockOf,
+  daysBetween,
+  parseDayKey,
+  toDayKey,
+  weekdayLetters,
+} from '~/grammar/days';
 import { isArchivedPath } from '~/grammar/places';
 import type { PlacedQuest, PlacedSchedule } from '~/grammar/projects';
 import { repeatsOn } from '~/grammar/quest-dates';
@@ -59,8 +66,9 @@ export function lookUpSchedule(message: string, now: number): WorkResult {
       found: scheduleListText(items, daysFrom(days.from, Math.min(count, mostDays)), count),
     };
   }
-  if (/(?:다음|다가오는|가까운)\s*(?:일정|약속)/.test(message))
-    return { found: nextPlans(schedules, today) };
+  if (/(?:다음|다가오는|가까운)\s*(?:일정|약속)/.test(message)) {
+    return { found: nextPlans(schedules, now) };
+  }
   const [name = '', asked] = message.split(/(언제|며칠|몇\s*시|무슨\s*요일)/);
   const words = name
     .trim()
@@ -76,12 +84,16 @@ export function lookUpSchedule(message: string, now: number): WorkResult {
     : { found: scheduleListText(items, [today]) };
 }
 
-/** The plans of the next day that has any. What comes again and again isn't meant. */
-function nextPlans(schedules: readonly PlacedSchedule[], today: string): string {
-  const once = schedules.filter(({ repeat }) => repeat === null);
-  const days = daysFrom(today, farAhead);
-  const next = days.find((day) => once.some((item) => fallsOn(item, day)));
-  return scheduleListText(once, next ? [next] : days);
+/** The plans that are still to come on the next day that has any. */
+function nextPlans(schedules: readonly PlacedSchedule[], now: number): string {
+  const today = toDayKey(now);
+  const isAhead = (item: Item, day: string) =>
+    fallsOn(item, day) && (day > today || item.time === null || item.time > clockOf(new Date(now)));
+  for (const day of daysFrom(today, farAhead)) {
+    const plans = schedules.filter((item) => isAhead(item, day));
+    if (plans.length > 0) return listLine(dayLabel(day), plans);
+  }
+  return `${dayLabel(today)} 부터 앞으로 적힌 일정이 없다.`;
 }
 
 /** When each of these items is next. */

@@ -26,6 +26,7 @@ test.each([
   ['말했던 대로 했어', true, false],
   ['오늘 뭐 먹지?', false, false],
   ['내 생일 기억해?', true, true],
+  ['내 동생 이름 알아?', true, true],
   ['기억해요? 제 생일', true, true],
   ['이거 기억해', false, false],
   ['이거 기억해 줄래?', false, false],
@@ -95,6 +96,7 @@ test('what was never told is said to be so', () => {
   for (const [question, name] of [
     ['내 동생 이름이 뭐였지?', '동생'],
     ['내 생일 기억해?', '생일'],
+    ['내 생일 언제인지 알아?', '생일'],
     ['내 친구 이름 기억나지?', '친구'],
     ['지난 주에 말한 시험 기억하고 있지?', '시험'],
   ] as const) {

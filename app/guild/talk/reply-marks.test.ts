@@ -12,6 +12,8 @@ test.each([
   ['[기분:sleepy] 졸려', { text: '졸려' }],
   ['[기분:행복] 좋아', { text: '좋아' }],
   ['(기분: happy) 좋아', { text: '좋아', mood: 'happy' }],
+  ['**[기분:happy]** 좋아', { text: '좋아', mood: 'happy' }],
+  ['[기분:happy 좋아', { text: '좋아', mood: 'happy' }],
   ['좋아. [기분: 들뜸]\n[mood:excited]', { text: '좋아.', mood: 'excited' }],
   ['좋아. (mood: shy)\n[읽기] いいよ', { text: '좋아.', mood: 'shy', speech: 'いいよ' }],
   ['월요일 (기분: 좋음) 산책 :(', { text: '월요일 (기분: 좋음) 산책 :(' }],

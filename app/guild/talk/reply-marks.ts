@@ -11,12 +11,14 @@ export interface Reply {
   readonly recall?: string;
 }
 
-const moodMark = /\[\s*(?:기분|mood)\s*[:：]([^\]\n]*)\][ \t]*/gi;
+/** Some models put it in bold or in other brackets, or forget to close it: "[기분:happy 안녕". */
+const moodMark =
+  /\*{0,2}[[［【]\s*(?:기분|mood)\s*[:：](?:([^\]］】\n]*)[\]］】]\*{0,2}|\s*([a-z]+)(?=\s+[가-힣]))[ \t]*/gi;
 /** Some models write it so. In the middle of a reply it may be meant to be read. */
 const round = '\\(\\s*(?:기분|mood)\\s*[:：]([^)\\n]*)\\)[ \\t]*';
 const roundMoodMark = new RegExp(`^\\s*${round}|${round}(?=\\s*(?:$|\\[읽기))`, 'gi');
 const begunMoodMark =
-  /(?:\[\s*(?:mo{0,2}|(?:기분|mood)[^\]\n]*)|\(\s*(?:기|mo{0,2}|(?:기분|mood)[^)\n]*))$/i;
+  /(?:\*{0,2}[[［【]\s*(?:mo{0,2}|(?:기분|mood)[^\]］】\n]*)|\(\s*(?:기|mo{0,2}|(?:기분|mood)[^)\n]*))$/i;
 const memoryTag = /\[\s*기억\s*[:：][^\]\n]*\]|\[\s*기(?:억[^\]\n]*)?$/g;
 const recallMark = /\[\s*떠올리기\s*[:：]([^\]\n]*)\]/g;
 const begunRecallMark = /\[\s*떠(?:올(?:리(?:기[^\]\n]*)?)?)?$/;

@@ -42,7 +42,7 @@ const clockPattern = new RegExp(
     // Not "3시간" and "두 시험".
     `(?<hour>${count})\\s*시(?![간작험즌절적설름]|리즈|스템)` +
       // Also "3시30".
-      `(?:\\s*(?<past>${minutes}|(?<=시)[0-5]\\d(?!\\d))(?<before>\\s*전(?=\\s|에|$))?|\\s*(?<half>${half}))?`,
+      `(?:\\s*(?<past>${minutes}|(?<=시)[0-5]\\d(?![\\d명개]))(?<before>\\s*전(?=\\s|에|$))?|\\s*(?<half>${half}))?`,
     `(?<![\\d.:/-])(?<latin>\\d{1,2}(?::\\d{2})?)\\s*(?<behind>${latinPart})`,
     '(?<![\\d:])(?<shown>\\d{1,2}:\\d{2})(?![\\d:])',
     // The first hour of "2-4시".

@@ -30,11 +30,14 @@ const nearSpans = new Map(
     이번: 0,
     다음: 1,
     담: 1,
+    내: 1,
     다음다음: 2,
     다다음: 2,
   }),
 );
-const spanWord = '(지지난|지난|저번|이번|다음\\s*다음|다다음|다음|(?<![가-힣])담)\\s*';
+/** Also "내달" and "내주 수요일", but not "내주었다". */
+const spanWord =
+  '(지지난|지난|저번|이번|다음\\s*다음|다다음|다음|(?<![가-힣])(?:담|내(?=달|주(?:\\s|에))))\\s*';
 
 /** Not the beginnings of 뒤풀이, 후배, 전시, 전화 and 전주, which often follow a day. */
 const side = '(뒤|후|전)(?![풀배시화주])';

@@ -14,7 +14,8 @@ export interface DayPhrase extends PhrasePlace {
 }
 
 const weekday = '[일월화수목금토](?:요일|욜)';
-const near = '(?:지지난|지난|저번|이번|다음\\s*다음|다다음|다음|(?<![가-힣])담)\\s*';
+const near =
+  '(?:지지난|지난|저번|이번|다음\\s*다음|다다음|다음|(?<![가-힣])(?:담|내(?=달|주(?:\\s|에))))\\s*';
 const number = '(?<![\\d.:/])\\d{1,2}';
 const side = '(?:뒤|후|전)(?![풀배시화주])';
 
@@ -48,7 +49,7 @@ const rules: readonly (readonly [kind: Kind, phrase: string])[] = [
   ['day', '\\d{4}\\s*[년./-]\\s*\\d{1,2}\\s*[월./-]\\s*\\d{1,2}(?:\\s*일)?'],
   [
     'unclear',
-    `${number}-\\d{2}(?![\\d-]|\\s*[일월시])|(?<![가-힣])(?:[${ones}유시]월\\s*)?십일(?=에|\\s)`,
+    `${number}-\\d{2}(?![\\d-]|\\s*[일월시])|(?<![가-힣])(?:[${ones}유시]월\\s*)?십일(?=에|\\s)|(?<![가-힣])시월(?=\\s*[\\d${ones}십])`,
   ],
   // Also a version or a length.
   ['unclear', `${number}\\.\\s?\\d{1,2}(?![\\d.]*\\d|\\s*(?:시간|%|[a-z]))`],

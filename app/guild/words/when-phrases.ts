@@ -107,7 +107,9 @@ const pickMentioned = (moments: readonly Moment[]): Moment | undefined =>
   moments.at(-1);
 
 const repeats =
-  /매일(?!경제|유업|신문)|매[주월달년번]|[주달]에?\s*[\d한두세]\s*[번회]|격주|평일|[일욜주말달월날해틀흘]마다|월수금|화목토|(?<![가-힣])(?:월화|화수|수목|목금|금토|토일)[수목금토일]*(?=\s)|(?<![가-힣])[일월화수목금토]\s*[,·/]\s*[일월화수목금토](?![가-힣])/;
+  /매일(?!경제|유업|신문)|매[주월달년]|(?:일주일|[한두]\s*[주달])에\s*[\d한두세]\s*번|격주|평일|[일욜주말달월날해틀흘]마다|월수금|화목토|(?<![가-힣])[일월화수목금토]\s*[,·/]\s*[일월화수목금토](?![가-힣])/;
+/** "목금 3시", but not "수목 드라마 내일 9시". */
+const joinedDays = /(?<![가-힣])(?:월화|화수|수목|목금|금토|토일)[수목금토일]*(?=\s)/;
 const lasts = new RegExp(
   `\\d\\s*박(?=\\s|\\d|$)|(?:${dayCounts})\\s*(?:간(?![담식호병])|동안|내내)`,
 );
@@ -127,6 +129,7 @@ function isManyDays({ end, day, clock, behind }: Moment, next: Moment | undefine
 const isSeries = (message: string, moments: readonly Moment[]): boolean =>
   repeats.test(message) ||
   lasts.test(message) ||
+  (joinedDays.test(message) && !moments.some(({ day }) => day)) ||
   moments.some((moment, at) => isManyDays(moment, moments[at + 1]));
 
 function readingOf(moments: readonly Moment[], now: number): Omit<WhenReading, 'isSeries'> {

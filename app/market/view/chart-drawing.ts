@@ -28,6 +28,8 @@ export interface ChartDrawing {
 }
 
 const roomAtRight = 4;
+/** In pixels: narrower ones can't be told from each other. */
+const leastBarWidth = 4.5;
 
 /** Tells `onHover` the time of the bar under the crosshair, or null. */
 export function drawChart(
@@ -90,13 +92,13 @@ export function drawChart(
   };
   const recolour = () => {
     colours = chartColours(place);
-    const { up, down, ground, ink, line, volume: bars, font } = colours;
+    const { up, down, ground, ink, label, line, volume: bars, font } = colours;
     chart.applyOptions({
       layout: { textColor: ink, fontFamily: font },
       grid: { vertLines: { visible: false }, horzLines: { color: line } },
       crosshair: {
-        vertLine: { color: ink, labelBackgroundColor: ink },
-        horzLine: { color: ink, labelBackgroundColor: ink },
+        vertLine: { color: ink, labelBackgroundColor: label },
+        horzLine: { color: ink, labelBackgroundColor: label },
       },
     });
     // A rising candle is hollow, so that nobody needs the colours.
@@ -129,7 +131,13 @@ export function drawChart(
     drawVolume: (bar) => volumes.update(volume(bar), bar.time < lastTime),
     showLast(count) {
       const { length } = candles.data();
-      chart.timeScale().setVisibleLogicalRange({ from: length - count, to: length + roomAtRight });
+      const axis = chart.timeScale();
+      // A chart that isn't shown has no width yet.
+      const most = axis.width() > 0 ? axis.width() / leastBarWidth : count;
+      axis.setVisibleLogicalRange({
+        from: length - Math.min(count, most),
+        to: length + roomAtRight,
+      });
     },
     markPrice(next) {
       price = next;
@@ -176,6 +184,7 @@ function chartColours(place: Element) {
     ground: colour('--vk-bg'),
     price: colour('--vk-ink'),
     ink: colour('--vk-ink-3'),
+    label: colour('--vk-ink-2'), // the library writes on it in black or white
     line: colour('--vk-line'),
     volume: colour('--vk-line-2'),
     font: style.fontFamily,

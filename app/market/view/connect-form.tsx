@@ -62,7 +62,7 @@ export function ConnectForm() {
           {error}
         </p>
       )}
-      {/* Not disabled while it is busy: the keys stay where they are. */}
+      {/* Not disabled while it is busy: the focus stays where it is. */}
       <div className="vk-actions">
         <button
           type="button"

@@ -1,8 +1,8 @@
 import { useState, type ReactNode } from 'react';
 
 import { hasMarketBridge } from '~/base/market-door';
-import { useHeldKeys } from '~/ui/held-keys';
 import { RailIcon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 
 import { disconnectMarket } from '../market-account';
 import { useMarketFeed } from '../market-feed';
@@ -25,12 +25,9 @@ import './price-colours.css';
 export function MarketView() {
   useMarketFeed();
   // The form and the market take each other's place.
-  const heldKeys = useHeldKeys(
-    marketLiveStore.use(({ connected }) => connected),
-    'input',
-  );
+  const place = useKeptFocus<HTMLDivElement>('input, button');
   return (
-    <div className="vk-market" {...heldKeys}>
+    <div ref={place} className="vk-market">
       <MarketScreen />
     </div>
   );

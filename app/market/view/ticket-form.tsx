@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 
 import type { OrderDraft, Quote } from '~/base/market-door';
 import { useAnnounced } from '~/ui/announce';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { useNow } from '~/ui/relative-time';
 import { ShownInput } from '~/ui/shown-text';
 
@@ -42,7 +43,8 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   const [told, setTold] = useState('');
   const { sending, done, error } = sentOrderStore.use();
   useAnnounced(done);
-  const place = useRef<HTMLDivElement>(null);
+  // The question and the ticket take each other's place.
+  const place = useKeptFocus<HTMLDivElement>('[role="alertdialog"], [type="submit"]');
   if (waiting && (waiting.ticket !== ticket || waiting.symbol !== symbol)) setWaiting(null);
   const asked = sending ?? waiting;
 
@@ -59,25 +61,16 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
     }
   };
 
-  // The keys stay where the user works: in the question while there is one, and on the ticket again after it.
-  const wasAsked = useRef(false);
-  const isAsked = asked !== null;
-  useEffect(() => {
-    if (isAsked) place.current?.querySelector<HTMLElement>('[role="alertdialog"]')?.focus();
-    else if (wasAsked.current && document.activeElement === document.body) {
-      place.current?.querySelector<HTMLElement>('[type="submit"]')?.focus();
-    }
-    wasAsked.current = isAsked;
-  }, [isAsked]);
-
-  // In a low window what is told stands below the edge.
+  // In a low window it stands below the edge. What was told before the ticket came into view is no news.
   const news = wrong || error || done;
+  const known = useRef(news);
   useEffect(() => {
-    if (!news) return;
+    if (news === known.current) return;
+    known.current = news;
     for (const line of place.current?.querySelectorAll(':scope > p') ?? []) {
       line.scrollIntoView({ block: 'nearest' });
     }
-  }, [news]);
+  }, [place, news]);
 
   return (
     <div

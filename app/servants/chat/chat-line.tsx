@@ -12,6 +12,7 @@ import type { TalkLine } from '~/guild/talk/talk-lines';
 import { voicePlayback } from '~/guild/voice/reading';
 import { stopSpeech } from '~/guild/voice/voice-queue';
 import { voiceSetting } from '~/guild/voice/voice-settings';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { useIsPhone } from '~/ui/phone-width';
 import { openModule } from '~/workspace/stage-switch';
 
@@ -34,11 +35,13 @@ interface ChatLineProps {
 /** One line of a talk. While an answer comes in, only its own line is drawn anew. */
 export const ChatLine = memo(function ChatLine(props: ChatLineProps) {
   const { line, showTime } = props;
+  // The button for another answer goes as long as the servant answers. The focus stays at the line.
+  const place = useKeptFocus<HTMLElement>();
   const time = showTime && line.status !== 'running' && <LineTime at={line.at} />;
   if (line.role === 'user') return <OwnLine text={line.text} time={time} />;
   return (
     // Fingers can't hover: a tap shows the buttons of its line.
-    <article className={line.aside ? 'vk-said is-murmur' : 'vk-said'} tabIndex={-1}>
+    <article ref={place} className={line.aside ? 'vk-said is-murmur' : 'vk-said'} tabIndex={-1}>
       <LineHead {...props} />
       {(line.text !== '' || line.status === 'running') && <LineText line={line} />}
       <Deeds line={line} />
@@ -124,11 +127,7 @@ function LineHead({ line, servant, canRetry }: ChatLineProps) {
               icon="refresh"
               label="다시 받기"
               title="다시 받기 — 같은 말에 다른 답을 받아요"
-              onClick={({ currentTarget }) => {
-                // The button goes as long as the servant answers; the keys stay at the line.
-                currentTarget.closest('article')?.focus({ preventScroll: true });
-                void again(servant, line.id);
-              }}
+              onClick={() => void again(servant, line.id)}
             />
           )}
         </span>

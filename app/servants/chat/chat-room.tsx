@@ -15,11 +15,10 @@ import { openBrainChoice, servantRoomOf } from '../rooms';
 import { useBrains, useBrainTrouble } from '../use-brains';
 import { ChatLine } from './chat-line';
 import { PlaceFold } from './place-fold';
-import { ReadingBar } from './reading-bar';
 import { ClearButton, RoomButton } from './room-buttons';
+import { RoomFoot } from './room-foot';
 import { RoomFrame } from './room-frame';
 import { roomRows } from './room-rows';
-import { SayField } from './say-field';
 import { useTalkRoad, type TalkRoad } from './talk-roads';
 import { TalkScroll } from './talk-scroll';
 import { VoiceToggle } from './voice-toggle';
@@ -89,10 +88,13 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
           );
         })}
       </TalkScroll>
-      <footer className="vk-room-foot">
-        <ReadingBar lines={lines} />
-        <SayField label={`${name}에게 말하기`} room={servantRoomOf(id)} side={side} road={road} />
-      </footer>
+      <RoomFoot
+        lines={lines}
+        label={`${name}에게 말하기`}
+        room={servantRoomOf(id)}
+        side={side}
+        road={road}
+      />
     </RoomFrame>
   );
 }

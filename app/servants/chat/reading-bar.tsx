@@ -21,16 +21,7 @@ export function ReadingBar({ lines }: { readonly lines: readonly Pick<TalkLine, 
     <div className="vk-reading">
       <Icon id="speaker" />
       <span role="status">{phaseWords[phase]}</span>
-      <button
-        type="button"
-        className="vk-button is-quiet"
-        onClick={({ currentTarget }) => {
-          // The bar goes; the keys go on to the field below it.
-          const field = currentTarget.closest('footer')?.querySelector('textarea');
-          field?.focus({ preventScroll: true });
-          stopSpeech();
-        }}
-      >
+      <button type="button" className="vk-button is-quiet" onClick={() => stopSpeech()}>
         그만 읽기
       </button>
     </div>

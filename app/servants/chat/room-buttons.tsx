@@ -31,7 +31,7 @@ export const RoomButton = ({
     aria-label={label}
     title={title}
     aria-pressed={pressed}
-    // Not disabled: the keys stay there, and the tooltip says why.
+    // Not disabled: the focus stays there, and the tooltip says why.
     aria-disabled={disabled || undefined}
     onClick={(event) => !disabled && onClick(event)}
   >
@@ -51,11 +51,6 @@ export const ClearButton = ({ disabled, onClear }: ClearButtonProps) => (
     label="대화 지우기"
     question="지우기?"
     disabled={disabled}
-    onConfirm={({ currentTarget: { nextElementSibling, previousElementSibling } }) => {
-      // The button goes with the lines; the keys go on to its neighbour.
-      const neighbour = nextElementSibling ?? previousElementSibling;
-      if (neighbour instanceof HTMLElement) neighbour.focus();
-      onClear();
-    }}
+    onConfirm={onClear}
   />
 );

@@ -2,10 +2,10 @@ import type { ReactNode } from 'react';
 
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { desktopTalk } from '~/guild/brains/brains';
-import { useHeldKeys } from '~/ui/held-keys';
+import { useKeptFocus } from '~/ui/kept-focus';
 
 import { ActivityButton } from '../games/activity-button';
-import { activitySetupOpen, useActivityShown } from '../games/activity-shown';
+import { useActivityShown } from '../games/activity-shown';
 import { ActivityStage } from '../games/activity-stage';
 import { useBrains } from '../use-brains';
 
@@ -32,15 +32,15 @@ export function RoomFrame(props: RoomFrameProps) {
   const { room, players, side, group = false, title, tools, children } = props;
   const isReady = useBrains(desktopTalk);
   const isPlaying = useActivityShown(room);
-  const isSetUp = activitySetupOpen.use((rooms) => rooms.has(room));
-  // When a game or its choices go with the button that was pressed, the keys go to the one that brings them back.
-  const heldKeys = useHeldKeys(`${isPlaying} ${isSetUp}`, 'header > [aria-pressed]');
+  // From a game or its choices that go, the focus goes to the button that brings them back.
+  const place = useKeptFocus<HTMLDivElement>('header > :nth-child(1 of [aria-pressed])');
+  const head = useKeptFocus<HTMLElement>('button');
   const hasHead = group || !side;
   const states = ['vk-room', side && 'is-side', isPlaying && !side && 'has-stage'];
   return (
-    <div className={states.filter(Boolean).join(' ')} {...heldKeys}>
+    <div ref={place} className={states.filter(Boolean).join(' ')}>
       {hasHead && (
-        <header className={group ? 'vk-room-head is-group' : 'vk-room-head'}>
+        <header ref={head} className={group ? 'vk-room-head is-group' : 'vk-room-head'}>
           {title}
           <ActivityButton room={room} players={players} disabled={!isReady} />
           {tools}

@@ -21,6 +21,8 @@ export function TalkScroll<Line extends SaidLine>(props: TalkScrollProps<Line>) 
   useToldLines(view, lines, speakerOf);
   const list = useRef<HTMLDivElement>(null);
   const atEnd = useRef(true);
+  /** How far the talk could be scrolled when its sizes were last seen. */
+  const reach = useRef(0);
   useLayoutEffect(() => {
     atEnd.current = true;
   }, [ownLine]);
@@ -28,7 +30,10 @@ export function TalkScroll<Line extends SaidLine>(props: TalkScrollProps<Line>) 
     if (!view.current || !list.current) return undefined;
     // The talk grows, and its place shrinks when the field below gets another line.
     const sizes = new ResizeObserver(() => {
-      if (view.current && atEnd.current) view.current.scrollTop = view.current.scrollHeight;
+      if (!view.current) return;
+      const { scrollHeight, clientHeight } = view.current;
+      reach.current = scrollHeight - clientHeight;
+      if (atEnd.current) view.current.scrollTop = scrollHeight;
     });
     sizes.observe(view.current);
     sizes.observe(list.current);
@@ -44,7 +49,9 @@ export function TalkScroll<Line extends SaidLine>(props: TalkScrollProps<Line>) 
       aria-live="off"
       tabIndex={0}
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
-        atEnd.current = scrollHeight - scrollTop - clientHeight < nearEnd;
+        // After a change of size nobody has scrolled: a game has opened above it.
+        if (scrollHeight - clientHeight !== reach.current) return;
+        atEnd.current = reach.current - scrollTop < nearEnd;
       }}
     >
       <div ref={list} className="vk-talk-list">

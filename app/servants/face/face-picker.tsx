@@ -3,8 +3,8 @@ import { useRef, useState } from 'react';
 import { errorText } from '~/base/error-text';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 
-import { passKeysOn } from '../pass-keys-on';
 import { ServantAvatar } from './avatar';
 import { clearFacePicture, storeFacePicture } from './face-picture';
 
@@ -32,12 +32,12 @@ export function FacePicker({ servant, onError }: FacePickerProps) {
   };
   const label = '프로필 사진 바꾸기';
   return (
-    <span className="vk-face-pick">
+    <span ref={useKeptFocus<HTMLElement>('button')} className="vk-face-pick">
       <button
         type="button"
         title={label}
         aria-label={label}
-        // Not disabled: the keys stay where they are.
+        // Not disabled: the focus stays where it is.
         aria-disabled={isBusy}
         onClick={() => chooser.current?.click()}
       >
@@ -49,10 +49,7 @@ export function FacePicker({ servant, onError }: FacePickerProps) {
           type="button"
           className="vk-button is-quiet"
           aria-disabled={isBusy}
-          onClick={(event) => {
-            passKeysOn(event);
-            void change(() => clearFacePicture(servant));
-          }}
+          onClick={() => void change(() => clearFacePicture(servant))}
         >
           사진 빼기
         </button>

@@ -23,14 +23,14 @@ const without = (rooms: Rooms, room: string): Rooms =>
 /** The rooms in which the user has just begun a game. */
 const begun = new Set<string>();
 
-/** Takes the keys to the game that is about to begin. */
+/** Takes the focus to the game that is about to begin. */
 export const expectGame = (room: string): unknown => begun.add(room);
 
 /**
- * For a game: as it begins, the keys go on to what `selector` finds, unless the user went elsewhere. They may wait at
+ * For a game: as it begins, the focus goes on to what `selector` finds, unless the user went elsewhere. It may wait at
  * the button that folds the game away.
  */
-export function useFirstKeys(room: string, selector: string): void {
+export function useFirstFocus(room: string, selector: string): void {
   useEffect(() => {
     if (!begun.delete(room)) return;
     const held = document.activeElement;

@@ -16,7 +16,7 @@ import { chessLevelName } from '~/guild/games/strength';
 import { useAnnounced } from '~/ui/announce';
 
 import { RoomButton } from '../chat/room-buttons';
-import { useFirstKeys } from './activity-shown';
+import { useFirstFocus } from './activity-shown';
 import { ChessSquares } from './chess-squares';
 import { ChessPlayerStrip } from './chess-strip';
 import { CloseGameButton } from './close-game-button';
@@ -34,7 +34,7 @@ export function ChessBoard({ room, game }: ChessBoardProps) {
   const { opponentName, user, moves, result } = game;
   const isThinking = chessThinking.use((rooms) => rooms.has(room));
   useEffect(() => resumeChess(room), [room]);
-  useFirstKeys(room, '.vk-chess [role="gridcell"][tabindex="0"]');
+  useFirstFocus(room, '.vk-chess [role="gridcell"][tabindex="0"]');
   const { board, played, balance } = useMemo(() => {
     const replayed = replayChess({ moves });
     const history = replayed.history({ verbose: true });

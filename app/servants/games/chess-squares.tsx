@@ -4,8 +4,8 @@ import { useState } from 'react';
 import { userChessMove } from '~/guild/games/chess/chess-play';
 import { colourWord, otherColour } from '~/guild/games/chess/chess-sides';
 import type { ChessGame, ChessMove } from '~/guild/games/game-records';
-import { useHeldKeys } from '~/ui/held-keys';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 
 import { useCellKeys } from './cell-keys';
 import { ChessMan } from './chess-man';
@@ -37,7 +37,7 @@ export function ChessSquares({ room, game, board, canMove }: ChessSquaresProps) 
   const [choice, setChoice] = useState<Choice | null>(null);
   const chosen = canMove && choice?.moves === moves ? choice : null;
   const { at, keys } = useCellKeys(firstCell, perRow);
-  const heldKeys = useHeldKeys(chosen?.to, '[tabindex="0"]');
+  const place = useKeptFocus<HTMLDivElement>('[tabindex="0"]');
 
   const targets = chosen ? board.moves({ square: chosen.from, verbose: true }) : [];
   const last = moves.at(-1)?.uci ?? '';
@@ -105,7 +105,7 @@ export function ChessSquares({ room, game, board, canMove }: ChessSquaresProps) 
 
   const cells = (user === 'w' ? SQUARES : SQUARES.toReversed()).map(cell);
   return (
-    <div className="vk-chess-board" {...heldKeys}>
+    <div ref={place} className="vk-chess-board">
       <div role="grid" aria-label="체스판" {...keys}>
         {Array.from({ length: perRow }, (_, row) => (
           <div key={row} role="row">

@@ -6,9 +6,9 @@ import { resumeMahjong, userAct, userCanCall } from '~/guild/games/mahjong/mahjo
 import { roundName } from '~/guild/games/mahjong/seats';
 import { doraIndicators } from '~/guild/games/mahjong/tiles';
 import { announce, isSeen } from '~/ui/announce';
-import { useHeldKeys } from '~/ui/held-keys';
+import { useKeptFocus } from '~/ui/kept-focus';
 
-import { useFirstKeys } from './activity-shown';
+import { useFirstFocus } from './activity-shown';
 import { HandResultCard } from './hand-result';
 import { MahjongActs } from './mahjong-acts';
 import { mahjongNews } from './mahjong-news';
@@ -34,7 +34,7 @@ export function MahjongTable({ room, game }: MahjongTableProps) {
   return game.hand && <DealtHand room={room} game={game} hand={game.hand} />;
 }
 
-/** Where the keys of the user's hand are. */
+/** The tile of the user's hand to which the Tab key leads. */
 const ownTile = '.vk-hand > [tabindex="0"]';
 
 function useToldTable(game: MahjongGame, table: RefObject<Element | null>): void {
@@ -54,14 +54,14 @@ function DealtHand({ room, game, hand }: DealtHandProps) {
   // The next discard declares riichi. It is forgotten as soon as anything else happens.
   const [riichiIn, setRiichiIn] = useState<MahjongHand | null>(null);
   const declares = riichiIn === hand;
-  const heldKeys = useHeldKeys(hand, ownTile);
-  useFirstKeys(room, ownTile);
-  useToldTable(game, heldKeys.ref);
+  const table = useKeptFocus<HTMLDivElement>(ownTile);
+  useFirstFocus(room, ownTile);
+  useToldTable(game, table);
   const choices = actionChoices(game, userSeat);
   const isAsked = userCanCall(game);
   const result = hand.phase === 'end' ? game.last : null;
   return (
-    <div className="vk-mj" role="region" aria-label="리치마작" {...heldKeys}>
+    <div ref={table} className="vk-mj" role="region" aria-label="리치마작">
       <div className="vk-mj-table" inert={result !== null}>
         <TableMiddle game={game} hand={hand} />
         {seatsInView.map((seat) => (

@@ -13,7 +13,6 @@ import { Menu } from '~/ui/menu';
 import type { PointerPlace } from '~/ui/pointer-follow';
 
 import { ServantAvatar } from '../face/avatar';
-import { useKeptKeys } from '../kept-keys';
 import { leaveByEnter } from '../sheet/profile-field';
 
 import '../name-field.css';
@@ -26,8 +25,6 @@ interface ChannelHeadProps {
 /** The name of a group room, and who lives there. */
 export function ChannelHead({ channel, members }: ChannelHeadProps) {
   const { id, name } = channel;
-  // Whoever is sent away goes with the button that was pressed, and the last one invited with the menu's.
-  const place = useKeptKeys<HTMLSpanElement>(members.length, 'button');
   const speakers = new Set(
     channel.lines.filter(({ status }) => status === 'running').map(({ by }) => by),
   );
@@ -48,7 +45,7 @@ export function ChannelHead({ channel, members }: ChannelHeadProps) {
           currentTarget.value = channelById(id)?.name ?? name;
         }}
       />
-      <span ref={place} className="vk-members">
+      <span className="vk-members">
         {members.map((servant) => (
           <button
             key={servant.id}

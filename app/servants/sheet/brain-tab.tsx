@@ -9,11 +9,11 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { brains, loadBrains } from '~/guild/brains/brain-list';
 import { saveBrain, saveGist, saveRhythm, saveWild } from '~/guild/people/servant-edits';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { LineField } from '~/ui/line-field';
 import { Picker } from '~/ui/picker';
 import { SettingSwitch } from '~/ui/settings-rows';
 
-import { useKeptKeys } from '../kept-keys';
 import { useBrains } from '../use-brains';
 import { ConnectionList } from './connection-list';
 import { SheetError, SheetGroup, SheetRow } from './sheet-group';
@@ -68,7 +68,7 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
   const { list } = brains.use();
   const isReady = useBrains(desktopTalk);
   const [isNaming, setIsNaming] = useState(false);
-  const modelChoice = useKeptKeys<HTMLSpanElement>(isNaming, '.vk-pick');
+  const modelRows = useKeptFocus<HTMLDivElement>('.vk-pick');
   const [isRefreshing, setIsRefreshing] = useState(false);
   const [error, setError] = useState('');
   useEffect(() => void loadBrains(), []);
@@ -135,52 +135,54 @@ function BrainPicker({ servant }: { readonly servant: ServantRecord }) {
         />
       </SheetRow>
       <SheetError text={entry?.available === false ? entry.error : ''} />
-      <SheetRow label="모델">
-        <span ref={modelChoice} className="vk-actions">
-          <Picker
-            label="모델"
-            options={[
-              usual('기본', optionOf(entry, '')?.name ?? entry?.defaultModel ?? ''),
-              ...(isListed ? [] : [{ id: model, name: model }]),
-              ...options.map(({ description, ...listed }) => ({
-                id: listed.id,
-                name: isLocal && description ? `${listed.name} · ${description}` : listed.name,
-                title: description || undefined,
-              })),
-              { id: ownModel, name: '직접 적기…' },
-            ]}
-            chosen={isNaming ? ownModel : model}
-            onChoose={chooseModel}
-          />
-          <button
-            type="button"
-            className="vk-button is-icon"
-            aria-label="모델 목록 새로 고침"
-            title="모델 목록 새로 고침"
-            // Not disabled: the keys stay where they are.
-            aria-disabled={isRefreshing}
-            onClick={() => void refresh()}
-          >
-            <Icon id="refresh" />
-          </button>
-        </span>
-      </SheetRow>
-      {isNaming && (
-        <SheetRow label="모델 이름" hint="서비스가 쓰는 이름 그대로 — 예: openai/gpt-4o-mini">
-          <LineField
-            label="모델 이름"
-            placeholder="모델 이름"
-            value={model}
-            focused
-            submitOnLeave
-            onSubmit={(text) => {
-              setIsNaming(false);
-              if (text.trim() !== model) void save({ model: text.trim(), reasoning: '' });
-            }}
-            onCancel={() => setIsNaming(false)}
-          />
+      <div ref={modelRows}>
+        <SheetRow label="모델">
+          <span className="vk-actions">
+            <Picker
+              label="모델"
+              options={[
+                usual('기본', optionOf(entry, '')?.name ?? entry?.defaultModel ?? ''),
+                ...(isListed ? [] : [{ id: model, name: model }]),
+                ...options.map(({ description, ...listed }) => ({
+                  id: listed.id,
+                  name: isLocal && description ? `${listed.name} · ${description}` : listed.name,
+                  title: description || undefined,
+                })),
+                { id: ownModel, name: '직접 적기…' },
+              ]}
+              chosen={isNaming ? ownModel : model}
+              onChoose={chooseModel}
+            />
+            <button
+              type="button"
+              className="vk-button is-icon"
+              aria-label="모델 목록 새로 고침"
+              title="모델 목록 새로 고침"
+              // Not disabled: the focus stays where it is.
+              aria-disabled={isRefreshing}
+              onClick={() => void refresh()}
+            >
+              <Icon id="refresh" />
+            </button>
+          </span>
         </SheetRow>
-      )}
+        {isNaming && (
+          <SheetRow label="모델 이름" hint="서비스가 쓰는 이름 그대로 — 예: openai/gpt-4o-mini">
+            <LineField
+              label="모델 이름"
+              placeholder="모델 이름"
+              value={model}
+              focused
+              submitOnLeave
+              onSubmit={(text) => {
+                setIsNaming(false);
+                if (text.trim() !== model) void save({ model: text.trim(), reasoning: '' });
+              }}
+              onCancel={() => setIsNaming(false)}
+            />
+          </SheetRow>
+        )}
+      </div>
       {options.some(({ reasoningLevels }) => reasoningLevels.length > 0) && (
         <SheetRow label="추론 수준">
           <Picker

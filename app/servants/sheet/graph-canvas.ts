@@ -1,5 +1,6 @@
 import ForceGraph from 'force-graph';
 
+import { clamp } from '~/base/numbers';
 import type { MemoryEdge } from '~/guild/memory/memory-edges';
 import type { Memory, MemoryKind } from '~/guild/memory/memory-record';
 
@@ -168,9 +169,12 @@ function ring(dot: Dot, pen: Pen, zoom: number, { ink }: GraphColours): void {
 }
 
 function label(dot: Dot, pen: Pen, zoom: number, { ink, ground, font }: GraphColours): void {
-  const { x = 0, y = 0 } = dot;
-  const top = y + Math.max(6, radiusOf(dot) + 3) * shareAt(zoom);
+  const top = (dot.y ?? 0) + Math.max(6, radiusOf(dot) + 3) * shareAt(zoom);
   pen.font = `${11 / zoom}px ${font || 'sans-serif'}`;
+  // At the edge it moves inwards, to be read whole.
+  const { a: scale, e: left } = pen.getTransform();
+  const half = pen.measureText(dot.label).width / 2 + 6 / zoom;
+  const x = clamp(dot.x ?? 0, half - left / scale, (pen.canvas.width - left) / scale - half);
   pen.textAlign = 'center';
   pen.textBaseline = 'top';
   // Lines pass behind the words.

@@ -17,7 +17,6 @@ import { lazyScreen } from '~/ui/lazy-screen';
 import { ShownInput } from '~/ui/shown-text';
 
 import { shortDayLabel } from '../line-times';
-import { passKeysOn } from '../pass-keys-on';
 import { leaveByEnter } from './profile-field';
 import { ReactionsList } from './reactions-list';
 import { useSheetFailure } from './sheet-failure';
@@ -185,10 +184,7 @@ const MemoryRow = memo(function MemoryRow({ memory, picked, onPick, run }: Memor
         icon="trash"
         label="잊기"
         question="잊기?"
-        onConfirm={(event) => {
-          passKeysOn(event);
-          void run(() => forgetMemory(id)).catch(() => undefined);
-        }}
+        onConfirm={() => void run(() => forgetMemory(id)).catch(() => undefined)}
       />
     </div>
   );

@@ -107,5 +107,8 @@ export function useProfileField(
 
 /** For fields of one line: Enter leaves them. */
 export const leaveByEnter = (event: KeyboardEvent<HTMLInputElement>): void => {
-  if (event.key === 'Enter' && !isComposing(event.nativeEvent)) event.currentTarget.blur();
+  if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return;
+  // Else the same key would press the button that gets the focus next.
+  event.preventDefault();
+  event.currentTarget.blur();
 };

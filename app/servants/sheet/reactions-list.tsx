@@ -6,7 +6,6 @@ import { fixLessons, likedExamples } from '~/guild/memory/liked-examples';
 import { ArmedButton } from '~/ui/armed-button';
 
 import { shortTimeLabel } from '../line-times';
-import { passKeysOn } from '../pass-keys-on';
 import { useSheetFailure } from './sheet-failure';
 import { SheetError } from './sheet-group';
 
@@ -115,10 +114,7 @@ function ReactionItem({ item, inUse, onRemove }: ReactionItemProps) {
         label="지우기"
         title="이 기록 지우기"
         question="지우기?"
-        onConfirm={(event) => {
-          passKeysOn(event);
-          onRemove();
-        }}
+        onConfirm={onRemove}
       />
     </article>
   );

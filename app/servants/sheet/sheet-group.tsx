@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
 
+import { useKeptFocus } from '~/ui/kept-focus';
+
 interface SheetGroupProps {
   readonly title: string;
   /** A few small words behind the title. */
@@ -7,9 +9,9 @@ interface SheetGroupProps {
   readonly children: ReactNode;
 }
 
-/** Settings of a servant that belong together. */
+/** Settings of a servant that belong together. A row that goes leaves the focus to the next one. */
 export const SheetGroup = ({ title, note, children }: SheetGroupProps) => (
-  <section className="vk-person-group">
+  <section ref={useKeptFocus<HTMLElement>('button:enabled')} className="vk-person-group">
     <h3>
       {title}
       {note && <small>{note}</small>}

@@ -67,7 +67,7 @@ export function TidyRows({ servant: { id, name } }: { readonly servant: ServantR
         note={isAsking ? '이 서번트와 대화가 사라져요. 되돌릴 수 없어요.' : '설정 · 대화를 모두'}
       >
         <span className="vk-actions">
-          {/* One button in both steps, so that the keys stay where they are. */}
+          {/* One button in both steps, so that the focus stays where it is. */}
           <button
             type="button"
             className="vk-button"

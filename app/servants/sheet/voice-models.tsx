@@ -6,8 +6,8 @@ import { askHost } from '~/base/servant-door';
 import type { VoiceSettings } from '~/guild/people/servant-record';
 import { confirm } from '~/ui/dialogs';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 
-import { useKeptKeys } from '../kept-keys';
 import { readVoiceModels, type VoiceModel, type VoiceSpeaker } from './voice-engine-record';
 import { playPreview, stopPreview, usePreviewKey } from './voice-preview';
 
@@ -25,7 +25,6 @@ export function VoiceModelList(props: VoiceModelListProps) {
   const { models, voice, onChange, onModels, onError } = props;
   const playing = usePreviewKey();
   const [busy, setBusy] = useState('');
-  const list = useKeptKeys<HTMLDivElement>(models?.length, 'button');
   if (!models) return <p className="vk-wait">목소리를 불러오는 중…</p>;
   if (models.length === 0) {
     return (
@@ -46,7 +45,7 @@ export function VoiceModelList(props: VoiceModelListProps) {
     setBusy('');
   };
   return (
-    <div ref={list} className="vk-voices">
+    <div className="vk-voices">
       {models.flatMap((model) =>
         model.speakers.map((speaker) => (
           <VoiceSpeakerRow
@@ -103,6 +102,8 @@ function VoiceSpeakerRow(props: VoiceSpeakerRowProps) {
   if (picked.styleId !== styleId) setPicked({ styleId, id: current?.id ?? picked.id });
   const chosen = speaker.styles.find(({ id }) => id === picked.id);
   const title = model.speakers.length > 1 ? `${model.name} · ${speaker.name}` : speaker.name;
+  // The button that chooses a style goes with the press. The focus stays with the styles.
+  const place = useKeptFocus<HTMLDivElement>('[role="group"] > [aria-pressed="true"]');
   const [badge = '', about] = licences.get(model.license) ?? [model.license, model.license];
   const sampleKey = `mine:${model.uuid}:${speaker.uuid}:${chosen?.name}`;
   const isPlaying = playing === sampleKey;
@@ -124,7 +125,7 @@ function VoiceSpeakerRow(props: VoiceSpeakerRowProps) {
           <Icon id="speaker" />
         </span>
       )}
-      <div>
+      <div ref={place}>
         <header>
           <b>{title}</b>
           {chosen && chosen.samples > 0 && (
@@ -182,15 +183,7 @@ function VoiceSpeakerRow(props: VoiceSpeakerRowProps) {
           </p>
         )}
         {chosen && chosen !== current && (
-          <button
-            type="button"
-            className="vk-button"
-            onClick={({ currentTarget: { previousElementSibling: styles } }) => {
-              // The button goes; the keys stay with the styles.
-              styles?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
-              onUse(chosen.id);
-            }}
-          >
+          <button type="button" className="vk-button" onClick={() => onUse(chosen.id)}>
             {current ? `${chosen.name} 스타일로 바꾸기` : '이 목소리로'}
           </button>
         )}
@@ -225,7 +218,7 @@ export function AddVoiceButton({ onModels, onError }: AddVoiceButtonProps) {
   };
   return (
     <div className="vk-actions">
-      {/* Not disabled: the keys stay where they are. */}
+      {/* Not disabled: the focus stays where it is. */}
       <button type="button" className="vk-button" aria-disabled={isBusy} onClick={() => void add()}>
         <Icon id="plus" />
         {isBusy ? '넣는 중…' : '파일에서 목소리 추가'}

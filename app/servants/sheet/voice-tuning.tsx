@@ -4,6 +4,7 @@ import { askHost } from '~/base/servant-door';
 import type { VoiceSettings } from '~/guild/people/servant-record';
 import { voiceErrorText, voiceTuning } from '~/guild/voice/read-aloud';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { Slider } from '~/ui/slider';
 
 import { SheetError } from './sheet-group';
@@ -57,7 +58,7 @@ interface VoiceTuningProps {
 export function VoiceTuning({ voice, onChange }: VoiceTuningProps) {
   const tuning = voiceTuning(voice);
   return (
-    <details className="vk-voice-tuning" open>
+    <details ref={useKeptFocus<HTMLDetailsElement>('summary')} className="vk-voice-tuning" open>
       <summary>말투</summary>
       {sliders.map(({ key, label, min, max, step, hint }) => (
         <label key={key} className="vk-setting is-slide" title={hint}>
@@ -78,11 +79,7 @@ export function VoiceTuning({ voice, onChange }: VoiceTuningProps) {
         <button
           type="button"
           className="vk-button is-quiet"
-          onClick={({ currentTarget }) => {
-            // The button goes; the keys stay with what it changed.
-            currentTarget.closest('details')?.querySelector('summary')?.focus();
-            onChange(Object.fromEntries(sliders.map(({ key, base }) => [key, base])));
-          }}
+          onClick={() => onChange(Object.fromEntries(sliders.map(({ key, base }) => [key, base])))}
         >
           기본값으로
         </button>
