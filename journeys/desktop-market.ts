@@ -157,7 +157,7 @@ test('all prices on the screen are those of one clock, and go on after a break',
   await expect(legend).toContainText(`종 ${at(minute + 1)}`);
 
   const box = await chart.locator('canvas').first().boundingBox();
-  await page.mouse.move((box?.x ?? 0) + 60, (box?.y ?? 0) + 100);
+  await page.mouse.move((box?.x ?? 0) + 20, (box?.y ?? 0) + 100);
   const earlier = Array.from({ length: 60 }, (_, minutes) => at(minute - (100 + minutes) * 60));
   await expect
     .poll(async () => earlier.includes((await legend.locator('b').first().textContent()) ?? ''))

@@ -1,15 +1,14 @@
-import { useMemo, useRef, type ReactNode } from 'react';
+import { useMemo, type ReactNode } from 'react';
 
 import { toDayKey } from '~/grammar/days';
 import { shownTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import type { QuestStatus } from '~/grammar/list-lines';
-import { LongList, type LongListHandle } from '~/ui/long-list';
+import { LongList } from '~/ui/long-list';
 import { useNow } from '~/ui/relative-time';
 import { openScrollAtLine } from '~/workspace/line-jump';
 
 import { chooseInBook } from './book/book-view';
-import { useKeptFocus } from './book/kept-focus';
 import { isQuest } from './calendar/occurrences';
 import { QuestCheck } from './quest-check';
 import { lateWord, readAloud } from './row-names';
@@ -33,8 +32,6 @@ export function TodayView() {
   const list = useMemo(() => todayList(today), [today]);
   const most = useMostRows(lines);
   const rows = useMemo(() => list(scrolls, fresh, most), [list, scrolls, fresh, most]);
-  const handle = useRef<LongListHandle>(null);
-  const onFocus = useKeptFocus(handle, rows);
   const onClickCapture = useAimedPresses(rows, ready);
 
   if (ready && rows.length === 0) {
@@ -52,9 +49,8 @@ export function TodayView() {
     );
   }
   return (
-    <div className="vk-today-list" onFocus={onFocus} onClickCapture={onClickCapture}>
+    <div className="vk-today-list" onClickCapture={onClickCapture}>
       <LongList
-        ref={handle}
         items={rows}
         keyOf={keyOf}
         isTitle={(row) => 'title' in row}

@@ -1,4 +1,4 @@
-import { useMemo, useState, type KeyboardEvent } from 'react';
+import { useMemo, useRef, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { shownTitle } from '~/grammar/line-marks';
@@ -8,6 +8,7 @@ import { announce, useAnnounced } from '~/ui/announce';
 import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
 import { LineField } from '~/ui/line-field';
+import { useReturnedFocus } from '~/ui/returned-focus';
 import { SideButton, SidePanel, type SideAction } from '~/ui/side-panel';
 
 import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
@@ -24,7 +25,6 @@ import {
   useBookChoice,
   type BookView,
 } from './book-view';
-import { useReturnedFocus } from './returned-focus';
 import { QuestTrashList } from './trash-list';
 
 import '../planning.css';
@@ -238,7 +238,8 @@ interface SearchFieldProps {
 }
 
 function SearchField({ placeholder, onType, onClose }: SearchFieldProps) {
-  const field = useReturnedFocus<HTMLLabelElement>();
+  const field = useRef<HTMLLabelElement>(null);
+  useReturnedFocus(field);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
     event.stopPropagation();
@@ -260,7 +261,8 @@ function SearchField({ placeholder, onType, onClose }: SearchFieldProps) {
 }
 
 function NewProject({ onClose }: { readonly onClose: () => void }) {
-  const field = useReturnedFocus<HTMLDivElement>();
+  const field = useRef<HTMLDivElement>(null);
+  useReturnedFocus(field);
   const create = async (text: string) => {
     const name = text.trim();
     const fault = checkScrollName(name);

@@ -14,7 +14,6 @@ import { ReadingVault } from '../reading-vault';
 import { projectDrag, questDrag } from './book-drag';
 import { chooseInBook, questBookView, toggleFold, type BookChoice } from './book-view';
 import { useFollowedQuest } from './followed-quest';
-import { useKeptFocus } from './kept-focus';
 import { QuestFrame } from './quest-frame';
 import { sideList, typeKey, type SidePart, type SideRow } from './side-rows';
 
@@ -46,7 +45,6 @@ export function QuestTree(props: QuestTreeProps) {
   const heads = useMemo(() => headPlaces(rows), [rows]);
 
   const handle = useRef<LongListHandle>(null);
-  const onFocus = useKeptFocus(handle, rows);
   const onClickCapture = useAimedPresses(rows, ready);
   const follow = useFollowedQuest(handle, rows);
 
@@ -56,7 +54,6 @@ export function QuestTree(props: QuestTreeProps) {
       <div
         role="tree"
         aria-label={archive ? '보관한 퀘스트' : '퀘스트'}
-        onFocus={onFocus}
         onClickCapture={onClickCapture}
       >
         <LongList

@@ -1,8 +1,8 @@
-import { useMemo, useRef, type ReactNode } from 'react';
+import { useMemo, type ReactNode } from 'react';
 
 import { toDayKey } from '~/grammar/days';
 import { projectTitle } from '~/grammar/projects';
-import { LongList, type LongListHandle } from '~/ui/long-list';
+import { LongList } from '~/ui/long-list';
 import { useNow } from '~/ui/relative-time';
 
 import { useProjectOrder, useProjectThreads } from '../project-threads';
@@ -13,7 +13,6 @@ import { useMostRows } from '../quests/scroll-lists';
 import { ReadingVault } from '../reading-vault';
 import { bookList, bookRows, type BookRow } from './book-rows';
 import { questBookViews, useBookChoice, type BookChoice, type BookView } from './book-view';
-import { useKeptFocus } from './kept-focus';
 import { ProjectArchiveButton, ProjectMenu } from './project-menu';
 import type { QuestGroup } from './quest-groups';
 import { QuestListItem } from './quest-item';
@@ -91,8 +90,6 @@ function QuestGroups({ choice, today, isClosed }: QuestGroupsProps) {
   const groups = useMemo(() => list(scrolls, fresh, families), [list, scrolls, fresh, families]);
   const rows = useMemo(() => bookRows(groups, most), [groups, most]);
 
-  const handle = useRef<LongListHandle>(null);
-  const onFocus = useKeptFocus(handle, rows);
   const onClickCapture = useAimedPresses(rows, ready);
 
   if (rows.length === 0) {
@@ -101,15 +98,8 @@ function QuestGroups({ choice, today, isClosed }: QuestGroupsProps) {
     return <p className="vk-empty">{project === null ? hints[view] : projectHint}</p>;
   }
   return (
-    <div
-      className="vk-quests"
-      role="tree"
-      aria-label="퀘스트"
-      onFocus={onFocus}
-      onClickCapture={onClickCapture}
-    >
+    <div className="vk-quests" role="tree" aria-label="퀘스트" onClickCapture={onClickCapture}>
       <LongList
-        ref={handle}
         items={rows}
         keyOf={keyOf}
         isTitle={(row) => !('quest' in row)}

@@ -8,7 +8,7 @@ import { Radio, RadioGroup } from '~/ui/radio-group';
 import { useShownText } from '~/ui/shown-text';
 
 import { addQuest } from '../quests/quest-writers';
-import { tellTypedDays } from '../quests/typed-days';
+import { tellMisreadDays } from '../quests/misread-days';
 
 interface QuestQuickAddProps {
   readonly projects: readonly ProjectInfo[];
@@ -38,7 +38,7 @@ export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddP
       const tag = project ? [project.name, type].filter((part) => part !== null).join('/') : null;
       const path = await addQuest(text, { tag, date }, projects);
       const written = `${scrollTitle(path)} 의 할 일에 적었어요`;
-      const days = tellTypedDays(text, path, new Date());
+      const days = tellMisreadDays(text, path, new Date());
       setFeedback({ text: [written, days].filter(Boolean).join(' · '), failed: false });
     } catch (error) {
       setText((next) => (next === '' ? text : `${text} ${next}`));

@@ -98,7 +98,7 @@ test('what a drag does, the keyboard does too', async () => {
   const moved = page.getByRole('button', { name: '나사 사기, 09:00 – 09:40', exact: true });
   await expect.element(moved).toHaveFocus();
 
-  // Out of sight, too, the keys stay with it.
+  // Out of sight, too, the focus stays with it.
   await userEvent.keyboard('{F2}');
   await page.getByRole('textbox', { name: '날짜' }).fill('2025-11-05');
   await userEvent.keyboard('{Enter}');

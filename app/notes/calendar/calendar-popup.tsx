@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
 import { Backdrop } from '~/ui/backdrop';
 import type { PointerPlace } from '~/ui/pointer-follow';
-import { placeInWindow } from '~/ui/window-place';
+import { placeInWindow } from '~/ui/place-in-window';
 
 import '~/ui/popover.css';
 import './calendar-popup.css';

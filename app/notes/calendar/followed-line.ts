@@ -8,8 +8,8 @@ interface HeldLine {
 }
 
 /**
- * For the element around the days: when a line goes to another day with the keys on it, they follow, also to a day that
- * has to be shown first. `dayOf` tells where a line is now.
+ * For the element around the days: a line that goes to another day takes its focus along, also to a day that has to be
+ * shown first. `dayOf` tells where a line is now.
  */
 export function useFollowedLine(
   dayOf: (line: string) => string | null | undefined,

@@ -56,7 +56,7 @@ interface EditorPlace {
   readonly parent: HTMLElement;
   /** The pane that shows the editor now. */
   readonly group: () => string;
-  /** The user went elsewhere while the scroll was opening: the editor leaves them the keys. */
+  /** The user went elsewhere while the scroll was opening: the editor leaves them the focus. */
   readonly wasLeft: boolean;
   /** Hears of the scroll's new properties and state when its file changed. */
   readonly onReplaced: (doc: DocView) => void;

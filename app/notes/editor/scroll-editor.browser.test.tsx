@@ -249,15 +249,15 @@ describe('a scroll', () => {
   });
 
   it.each([
-    ['takes the keys from what opened it', async () => {}, 'writes'],
+    ['takes the focus from what opened it', async () => {}, 'writes'],
     [
-      'takes the keys that a closed dialog gave back',
+      'takes the focus that a closed dialog gave back',
       async () => buttonNamed('둘').focus(),
       'writes',
     ],
-    ['leaves the keys where Tab went meanwhile', () => userEvent.tab(), '둘'],
+    ['leaves the focus where Tab went meanwhile', () => userEvent.tab(), '둘'],
     [
-      'leaves the keys where a press went meanwhile',
+      'leaves the focus where a press went meanwhile',
       () => userEvent.click(buttonNamed('둘')),
       '둘',
     ],

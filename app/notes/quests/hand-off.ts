@@ -1,6 +1,7 @@
 import { shownTitle } from '~/grammar/line-marks';
 import { projectTitle, type PlacedQuest } from '~/grammar/projects';
 import { notice } from '~/ui/notices';
+import { rememberFocus } from '~/ui/returned-focus';
 import { vaultState } from '~/vault/session';
 
 import { setQuestStatus } from './quest-writers';
@@ -76,7 +77,7 @@ async function copyText(text: string): Promise<void> {
 
 /** The way that works without the permission to write to the clipboard. */
 function copyBySelection(text: string): boolean {
-  const focused = document.activeElement;
+  const giveBackFocus = rememberFocus();
   const area = document.createElement('textarea');
   area.value = text;
   area.readOnly = true;
@@ -87,6 +88,6 @@ function copyBySelection(text: string): boolean {
     return document.execCommand('copy');
   } finally {
     area.remove();
-    if (focused instanceof HTMLElement) focused.focus();
+    giveBackFocus();
   }
 }

@@ -82,7 +82,7 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
   const become = (next: QuestStatus) =>
     act(async () => {
       await (next === 'done' ? finishQuest(quest) : setQuestStatus(quest, next));
-      // The row may go, and the keys with it to the next one.
+      // The row may go, and the focus with it to the next one.
       const told = next === 'todo' ? `${statusWords[status]} 취소` : statusWords[next];
       announce(`${shownTitle(quest.title)} ${told}`);
     }, next);

@@ -16,7 +16,7 @@ const pagePath = '/workspace';
 const longestAnswer = 4_000;
 
 // A site has only one worker, so that whatever else wants one rides along.
-self.importScripts('/reminders.js');
+self.importScripts('/work-notices.js');
 
 self.addEventListener('install', (event) => event.waitUntil(install()));
 self.addEventListener('activate', (event) => event.waitUntil(activate()));

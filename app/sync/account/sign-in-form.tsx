@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { passwordLength } from '~/base/account-limits';
 import { lazyScreen } from '~/ui/lazy-screen';
 import { ShownInput } from '~/ui/shown-text';
 import { vaultState, type VaultState } from '~/vault/session';
@@ -38,6 +39,8 @@ export function SignInForm({ lead }: SignInFormProps) {
   const busy = accountStore.use((account) => account.busy);
   const error = accountStore.use((account) => account.error);
   const ways = accountStore.use((account) => account.ways);
+  // Where it stands alone; the start page has a strong button of its own.
+  const isOnlyWay = lead === undefined && ways?.google === false;
   const browser = browserWait.use();
   const [way, setWay] = useState<'google' | 'email'>();
   const [email, setEmail] = useState('');
@@ -104,14 +107,14 @@ export function SignInForm({ lead }: SignInFormProps) {
         />
         <SecretInput
           aria-label="비밀번호"
-          placeholder={isNew ? '비밀번호 (8자 이상)' : '비밀번호'}
+          placeholder={isNew ? `비밀번호 (${passwordLength.least}자 이상)` : '비밀번호'}
           autoComplete={isNew ? 'new-password' : 'current-password'}
           text={password}
           onType={setPassword}
         />
         <button
           type="submit"
-          className="vk-button"
+          className={isOnlyWay ? 'vk-button is-primary' : 'vk-button'}
           disabled={busy || email === '' || password === ''}
           aria-busy={busy && way === 'email'}
         >

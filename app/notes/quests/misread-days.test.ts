@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { tellTypedDays } from './typed-days';
+import { tellMisreadDays } from './misread-days';
 
 test.each([
   ['장보기', ''],
@@ -12,5 +12,5 @@ test.each([
   ['약 %1-8, 물', '날짜로 읽지 못한 말이 있어요: %1-8,'],
   ['약 %2-30', '날짜로 읽지 못한 말이 있어요: %2-30'],
 ])('of the days in "%s", the user is told "%s"', (text, told) => {
-  expect(tellTypedDays(text, 'Inbox.md', new Date(2027, 0, 1))).toBe(told);
+  expect(tellMisreadDays(text, 'Inbox.md', new Date(2027, 0, 1))).toBe(told);
 });

@@ -6,7 +6,7 @@ import { questDueDate } from '~/grammar/quest-dates';
  * What the user should know of the days in a quest that was just written into a scroll: a word that means
  * none, and a day that fell into another year. Empty when all is as anybody would expect.
  */
-export function tellTypedDays(text: string, path: string, now: Date): string {
+export function tellMisreadDays(text: string, path: string, now: Date): string {
   const marks = parseQuestMarks(text);
   const date = questDueDate(marks, path, now);
   const day = date === null ? null : parseDayKey(date);

@@ -37,7 +37,7 @@ beforeAll(async () => {
     },
     addEventListener: listeners.set.bind(listeners),
   });
-  await import('./reminders');
+  await import('./work-notices');
 });
 
 afterAll(() => vi.unstubAllGlobals());
