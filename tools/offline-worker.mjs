@@ -17,16 +17,16 @@ export function offlineWorker() {
         const names = Object.keys(bundle).filter((name) => name.startsWith('assets/'));
         const files = ['/favicon.svg?v=3', ...names.map((name) => `/${name}`).toSorted()];
         const worker = await classicScript("import '/app/shell/offline/worker'");
-        const reminders = await classicScript("import '/app/shell/offline/reminders'");
+        const notices = await classicScript("import '/app/shell/offline/work-notices'");
         const page = bundle['index.html'];
         const stamp = createHash('sha256')
-          .update(JSON.stringify([files, worker, reminders]))
+          .update(JSON.stringify([files, worker, notices]))
           .update(page?.type === 'asset' ? page.source : '')
           .digest('hex')
           .slice(0, 12);
         const facts = `const buildStamp="${stamp}",buildFiles=${JSON.stringify(files)};`;
         this.emitFile({ type: 'asset', fileName: 'offline.js', source: facts + worker });
-        this.emitFile({ type: 'asset', fileName: 'reminders.js', source: reminders });
+        this.emitFile({ type: 'asset', fileName: 'work-notices.js', source: notices });
       },
     },
   };

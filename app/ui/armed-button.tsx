@@ -36,7 +36,7 @@ export function ArmedButton({
       className={`vk-button is-icon${armed ? ' is-armed' : ''}`}
       title={title}
       aria-label={armed ? undefined : label}
-      // Not disabled: the keys stay there, and the tooltip says why.
+      // Not disabled: the focus stays there, and the tooltip says why.
       aria-disabled={disabled || undefined}
       onClick={(event) => {
         if (disabled || (armed && event.detail > 1)) return;

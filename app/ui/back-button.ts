@@ -42,7 +42,7 @@ export function startBackButton(): () => void {
 /**
  * While the screen is shown and `enabled`, it answers the back button and the Escape key, unless a
  * newer one does. For whatever lies above the page and can be closed. What stands beside others names
- * its `place` by a selector: the Escape key isn't meant for it while somewhere else has the keys.
+ * its `place` by a selector: the Escape key isn't meant for it while somewhere else has the focus.
  */
 export function useBackHandler(handler: Listener, enabled = true, place?: string): void {
   const answer = useEffectEvent(handler);

@@ -9,6 +9,7 @@ import {
 import { createPortal } from 'react-dom';
 
 import { useBackHandler } from './back-button';
+import { rememberFocus } from './returned-focus';
 import './backdrop.css';
 
 interface BackdropProps {
@@ -117,27 +118,3 @@ function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   event.preventDefault();
   to.focus();
 }
-
-/** What has the focus now, as a function that gives it back. */
-function rememberFocus(): () => void {
-  const element = document.activeElement;
-  // Who came with the pointer saw no ring around it, and would wonder where it comes from.
-  const focusVisible = element?.matches(':focus-visible') ?? false;
-  const selection = document.getSelection();
-  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
-  return () => {
-    if (!(element instanceof HTMLElement) || !element.isConnected) return;
-    element.focus({ preventScroll: true, focusVisible });
-    if (!element.isContentEditable || !anchorNode?.isConnected || !focusNode?.isConnected) return;
-    selection?.setBaseAndExtent(
-      anchorNode,
-      offsetWithin(anchorNode, anchorOffset),
-      focusNode,
-      offsetWithin(focusNode, focusOffset),
-    );
-  };
-}
-
-/** The text may have become shorter: a syllable that was being composed ends with the focus. */
-const offsetWithin = (node: Node, offset: number): number =>
-  Math.min(offset, node.nodeValue?.length ?? node.childNodes.length);

@@ -1,7 +1,7 @@
 let held: Element | null = null;
 
 /**
- * Lets the element keep the keys until the user does something else. For keys that lead on in a list while a
+ * Lets the element keep the focus until the user does something else. For keys that lead on in a list while a
  * scroll is still opening: its editor asks `isFocusHeld` first, or it would get the next key.
  */
 export function holdFocus(place: Element): void {

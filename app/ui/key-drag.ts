@@ -69,7 +69,7 @@ export function startKeyDrag(row: HTMLElement, spec: KeyDrag): void {
     const last = target;
     if (!last) return giveUp();
     end();
-    // What the drop moves may open anew, and must not take the keys.
+    // What the drop moves may open anew, and must not take the focus.
     holdFocus(row.closest('[role="tree"]') ?? row);
     return onDrop(last);
   };

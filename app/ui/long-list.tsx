@@ -150,7 +150,7 @@ function useFocusPassedOn<Item>(
     if (!list.current || !activeElement) return;
     if (list.current.contains(activeElement)) {
       const key = keyOfRow(activeElement);
-      // Where the keys go after a field in a row is its owner's to say.
+      // Where the focus goes after a field in a row is its owner's to say.
       const isField = activeElement instanceof HTMLInputElement;
       if (key !== undefined && !isField) {
         focused.current = { element: activeElement, key, index: indexOf(key) };

@@ -15,7 +15,7 @@ import { Icon, type UiIconId } from './icon';
 import './menu.css';
 import { notice } from './notices';
 import type { PointerPlace } from './pointer-follow';
-import { placeInWindow } from './window-place';
+import { placeInWindow } from './place-in-window';
 
 export interface MenuItem {
   readonly label: string;

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { Backdrop } from './backdrop';
 import { Icon } from './icon';
 import { moveFocus } from './menu';
-import { placeInWindow } from './window-place';
+import { placeInWindow } from './place-in-window';
 
 interface PickerOption<Id> {
   readonly id: Id;

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, type ReactNode } from 'react';
 import { Backdrop } from './backdrop';
 import { Icon, type UiIconId } from './icon';
 import './popover.css';
-import { placeInWindow } from './window-place';
+import { placeInWindow } from './place-in-window';
 
 interface PopoverProps {
   readonly label: string;

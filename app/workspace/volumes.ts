@@ -9,18 +9,19 @@ export interface Volumes {
 }
 
 const key = 'vesk-volumes';
+const usual: Volumes = { flow: 1, voice: 1 };
 const share = (value: number) => clamp(value, 0, 1);
 
 function readVolumes(saved: unknown): Volumes {
   const { flow, voice } = fieldsOf(saved);
-  return { flow: share(numberOr(flow, 1)), voice: share(numberOr(voice, 1)) };
+  return {
+    flow: share(numberOr(flow, usual.flow)),
+    voice: share(numberOr(voice, usual.voice)),
+  };
 }
 
 /** The same in all windows. */
-export const volumeStore = createStore<Volumes>(
-  { flow: 1, voice: 1 },
-  { key, restore: readVolumes },
-);
+export const volumeStore = createStore<Volumes>(usual, { key, restore: readVolumes });
 
 export const setVolume = (kind: keyof Volumes, volume: number): void =>
   takeOver({ ...volumeStore.get(), [kind]: share(volume) });

@@ -67,7 +67,7 @@ export async function placeWindow(place: WindowPlace, view?: ViewRecord): Promis
   if (isMaximised) await orderWindow('-r', view, '-b', 'add,maximized_vert,maximized_horz');
 }
 
-/** Keeps a window that has just opened above the others, and leaves the keys to the main one. */
+/** Keeps a window that has just opened above the others, and leaves the focus to the main one. */
 export async function keepAbove(view: ViewRecord): Promise<void> {
   await orderWindow('-r', view, '-b', 'add,above,skip_taskbar');
   await bringToFront();

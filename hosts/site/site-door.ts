@@ -7,7 +7,7 @@ import { googleAccounts, googleReturn } from './accounts/google-accounts';
 import { mailAccounts } from './accounts/mail-accounts';
 import { cookieSecret, sessionOf } from './accounts/site-sessions';
 import { computerOf, mayTry } from './accounts/try-limits';
-import { changes, commit } from './histories/commit-items';
+import { changes, commit, contents } from './histories/commit-items';
 import { connect, list, rename } from './histories/vault-records';
 import {
   Refusal,
@@ -143,6 +143,7 @@ export const apiRoutes: readonly Route[] = [
     body: commitBody,
     answer: commit,
   },
+  { method: 'POST', path: '/api/sync/v/:vault/contents', needs: 'own vault', answer: contents },
   {
     method: 'GET',
     path: '/api/sync/v/:vault/o/:object',

@@ -70,7 +70,10 @@ export function paceLevel({ isMetered, heard }: Pace, now: number): PaceLevel {
   return recentHearing(heard, now) >= 0.25 ? 'onair' : 'lively';
 }
 
-/** The least time until a silence is filled: less while the two talk, more with each question left unanswered. */
+/**
+ * The least time until a silence is filled: less while the two talk, more with each question left unanswered. Who has
+ * a model to think with fills none, but says what presses enough (`talkPressure`).
+ */
 export function banterGap({ isMetered, heard, asked, asides }: Pace, now: number): number {
   if (isMetered) return 15 * minute;
   const factor =

@@ -6,7 +6,7 @@ import { createStore } from '~/base/store';
 import type { WorldStory } from '../mind/thoughts';
 import { readPageQuietly } from '../musings/own-browsing';
 import { senseOn } from '../senses/sense-switches';
-import { letterCount } from '../words/memory-stems';
+import { letterCount } from '../words/blanks';
 import { restoreTimes } from './rested-memories';
 
 /** What people read now, from Hacker News. */

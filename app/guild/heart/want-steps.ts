@@ -1,9 +1,9 @@
 import { day, hour } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
 
+import { foldSpaces } from '../words/blanks';
 import { activation } from '../words/forgetting';
 import { bigramSimilarity, nearDuplicate } from '../words/likeness';
-import { foldSpaces } from '../words/memory-stems';
 import { readModelJson, shortText } from '../words/model-json';
 import {
   boostDrives,

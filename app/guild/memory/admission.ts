@@ -1,5 +1,7 @@
+import { letterCount } from '../words/blanks';
 import { countShared, stemSet } from '../words/likeness';
-import { containment, isSensitive, letterCount, withoutUser } from '../words/memory-stems';
+import { containment, withoutUser } from '../words/memory-stems';
+import { isSensitive } from '../words/secrets';
 import { longestMemory, type MemoryKind } from './memory-record';
 import type { ProposedMemory } from './new-memories';
 

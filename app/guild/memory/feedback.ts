@@ -3,7 +3,7 @@ import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 
 import { lastResult } from '../last-result';
 import type { TalkLine } from '../talk/talk-lines';
-import { isSensitive } from '../words/memory-stems';
+import { isSensitive } from '../words/secrets';
 
 const reactions = ['like', 'dislike', 'laugh', 'fix', 'retry'] as const;
 

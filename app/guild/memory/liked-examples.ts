@@ -2,7 +2,9 @@ import { hour } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
 import { createStore } from '~/base/store';
 
-import { foldSpaces, inZUnits, overlapWith, robustStats, zScore } from '../words/memory-stems';
+import { foldSpaces } from '../words/blanks';
+import { overlapWith } from '../words/memory-stems';
+import { inZUnits, robustStats, zScore } from '../words/robust-stats';
 import type { Feedback } from './feedback';
 
 /** How near known texts are to a message, by their ids; null when nobody could tell. */

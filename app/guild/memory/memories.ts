@@ -4,8 +4,9 @@ import { updateOrTakeBack, vaultJsonStore } from '~/vault/files/json-file';
 import type { VaultSession } from '~/vault/session';
 
 import { lastResult } from '../last-result';
+import { foldSpaces } from '../words/blanks';
 import { bigramSimilarity } from '../words/likeness';
-import { differentFacts, foldSpaces } from '../words/memory-stems';
+import { differentFacts } from '../words/memory-stems';
 import {
   capMemories,
   isEpisode,

@@ -1,9 +1,10 @@
 import { textsOf, type Fields } from '~/base/fields';
 import type { VaultSession } from '~/vault/session';
 
-import { foldSpaces, isSensitive } from '../words/memory-stems';
+import { foldSpaces } from '../words/blanks';
 import { readModelJson } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
+import { isSensitive } from '../words/secrets';
 import { memoriesOf, setMemoryCues } from './memories';
 import { isEpisode, isFeelingMemory, isLive } from './memory-record';
 

@@ -1,5 +1,6 @@
+import { foldSpaces } from '../words/blanks';
 import { bigramSimilarity, nearDuplicate } from '../words/likeness';
-import { differentFacts, foldSpaces, sameFact, sameQuote } from '../words/memory-stems';
+import { differentFacts, sameFact, sameQuote } from '../words/memory-stems';
 import { refusal } from './admission';
 import { staleMemories, type Replaced } from './life-changes';
 import type { MemoryPlan } from './memories';

@@ -1,7 +1,7 @@
 import { indexEntries } from '~/vault/note-index/note-index';
 
 import { countShared, stemSet } from '../words/likeness';
-import { zScore } from '../words/memory-stems';
+import { zScore } from '../words/robust-stats';
 import { recallBase, recallReach } from './recall-rank';
 import type { RecallItem, Scores } from './recall-sync';
 

@@ -1,10 +1,5 @@
-import {
-  inZUnits,
-  overlapWith,
-  robustStats,
-  zScore,
-  type RobustStats,
-} from '../words/memory-stems';
+import { overlapWith } from '../words/memory-stems';
+import { inZUnits, robustStats, zScore, type RobustStats } from '../words/robust-stats';
 import { memoryWeight, type Memory } from './memory-record';
 import type { Scores } from './recall-sync';
 

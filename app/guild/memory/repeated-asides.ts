@@ -1,7 +1,7 @@
 import { servantHost } from '~/base/servant-door';
 
 import { activation } from '../words/forgetting';
-import { inZUnits, robustStats, zScore } from '../words/memory-stems';
+import { inZUnits, robustStats, zScore } from '../words/robust-stats';
 import { rankRecall, setRecallItems } from './recall-sync';
 
 /** Whether a servant is about to say again what it just said to itself. Only the desktop shell can tell. */

@@ -1,4 +1,5 @@
-import { foldSpaces, memoryStems, sameFact, sameQuote } from '../words/memory-stems';
+import { foldSpaces } from '../words/blanks';
+import { memoryStems, sameFact, sameQuote } from '../words/memory-stems';
 import type { Memory } from './memory-record';
 
 /** Two memories that tell the same: in like words, or taken from the same words of the user's. */

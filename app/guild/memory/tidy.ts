@@ -1,7 +1,8 @@
 import { servantHost } from '~/base/servant-door';
 
 import { whenQuiet } from '../brains/background-asks';
-import { foldSpaces, robustStats, zScore } from '../words/memory-stems';
+import { foldSpaces } from '../words/blanks';
+import { robustStats, zScore } from '../words/robust-stats';
 import { changeMemories, getMemories } from './memories';
 import { loadMemoryPairs, type RecallPairs } from './memory-pairs';
 import { capMemories, isEpisode, isLive, type Memory } from './memory-record';

@@ -5,7 +5,7 @@ import { isListed } from '~/vault/files/file-list';
 import type { VaultSession } from '~/vault/session';
 
 import { senseOn } from '../senses/sense-switches';
-import { letterCount } from '../words/memory-stems';
+import { letterCount } from '../words/blanks';
 
 /** The journal of a day; "" while there is none, or servants may not read it. */
 export async function readJournal(session: VaultSession, now: number): Promise<string> {

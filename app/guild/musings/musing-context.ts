@@ -6,7 +6,7 @@ import type { RecallItem, Scores } from '../memory/recall-sync';
 import type { TalkLine } from '../talk/talk-lines';
 import type { Gatherer } from '../talk/turn-context';
 import { countShared, stemSet } from '../words/likeness';
-import { zScore } from '../words/memory-stems';
+import { zScore } from '../words/robust-stats';
 import { musingDetailLine, musingLines } from './musing-lines';
 import { notebookEntries, notebookFile, type NotebookEntry } from './notebook';
 

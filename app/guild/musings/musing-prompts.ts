@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '~/base/fields';
 
+import { letterCount } from '../words/blanks';
 import { bigramSimilarity, countShared, stemSet } from '../words/likeness';
-import { letterCount } from '../words/memory-stems';
 import { readModelJson } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
 import type { NotebookEntry } from './notebook';

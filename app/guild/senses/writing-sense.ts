@@ -6,7 +6,7 @@ import { fileNameOf } from '~/grammar/vault-paths';
 import { currentSession, type VaultSession } from '~/vault/session';
 import { activeDocStore } from '~/workspace/tabs/active-scroll';
 
-import { isSensitive } from '../words/memory-stems';
+import { isSensitive } from '../words/secrets';
 
 /** What the user changed last in a scroll. */
 interface LastEdit {

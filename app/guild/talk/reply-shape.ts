@@ -1,5 +1,5 @@
+import { letterCount } from '../words/blanks';
 import { countShared, letterPairs } from '../words/likeness';
-import { letterCount } from '../words/memory-stems';
 import { isQuestion, replySentences } from '../words/sentences';
 
 /** "고양이라니, …": takes up what the user said before it says anything. */

@@ -1,6 +1,6 @@
 import { addDays, daysBetween, parseDayKey, toDayKey, weekdayLetters } from '~/grammar/days';
 
-import { foldSpaces } from './memory-stems';
+import { foldSpaces } from './blanks';
 
 const counts = new Map(
   Object.entries({ 하루: 1, 이틀: 2, 사흘: 3, 나흘: 4, 닷새: 5, 엿새: 6, 이레: 7, 열흘: 10 }),

@@ -1,6 +1,6 @@
 import { fieldsOf, isRecord, numberOr, textOf, type Fields } from '~/base/fields';
 
-import { foldSpaces } from './memory-stems';
+import { foldSpaces } from './blanks';
 
 /**
  * Makes links of Markdown's pictures. Much of what models say ends in scrolls, which load pictures by themselves: a

@@ -9,7 +9,7 @@ import { clearAccount, closeAccount } from '../store/old-rows';
 import { hashPassword, isPassword } from './passwords';
 import { ownAddress } from './own-address';
 import { holdUser, startSession } from './site-sessions';
-import { makeToken, provenToken, spendToken } from './single-use-tokens';
+import { makeToken, provenToken, saidLifetimes, spendToken } from './single-use-tokens';
 import { forgetTries, mayTry } from './try-limits';
 
 /** Nothing that would make it two addresses, or more than an address, in a mail's head. */
@@ -63,7 +63,7 @@ async function mailVerification(site: SiteParts, userId: string, email: string, 
   await site.sendMail({
     to: email,
     subject: 'Vesk 이메일 확인',
-    text: `아래 링크를 누르면 이메일 확인이 끝납니다. 링크는 하루 동안 쓸 수 있어요.\n\n${link.href}\n\n가입한 적이 없다면 이 메일을 지워 주세요.\n`,
+    text: `아래 링크를 누르면 이메일 확인이 끝납니다. 링크는 ${saidLifetimes.verify} 동안 쓸 수 있어요.\n\n${link.href}\n\n가입한 적이 없다면 이 메일을 지워 주세요.\n`,
   });
 }
 
@@ -141,7 +141,7 @@ async function requestReset({ site, fields }: Call): Promise<Answer> {
     await sendMail({
       to: email,
       subject: 'Vesk 비밀번호 재설정',
-      text: `아래 링크에서 새 비밀번호를 정하세요. 링크는 한 시간 동안 한 번 쓸 수 있어요.\n\n${link.href}\n\n요청한 적이 없다면 이 메일을 지워 주세요.\n`,
+      text: `아래 링크에서 새 비밀번호를 정하세요. 링크는 ${saidLifetimes.reset} 동안 한 번 쓸 수 있어요.\n\n${link.href}\n\n요청한 적이 없다면 이 메일을 지워 주세요.\n`,
     });
   };
   // Nobody waits for it: the time would tell who has an account.

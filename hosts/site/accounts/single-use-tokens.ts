@@ -10,6 +10,9 @@ const lifetimes = {
   'one-time': 3 * minute,
 };
 
+/** The same in the words of the mails. */
+export const saidLifetimes = { verify: '하루', reset: '한 시간' };
+
 type TokenKind = keyof typeof lifetimes;
 
 /**

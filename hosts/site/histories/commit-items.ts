@@ -23,7 +23,7 @@ const isBase64 = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9+/]+={0,2}$/.test(value);
 
 function itemOf(value: unknown): Item {
-  const { expected, row } = fieldsOf(value);
+  const { expected, row, content: text } = fieldsOf(value);
   const { file_id, revision, object_id, bytes, deleted, metadata } = fieldsOf(row);
   const isSized = isWhole(bytes, 0) && bytes <= mostSealedBytes;
   if (
@@ -36,14 +36,19 @@ function itemOf(value: unknown): Item {
   ) {
     const rest = { file_id, revision, bytes, metadata };
     if (deleted === true && object_id === null && bytes === 0) {
-      return { expected, row: { ...rest, object_id, deleted } };
+      return { expected, row: { ...rest, object_id, deleted }, content: null };
     }
-    if (deleted === false && isSealedId(object_id) && bytes >= sealOverhead) {
-      return { expected, row: { ...rest, object_id, deleted } };
+    const content = isBase64(text) ? Buffer.from(text, 'base64') : null;
+    const isWhole = content ? content.length === bytes && bytes <= mostInlineBytes : text === null;
+    if (deleted === false && isSealedId(object_id) && bytes >= sealOverhead && isWhole) {
+      return { expected, row: { ...rest, object_id, deleted }, content };
     }
   }
   throw new Refusal(400, 'INVALID_ITEM', '동기화 항목의 형식이 올바르지 않습니다.');
 }
+
+/** Edits arrive at once with their texts. A whole vault would also go back to the device that sends it. */
+const mostToldContent = 4 * mostInlineBytes;
 
 /** Takes the versions whose writers knew the newest one, all in one step, and tells the vault's devices. */
 export async function commit({ site, syncId, fields }: VaultCall): Promise<Answer> {
@@ -62,7 +67,7 @@ export async function commit({ site, syncId, fields }: VaultCall): Promise<Answe
   );
   if (rows.length > 0 && site.feed.hasListeners(syncId)) {
     // The commit stands, whether or not anybody can be told of it.
-    await withContents(site.db, syncId, rows)
+    await withContents(site.db, syncId, rows, mostToldContent)
       .then((told) =>
         site.feed.tellVault(syncId, { rows: told, seq: before + rows.length, before }),
       )
@@ -97,27 +102,47 @@ async function withContents(
   db: SiteDatabase,
   syncId: string,
   rows: readonly ChangeRow[],
+  room = mostCommitContent,
 ): Promise<readonly ChangeRow[]> {
   const wanted: string[] = [];
-  let room = mostCommitContent;
   for (const { object_id, bytes } of rows) {
     const length = 4 * Math.ceil(bytes / 3);
     if (object_id === null || bytes > mostInlineBytes || length > room) continue;
     wanted.push(object_id);
     room -= length;
   }
-  if (wanted.length === 0) return rows;
+  const found = await contentsOf(db, syncId, wanted);
+  return rows.map((row) => {
+    const content = found.get(row.object_id ?? '');
+    return content === undefined ? row : { ...row, content };
+  });
+}
+
+/** Hands out many small contents at once, as base64 and in the order of their ids: null where there is none. */
+export async function contents({ site, syncId, fields }: VaultCall): Promise<Answer> {
+  const { objects } = fields;
+  if (!Array.isArray(objects) || objects.length > mostCommitItems || !objects.every(isSealedId)) {
+    throw new Refusal(400, 'INVALID_OBJECTS', '암호화 파일의 이름표가 올바르지 않습니다.');
+  }
+  const found = await contentsOf(site.db, syncId, objects);
+  return { json: objects.map((id) => found.get(id) ?? null) };
+}
+
+async function contentsOf(
+  db: SiteDatabase,
+  syncId: string,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  if (ids.length === 0) return new Map();
   const found = await db
     .selectFrom('objects')
     .innerJoin('parts', 'parts.upload', 'objects.upload')
     .select(['object_id', 'content'])
     .where('sync_id', '=', syncId)
-    .where('object_id', 'in', wanted)
-    .where('bytes', 'is not', null)
+    .where('object_id', 'in', ids)
+    .where('bytes', '<=', mostInlineBytes)
     .execute();
-  const contents = new Map(found.map(({ object_id, content }) => [object_id, content]));
-  return rows.map((row) => {
-    const content = row.object_id === null ? undefined : contents.get(row.object_id);
-    return content ? { ...row, content: Buffer.from(content).toString('base64') } : row;
-  });
+  return new Map(
+    found.map(({ object_id, content }) => [object_id, Buffer.from(content).toString('base64')]),
+  );
 }

@@ -2,12 +2,15 @@ import { sql } from 'kysely';
 
 import type { ChangeRow, CommitAnswer, SealedRow } from '~/base/sync-protocol';
 
+import { storeContents, type WholeContent } from '../store/sealed-objects';
 import type { SiteDatabase } from '../store/site-database';
 
 export interface Item {
   /** The revision that its writer knew. */
   readonly expected: number;
   readonly row: SealedRow;
+  /** Of the row's size; null where it was uploaded before. */
+  readonly content: Uint8Array | null;
 }
 
 interface TakenItems {
@@ -79,7 +82,11 @@ async function takeVersions(
   const next = inOrder.filter((item) => newest(item) === item.expected);
   // A device whose answer was lost sends the same again.
   const late = inOrder.filter((item) => newest(item) !== item.expected);
-  const used = await claimObjects(change, syncId, next);
+  const there = await claimObjects(change, syncId, next);
+  const brought = next.flatMap((item) =>
+    there.has(item.row.object_id ?? '') ? [] : contentOf(item),
+  );
+  const used = new Map([...there, ...(await storeContents(change, syncId, brought))]);
   const known = await committedObjects(change, syncId, late);
 
   const isTaken = ({ row }: Item) =>
@@ -108,6 +115,9 @@ async function takeVersions(
   }
   return { answers, rows };
 }
+
+const contentOf = ({ row: { object_id, revision }, content }: Item): WholeContent[] =>
+  object_id === null || content === null ? [] : [{ object_id, revision, content }];
 
 const idsOf = (items: readonly Item[], name: 'file_id' | 'object_id'): string[] =>
   items.flatMap(({ row }) => row[name] ?? []);

@@ -46,8 +46,8 @@ export async function storeObject(
     }
     await db.change(async (change) => {
       if (number === 0) {
-        const isNew = await insertUnlessThere(change, { ...row, bytes });
-        await (isNew ? keep(change, 0, end) : renew(change, syncId, objectId));
+        const inserted = await insertUnlessThere(change, [{ ...row, bytes }]);
+        await (inserted.length > 0 ? keep(change, 0, end) : renew(change, syncId, objectId));
       } else if (await renew(change, syncId, objectId)) {
         await forget(change, upload);
       } else {
@@ -61,19 +61,51 @@ export async function storeObject(
   }
 }
 
-async function insertUnlessThere(
+/** Resolves to those that weren't there. */
+const insertUnlessThere = (
   change: SiteDatabase,
-  row: Insertable<SiteTables['objects']>,
-): Promise<boolean> {
-  const inserted = await change
+  rows: readonly Insertable<SiteTables['objects']>[],
+) =>
+  change
     .insertInto('objects')
-    .values(row)
+    .values(rows)
     .onConflict((conflict) =>
       conflict.columns(['sync_id', 'object_id']).where('bytes', 'is not', null).doNothing(),
     )
-    .returning('upload')
-    .executeTakeFirst();
-  return inserted !== undefined;
+    .returning(['upload', 'object_id'])
+    .execute();
+
+/** A small object that came within a commit. */
+export interface WholeContent {
+  readonly object_id: string;
+  /** Of the file that it is the content of from now on. */
+  readonly revision: number;
+  readonly content: Uint8Array;
+}
+
+/** Keeps what a commit brings, in two statements. Resolves to the sizes of those that weren't there, by their ids. */
+export async function storeContents(
+  change: SiteDatabase,
+  syncId: string,
+  brought: readonly WholeContent[],
+): Promise<ReadonlyMap<string, number>> {
+  if (brought.length === 0) return new Map();
+  const uploads = new Map<string, WholeContent>(brought.map((each) => [randomUUID(), each]));
+  const now = Date.now();
+  const rows = Array.from(uploads, ([upload, { object_id, revision, content }]) => ({
+    ...{ upload, sync_id: syncId, object_id, revision },
+    ...{ bytes: content.length, used_since: now, unused_since: null },
+  }));
+  const parts: SiteTables['parts'][] = [];
+  const sizes = new Map<string, number>();
+  for (const { upload, object_id } of await insertUnlessThere(change, rows)) {
+    const content = uploads.get(upload)?.content;
+    if (!content) continue;
+    parts.push({ upload, number: 0, content });
+    sizes.set(object_id, content.length);
+  }
+  if (parts.length > 0) await change.insertInto('parts').values(parts).execute();
+  return sizes;
 }
 
 /** The object, once its last part is there. */
