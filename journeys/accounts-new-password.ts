@@ -41,5 +41,5 @@ test('who forgot their password sets another one by mail, which signs out every 
   await signIn(second, email, password);
   await expect(second.getByRole('alert')).toHaveText('이메일이나 비밀번호가 맞지 않아요.');
   await signIn(second, email, '밝은 등대섬 1');
-  await expect(second.getByRole('button', { name: '내 볼트' })).toBeVisible();
+  await expect(second.getByRole('button', { name: '내 볼트' })).toBeFocused();
 });

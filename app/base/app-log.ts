@@ -14,7 +14,7 @@ interface AppLogEntry {
 const longest = 500;
 let lastId = 0;
 
-/** The newest 500 entries, oldest first. */
+/** The newest entries, oldest first. */
 export const appLogStore = createStore<readonly AppLogEntry[]>([]);
 
 /** Tells the user what background work did. Results that they asked for are notices instead. */

@@ -5,6 +5,7 @@ import { startQuestMoves } from '~/notes/quests/scroll-to-scroll';
 import { installSoundClickHook } from '~/sound/click-sounds';
 import { accountStore } from '~/sync/account/account-store';
 import { forgetDesktopAuth } from '~/sync/return/pending-return';
+import { startHeldKeys } from '~/ui/held-keys';
 import { isPhoneLayout } from '~/ui/phone-width';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
 import { vaultState } from '~/vault/session';
@@ -82,6 +83,7 @@ export const windowKinds: readonly WindowKind[] = [
 const services: readonly Service[] = [
   { when: always, start: startPaneDownloads },
   { when: always, start: forgetDesktopAuth },
+  { when: always, start: startHeldKeys },
   { when: always, start: startVault },
   { when: always, start: startWorkspace },
   { when: always, start: startQuestMoves },

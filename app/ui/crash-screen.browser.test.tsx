@@ -37,6 +37,29 @@ it('says what failed to draw, and draws it again on request', async () => {
   await expect.element(page.getByText('열두 시')).toBeVisible();
 });
 
+it('keeps to the part that fails, until it shows something else', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const Tab = ({ name }: { readonly name: string }) => {
+    if (name === '시세') throw new Error('값이 없어요');
+    return <p>{name}</p>;
+  };
+  const draw = (name: string) =>
+    drawPage(
+      <CrashScreen>
+        <nav>단계</nav>
+        <CrashScreen part={name}>
+          <Tab name={name} />
+        </CrashScreen>
+      </CrashScreen>,
+    );
+  draw('시세');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('값이 없어요');
+  await expect.element(page.getByText('단계')).toBeVisible();
+  draw('퀘스트');
+  await expect.element(page.getByText('퀘스트')).toBeVisible();
+  expect(page.getByRole('alert').query()).toBeNull();
+});
+
 it('fetches a screen once, and again after a failure', async () => {
   const load = vi
     .fn<() => Promise<({ name }: { name: string }) => string>>()

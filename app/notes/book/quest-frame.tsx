@@ -42,11 +42,14 @@ export function QuestFrame(props: QuestFrameProps) {
     const row = event.currentTarget;
     const isOnRow = event.target === row;
     if (event.key === 'Delete') {
-      pickedQuestStore.set(null);
-      onRemove();
+      if (!event.repeat) {
+        pickedQuestStore.set(null);
+        onRemove();
+      }
     } else if (onLift && isLiftKey(event)) onLift(row);
-    else if (isOnRow && event.key === ' ') row.querySelector<HTMLElement>('.vk-check')?.click();
-    else if (isOnRow && event.key === 'Enter') open();
+    else if (isOnRow && event.key === ' ') {
+      if (!event.repeat) row.querySelector<HTMLElement>('.vk-check')?.click();
+    } else if (isOnRow && event.key === 'Enter') open();
     else return;
     event.preventDefault();
   };

@@ -1,3 +1,4 @@
+import { CrashScreen } from '~/ui/crash-screen';
 import { modeRegistry } from '~/workspace/mode-registry';
 import { shellStore } from '~/workspace/shell-state';
 import { stageById } from '~/workspace/stages';
@@ -16,7 +17,9 @@ export function LeftSidebar() {
   const stage = shellStore.use((shell) => shell.stage);
   return (
     <aside className="vk-left" aria-label={`${stageById(stage)?.name ?? ''} 목록`}>
-      <StageSide id={stage} />
+      <CrashScreen part={stage}>
+        <StageSide id={stage} />
+      </CrashScreen>
     </aside>
   );
 }

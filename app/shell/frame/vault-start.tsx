@@ -2,6 +2,7 @@ import { desktopShell } from '~/base/desktop-door';
 import { accountStore } from '~/sync/account/account-store';
 import { AccountVaults } from '~/sync/panel/account-vaults';
 import { Icon, Mark } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { canPickFolder, openRecentVault, pickVaultFolder } from '~/vault/opening/choose-vault';
 import { forgetRecentVault } from '~/vault/opening/recent-vaults';
 import { vaultState, type RecentVault } from '~/vault/session';
@@ -14,6 +15,9 @@ export function VaultStart() {
   const recent = vaultState.use((vault) => vault.recent);
   const isDesktop = desktopShell() !== undefined;
   const hasRecent = recent.length > 0;
+  // Who signs in goes on at their vaults, as soon as these are there.
+  const place = useKeptFocus<HTMLDivElement>('section:first-child button');
+  const onDevice = useKeptFocus<HTMLElement>('button');
   const hasButtonBelow = !isDesktop && canPickFolder();
   // One strong button a screen: with Google that is the way into an account.
   const isFolderFirst = accountStore.use(({ user, ways }) => !user && ways?.google === false);
@@ -31,10 +35,10 @@ export function VaultStart() {
           {error.replace(/^PERMISSION: /, '')}
         </p>
       )}
-      <div className="vk-start-ways">
+      <div ref={place} className="vk-start-ways">
         <AccountVaults quiet={isDesktop} />
         {(hasRecent || !isDesktop) && (
-          <section aria-labelledby={hasRecent ? 'recent-vaults' : undefined}>
+          <section ref={onDevice} aria-labelledby={hasRecent ? 'recent-vaults' : undefined}>
             {hasRecent && (
               <>
                 <h2 id="recent-vaults">최근 볼트</h2>

@@ -1,12 +1,13 @@
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { servantsFolder } from '~/grammar/places';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { isWithin } from '~/grammar/vault-paths';
 import { announce } from '~/ui/announce';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { LineField } from '~/ui/line-field';
-import { LongList, type LongListHandle } from '~/ui/long-list';
+import { LongList } from '~/ui/long-list';
 import { notice } from '~/ui/notices';
 import { Progress } from '~/ui/progress';
 import { fullTime, relativeTime, useNow } from '~/ui/relative-time';
@@ -56,7 +57,8 @@ export function RecentChanges() {
   const { file: active } = useFocusedTabs();
   const error = versionsStore.use((versions) => versions.error);
   const [failure, setFailure] = useState<string | null>(null);
-  const list = useRef<LongListHandle>(null);
+  // When everything is recorded, the field for that goes.
+  const place = useKeptFocus<HTMLElement>('.vk-changes-list button');
 
   const discard = async (change: WorkingChange) => {
     setFailure(null);
@@ -69,9 +71,9 @@ export function RecentChanges() {
     }
   };
   return (
-    <section className="vk-changes" aria-label="변경 사항">
+    <section ref={place} className="vk-changes" aria-label="변경 사항">
       <ChangesHead lines={hasNews ? sumCounts(counts) : null} />
-      {hasNews && <CommitField onGone={() => list.current?.focusRow()} />}
+      {hasNews && <CommitField />}
       {(failure ?? error) && (
         <p className="vk-error" role="alert">
           {failure ?? error}
@@ -79,7 +81,6 @@ export function RecentChanges() {
       )}
       <div className="vk-side-list vk-changes-list">
         <LongList
-          ref={list}
           items={rows}
           keyOf={keyOf}
           row={(row) => {
@@ -166,21 +167,12 @@ function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
   );
 }
 
-interface CommitFieldProps {
-  /** It goes when everything is recorded, and may have had the focus. */
-  readonly onGone: () => void;
-}
-
 /** Records a version. What failed is told below, by the history itself. */
-function CommitField({ onGone }: CommitFieldProps) {
+function CommitField() {
   const busy = versionsStore.use((versions) => versions.busy);
   const recorded = versionsStore.use((versions) => versions.recorded);
   const message = useRef('');
   const [emptied, setEmptied] = useState(0);
-  const leave = useEffectEvent(() => {
-    if (document.activeElement === document.body) onGone();
-  });
-  useEffect(() => () => leave(), []);
 
   const empty = () => {
     message.current = '';

@@ -1,3 +1,4 @@
+import { CrashScreen } from '~/ui/crash-screen';
 import { isFileTab } from '~/workspace/tabs/tab-ids';
 import type { TabGroup } from '~/workspace/tabs/tab-layout';
 import { focusGroup } from '~/workspace/tabs/tabs';
@@ -50,7 +51,9 @@ export function GroupPane({
         role={active === null ? undefined : 'tabpanel'}
         aria-label={active === null ? undefined : adapter.label(active)}
       >
-        <PaneBody active={active} group={id} focused={focused} adapter={adapter} dock={dock} />
+        <CrashScreen part={active ?? ''}>
+          <PaneBody active={active} group={id} focused={focused} adapter={adapter} dock={dock} />
+        </CrashScreen>
         <SplitDropZone id={id} dock={dock} />
       </div>
     </section>

@@ -1,8 +1,9 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { flushSync } from 'react-dom';
 
 import { Backdrop } from '~/ui/backdrop';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { modal } from '~/ui/layers';
 import { notice } from '~/ui/notices';
 import { vaultState } from '~/vault/session';
@@ -11,7 +12,6 @@ import '~/ui/popover.css';
 import { signOut } from '../account/account-actions';
 import { accountErrorText, accountStore } from '../account/account-store';
 import { SignInForm } from '../account/sign-in-form';
-import { syncStateStore } from '../wiring/sync-state';
 import { avatarLetter } from './avatar-letter';
 import { DeleteAccountForm } from './delete-account-form';
 import { VaultSection } from './open-vault-section';
@@ -26,12 +26,8 @@ interface AccountDialogProps {
 /** The account, the open vault and how both are getting on. */
 export function AccountDialog({ onClose }: AccountDialogProps) {
   const user = accountStore.use((account) => account.user);
-  const syncPhase = syncStateStore.use((state) => state.phase);
-  const dialog = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    // What had the focus may have gone with the form or the plan.
-    if (document.activeElement === document.body) dialog.current?.focus();
-  }, [user, syncPhase]);
+  // What had the focus may go with the form or the plan.
+  const dialog = useKeptFocus<HTMLDivElement>();
   useEffect(() => {
     const { key } = vaultState.get();
     // Who opened another vault from here wants to see it.

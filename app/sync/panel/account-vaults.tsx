@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 
 import type { ListedVault } from '~/base/sync-protocol';
 import { Icon } from '~/ui/icon';
@@ -19,12 +19,10 @@ interface AccountVaultsProps {
 export function AccountVaults({ quiet = false }: AccountVaultsProps) {
   const userId = accountStore.use(({ user }) => user?.id);
   const isReady = accountStore.use(({ ready }) => ready);
-  const [wasSignedOut, setWasSignedOut] = useState(false);
-  if (isReady && userId === undefined && !wasSignedOut) setWasSignedOut(true);
   // Browsers keep storage and encryption from other pages: nobody should sign up here to find out.
   if (!isSecureContext) return <p className="vk-error">{onlyHttps}</p>;
   if (userId !== undefined) {
-    return <VaultList key={userId} owner={userId} quiet={quiet} takesKeys={wasSignedOut} />;
+    return <VaultList key={userId} owner={userId} quiet={quiet} />;
   }
   if (quiet) return null;
   // Who is signed in already would begin to type into a form that goes away. It only keeps its place for now, so that
@@ -43,11 +41,9 @@ const onlyHttps =
 interface VaultListProps {
   readonly owner: string;
   readonly quiet: boolean;
-  /** It takes the place of the form in which the user was. */
-  readonly takesKeys: boolean;
 }
 
-function VaultList({ owner, quiet, takesKeys }: VaultListProps) {
+function VaultList({ owner, quiet }: VaultListProps) {
   const [vaults, setVaults] = useState<readonly ListedVault[]>();
   const [error, setError] = useState('');
   const [tries, setTries] = useState(1);
@@ -64,18 +60,13 @@ function VaultList({ owner, quiet, takesKeys }: VaultListProps) {
       isShown = false;
     };
   }, [tries]);
-  const section = useRef<HTMLElement>(null);
-  useEffect(() => {
-    if (!takesKeys || document.activeElement !== document.body) return;
-    section.current?.querySelector('button')?.focus({ preventScroll: true });
-  }, [takesKeys, vaults]);
   const tryAgain = () => {
     setError('');
     setTries(tries + 1);
   };
   if (quiet && !vaults?.length) return null;
   return (
-    <section ref={section} aria-labelledby={titleId}>
+    <section aria-labelledby={titleId}>
       <h2 id={titleId}>계정 볼트</h2>
       {error ? (
         <>

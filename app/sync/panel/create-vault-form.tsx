@@ -1,5 +1,6 @@
 import { useState } from 'react';
 
+import { longestVaultName } from '~/base/account-limits';
 import { ShownInput } from '~/ui/shown-text';
 import { openAccountVault } from '~/vault/opening/choose-vault';
 
@@ -35,7 +36,7 @@ export function CreateVaultForm({ owner }: { readonly owner: string }) {
       <ShownInput
         className="vk-input"
         aria-label="볼트 이름"
-        maxLength={200}
+        maxLength={longestVaultName}
         autoComplete="off"
         text={name}
         onChange={({ currentTarget }) => setName(currentTarget.value)}

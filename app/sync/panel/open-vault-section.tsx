@@ -48,7 +48,7 @@ export function VaultSection({ onClose }: SectionProps) {
 const insideApp = '앱 안에 저장 — 다른 앱에서 보이지 않고 앱을 지우면 같이 지워져요';
 
 /** On a phone: where the open vault lies, and the way to another place. */
-export function StoragePlace({ onClose }: SectionProps) {
+function StoragePlace({ onClose }: SectionProps) {
   const path = vaultState.use((vault) => vault.path);
   const isOfAccount = vaultState.use(isAccountVault);
   const [storage, setStorage] = useState<PhoneStorage | null>(null);
