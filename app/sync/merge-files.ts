@@ -124,7 +124,7 @@ export function mergeJson(ancestor: string, local: string, remote: string): stri
  * Joins two edits of a JSON value that stands under `key`; undefined is a missing value. A change
  * wins over a deletion, and of two changes of one plain value the local one.
  */
-export function mergeValues(base: unknown, local: unknown, remote: unknown, key = ''): unknown {
+function mergeValues(base: unknown, local: unknown, remote: unknown, key = ''): unknown {
   if (isSame(local, remote) || isSame(base, remote)) return local;
   if (isSame(base, local)) return remote;
   if (key === 'updatedAt' && [base, local, remote].every(Number.isFinite)) {

@@ -55,7 +55,10 @@ export const onRename = renamed.register;
 export const onSilentWrite = silent.register;
 /** What was typed, or what it couldn't be joined with, got a file of its own. */
 export const onCopyKept = copied.register;
-/** Awaited before text is written or files move. Can delay a change, but not stop it. */
+/**
+ * Awaited before text is written or files move: then each old path is followed by the new one. Can delay a change, but
+ * not stop it.
+ */
 export const onBeforeChange = before.register;
 /** Awaited, for at most 20 s each, before a vault shows. */
 export const onPreOpen = preOpen.register;

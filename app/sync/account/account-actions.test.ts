@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { appLogStore, clearAppLog } from '~/base/app-log';
 import { openBrowser } from '~/vault/storm/storm-weather';
 
-import { openTestSite } from '../../../hosts/site/site-visitor';
+import { openTestSite } from '../../../hosts/site/test-site-visitor';
 import { deleteAccount, signInWithEmail, signOut, signUpWithEmail } from './account-actions';
 import { accountStore } from './account-store';
 import { startAccount } from './start-account';

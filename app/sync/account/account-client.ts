@@ -1,3 +1,5 @@
+import { passwordLength } from '~/base/account-limits';
+import { second } from '~/base/durations';
 import { fieldsOf, textOf } from '~/base/fields';
 import { endsInTime } from '~/base/patience';
 
@@ -13,14 +15,14 @@ export const veskGoogleMark = (): string =>
 
 /** Where a sign-in with Google may lead; a build can name another place. */
 const googleSite: string = import.meta.env.VESK_GOOGLE_SITE || 'https://accounts.google.com';
-const googlePatience = 20_000;
+const googlePatience = 20 * second;
 
 const userExists = '이미 가입된 이메일이에요. 로그인해 주세요.';
 const errorTexts: ReadonlyMap<string, string> = new Map([
   ['INVALID_EMAIL_OR_PASSWORD', '이메일이나 비밀번호가 맞지 않아요.'],
   ['USER_ALREADY_EXISTS', userExists],
   ['USER_ALREADY_EXISTS_USE_ANOTHER_EMAIL', userExists],
-  ['PASSWORD_TOO_SHORT', '비밀번호는 8자 이상이어야 해요.'],
+  ['PASSWORD_TOO_SHORT', `비밀번호는 ${passwordLength.least}자 이상이어야 해요.`],
   ['INVALID_EMAIL', '이메일 주소를 확인해 주세요.'],
   ['INVALID_PASSWORD', '비밀번호가 맞지 않아요.'],
   [
@@ -33,7 +35,7 @@ const errorTexts: ReadonlyMap<string, string> = new Map([
     '아직 이메일을 확인하지 않았어요. 확인 메일을 다시 보냈어요 — 메일의 링크를 누른 뒤 로그인하세요.',
   ],
   ['INVALID_TOKEN', '링크가 만료됐거나 이미 쓴 링크예요. 비밀번호 재설정을 다시 요청해 주세요.'],
-  ['PASSWORD_TOO_LONG', '비밀번호가 너무 길어요(128자까지).'],
+  ['PASSWORD_TOO_LONG', `비밀번호가 너무 길어요(${passwordLength.most}자까지).`],
   [
     'RESET_PASSWORD_DISABLED',
     '지금은 재설정 메일을 보낼 수 없어요. 개인정보처리방침의 문의 메일로 알려 주세요.',
@@ -102,7 +104,7 @@ export async function accountGoogle(target: string): Promise<void> {
   const answer = authRequest('sign-in/social', wish);
   if (!(await endsInTime(answer, googlePatience))) {
     throw new AccountError(
-      '로그인 서버가 20초 동안 답하지 않았어요. 네트워크를 확인하고 Vesk 앱에서 다시 시도해 주세요.',
+      `로그인 서버가 ${googlePatience / second}초 동안 답하지 않았어요. 네트워크를 확인하고 Vesk 앱에서 다시 시도해 주세요.`,
     );
   }
   const url = textOf(fieldsOf(await answer).url);

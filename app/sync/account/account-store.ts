@@ -15,7 +15,7 @@ export interface SignInWays {
   readonly mail: boolean;
 }
 
-export interface AccountState {
+interface AccountState {
   /** The site was asked once who is signed in, whether or not it answered. */
   readonly ready: boolean;
   readonly user: AccountUser | null;

@@ -1,10 +1,11 @@
+import { minute } from '~/base/durations';
 import { fieldsOf, isRecord, jsonIn } from '~/base/fields';
 import { type ChangeRow, feedProtocol } from '~/base/sync-protocol';
 
 import type { FeedSocket, SiteRoad } from './site-request';
 
 const firstDelay = 1_000;
-const longestDelay = 60_000;
+const longestDelay = minute;
 const mostRows = 2_000;
 
 /** Whether the value has a place among the changes. The rest of it is checked when it is opened. */
@@ -12,7 +13,7 @@ export const isChangeRow = (value: unknown): value is ChangeRow =>
   isRecord(value) && Number.isSafeInteger(value.change_seq);
 
 /** The rows that the site sent without being asked. */
-export interface FeedRows {
+interface FeedRows {
   /** Takes in a message of the feed, whatever it says. */
   hear(message: unknown): void;
   /** All rows after the cursor, or null when some are missing or nothing newer was announced. */

@@ -3,10 +3,10 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { fieldsOf, textOf } from '~/base/fields';
 
-import { openTestSite, type Visitor } from '../../../hosts/site/site-visitor';
+import { openTestSite, type Visitor } from '../../../hosts/site/test-site-visitor';
 import type { PushItem, SyncBackend, SyncHead } from '../engine/sync-types';
 import { connectVault, createFirstVault, listVaults, renameVault } from './cloud-vaults';
-import { createTrialRoad, type TrialRoad } from './trial-road';
+import { createTrialRoad, type TrialRoad } from './test-road';
 
 let site: Awaited<ReturnType<typeof openTestSite>>;
 let visitor: Visitor;
@@ -82,6 +82,55 @@ describe('two devices', () => {
     await one.commit([item]);
     await push(two, '글.md', '둘', 1);
     expect(await one.commit([item])).toEqual([1]);
+  });
+
+  it('send small contents with their commit, and fetch many at once', async () => {
+    const names = ['a.md', 'b.md', 'c.md'];
+    const items = await Promise.all(names.map((name) => upload(two, name, encodeUtf8(name))));
+    road.others.set('commit', () => new Response('', { status: 503 }));
+    await expect(two.commit(items)).rejects.toThrow('동기화 서버 오류(503)');
+    road.others.clear();
+    expect(await two.commit(items)).toEqual([1, 1, 1]);
+    expect(road.asked).toEqual(['POST commit', 'POST commit']);
+    // A full page brings no contents.
+    await two.commit(deletions(497));
+    const { heads } = await two.changes(0);
+    road.asked.length = 0;
+    two.fetchAhead?.(heads);
+    expect(await downloadAll(two, heads.slice(0, 3))).toEqual(names.map(encodeUtf8));
+    expect(road.asked).toEqual(['POST contents']);
+  });
+
+  it('go on with a site that takes and gives contents one by one', async () => {
+    const older = createTrialRoad(visitor);
+    const { fetch } = older;
+    const withoutContents = (body: unknown) =>
+      JSON.stringify(JSON.parse(String(body)), (name, value) =>
+        name === 'content' ? null : value,
+      );
+    older.others.set('contents', json({ error: '찾을 수 없습니다.' }, 404));
+    const site = {
+      ...older,
+      fetch: (address: string, request: RequestInit) =>
+        fetch(address, {
+          ...request,
+          ...(address.endsWith('/commit') && { body: withoutContents(request.body) }),
+        }),
+    };
+    const { backend } = await connectVault(userId, `vault-${vaults}-of-a`, '집', site);
+    older.asked.length = 0;
+    await push(one, 'b.md', '하나');
+    const items = await Promise.all([
+      upload(backend, 'a.md', encodeUtf8('하나')),
+      upload(backend, 'b.md', encodeUtf8('둘')),
+    ]);
+    expect(await backend.commit(items)).toEqual([1, null]);
+    expect(await push(backend, 'a.md', '둘', 1)).toEqual([2]);
+    const put = expect.stringMatching(/^PUT o/);
+    expect(older.asked).toEqual(['POST commit', put, 'POST commit', put, 'POST commit']);
+    const { heads } = await one.changes(0);
+    backend.fetchAhead?.(heads);
+    expect(await downloadAll(backend, heads)).toEqual([encodeUtf8('하나'), encodeUtf8('둘')]);
   });
 
   it('take small contents out of the changes, and others from the site', async () => {

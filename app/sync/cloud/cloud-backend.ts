@@ -1,12 +1,11 @@
 import { fromBase64, toBase64 } from '~/base/bytes';
 import { fieldsOf } from '~/base/fields';
+import { runPool } from '~/base/pool';
 import {
   type ChangeRow,
   changesPerPage,
   type CommitItem,
   isSealedId,
-  mostCommitContent,
-  mostCommitItems,
   mostInlineBytes,
   mostSealedBytes,
   sealOverhead,
@@ -17,6 +16,7 @@ import type { PushItem, SyncBackend, SyncHead } from '../engine/sync-types';
 import { headOfRow, openContent, sealContent, sealRow } from '../seal/sealed-rows';
 import { objectIdOf, type VaultKeys } from '../seal/vault-keys';
 import { createFeedRows, followChanges, isChangeRow } from './change-feed';
+import { base64Length, inBatches } from './request-batches';
 import { askSite, type SiteRoad } from './site-request';
 
 /** An account vault that this device is connected to. */
@@ -30,15 +30,23 @@ export interface SyncAccount {
   readonly keys: VaultKeys;
 }
 
+/** Small contents wait for their commit in memory, where a first sync must not hold the whole vault. */
+const mostHeld = 400;
+const uploadsAtOnce = 8;
+/** Of the base64 text of contents that come together: on a slow line, files wait for all of them. */
+const mostFetched = 256 * 1024;
+
 /** The site as the sync engine knows it. Whatever leaves for it is sealed here, and whatever comes is opened. */
 export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBackend {
   const { keys, sync_id: syncId } = account;
   const history = `v/${syncId}`;
   const feed = createFeedRows();
-  /** Contents that came along with the newest changes, by path, sealed and as base64. */
-  const arrived = new Map<string, { readonly hash: string; readonly content: string }>();
-  /** Small uploads by their object, to go along with the commit. */
-  const uploaded = new Map<string, Uint8Array>();
+  /** Contents that come many at a time, by path, sealed and as base64. */
+  const arrived = new Map<string, ArrivedContent>();
+  /** Small contents by their object, which go along with the commit. */
+  const held = new Map<string, Uint8Array<ArrayBuffer>>();
+  /** Older sites store and hand out each content by itself. */
+  let [takesMany, givesMany] = [true, true];
 
   /** Opens the rows, which must come after the cursor and each other. */
   async function openRows(rows: readonly unknown[], cursor: number): Promise<Changes> {
@@ -99,25 +107,70 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
     throw new Error(wrongSize);
   }
 
+  const putObject = (objectId: string, sealed: Uint8Array<ArrayBuffer>, signal?: AbortSignal) =>
+    askSite(site, `${history}/o/${objectId}`, { method: 'PUT', body: sealed, signal });
+
+  /** What is missing in the answer is asked for again by itself, which tells why. */
+  async function fetchContents(
+    heads: readonly SyncHead[],
+    signal?: AbortSignal,
+  ): Promise<readonly unknown[]> {
+    try {
+      const ids = heads.map(({ path, hash }) => objectIdOf(keys, path, hash ?? ''));
+      const body = JSON.stringify({ objects: await Promise.all(ids) });
+      const contents = await askSite(site, `${history}/contents`, { method: 'POST', body, signal });
+      return Array.isArray(contents) ? contents : [];
+    } catch (error) {
+      givesMany = isOutage(error);
+      return [];
+    }
+  }
+
   /** What became of the items: the new revision of each, or null where the site knows a newer version. */
   async function commitBatch(
     items: readonly CommitItem[],
     signal?: AbortSignal,
   ): Promise<(number | null)[]> {
+    const answers = await sendBatch(items, signal);
+    // Nobody has written a newer version, so the site has no content for this one.
+    const lacking = items.filter(
+      ({ content, expected }, at) => content !== null && answers[at]?.newest === expected,
+    );
+    if (lacking.length > 0) {
+      takesMany = false;
+      await runPool(lacking, uploadsAtOnce, async ({ row: { object_id: id } }) => {
+        const sealed = held.get(id ?? '');
+        if (id !== null && sealed) await putObject(id, sealed, signal);
+      });
+      const uploaded = lacking.map((item) => ({ ...item, content: null }));
+      const outcomes = await sendBatch(uploaded, signal);
+      for (const [at, item] of lacking.entries()) answers[items.indexOf(item)] = outcomes[at];
+    }
+    for (const { row } of items) held.delete(row.object_id ?? '');
+    return answers.map((answer) => answer?.accepted ?? null);
+  }
+
+  async function sendBatch(
+    items: readonly CommitItem[],
+    signal?: AbortSignal,
+  ): Promise<(Outcome | undefined)[]> {
     signal?.throwIfAborted();
     const body = JSON.stringify({ items });
     const answers = await askSite(site, `${history}/commit`, { method: 'POST', body, signal });
     if (!Array.isArray(answers) || answers.length !== items.length) {
       throw new Error('동기화 서버의 확정 응답이 올바르지 않습니다.');
     }
-    // The revision is sealed into the row, so an accepted one has no other.
-    return items.map(({ row }, at) =>
-      fieldsOf(answers[at]).accepted === true ? row.revision : null,
-    );
+    return items.map(({ row }, at) => {
+      const { accepted, revision } = fieldsOf(answers[at]);
+      // The revision is sealed into the row, so an accepted one has no other.
+      return accepted === true ? { accepted: row.revision } : { newest: revision };
+    });
   }
 
   return {
     async changes(cursor, signal) {
+      // A pass begins: what is still held was changed before it could be committed.
+      held.clear();
       if (feed.isBehind(cursor)) await checkHistory(cursor, signal);
       const sent = feed.after(cursor);
       const changes = await (sent ? openRows(sent, cursor) : readPages(cursor, signal));
@@ -130,12 +183,30 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
       const inline = arrived.get(path);
       if (inline?.hash === hash) {
         arrived.delete(path);
-        const sealed = fromBase64(inline.content);
-        if (sealed.length === bytes + sealOverhead) return openContent(keys, path, hash, sealed);
+        const content = await inline.content;
+        const sealed = typeof content === 'string' ? fromBase64(content) : null;
+        if (sealed?.length === bytes + sealOverhead) return openContent(keys, path, hash, sealed);
       }
       const sealed = await fetchObject(path, hash, signal);
       if (sealed.length !== bytes + sealOverhead) throw new Error(wrongSize);
       return openContent(keys, path, hash, sealed);
+    },
+    fetchAhead(heads, signal) {
+      if (!givesMany) return;
+      const wanted = heads.filter(({ path, hash, bytes }) => {
+        const isSmall = isSealedId(hash) && bytes + sealOverhead <= mostInlineBytes;
+        return isSmall && arrived.get(path)?.hash !== hash;
+      });
+      let last: Promise<unknown> = Promise.resolve();
+      const lengthOf = ({ bytes }: SyncHead) => base64Length(bytes + sealOverhead);
+      for (const some of inBatches(wanted, lengthOf, mostFetched)) {
+        const fetched = last.then(() => fetchContents(some, signal));
+        last = fetched;
+        for (const [at, { path, hash }] of some.entries()) {
+          const content = fetched.then((contents) => contents[at]);
+          if (hash !== null) arrived.set(path, { hash, content });
+        }
+      }
     },
     async ancestor(path, hash, signal) {
       try {
@@ -149,32 +220,17 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
     async upload(path, hash, bytes, signal) {
       const sealed = await sealContent(keys, path, hash, bytes);
       const objectId = await objectIdOf(keys, path, hash);
-      await askSite(site, `${history}/o/${objectId}`, { method: 'PUT', body: sealed, signal });
-      // A first sync must not hold the whole vault in memory.
-      if (sealed.length <= mostInlineBytes && uploaded.size < mostCommitItems) {
-        uploaded.set(objectId, sealed);
-      }
+      signal?.throwIfAborted();
+      if (takesMany && sealed.length <= mostInlineBytes && held.size < mostHeld) {
+        held.set(objectId, sealed);
+      } else await putObject(objectId, sealed, signal);
     },
     async commit(items, signal) {
       const outcomes: (number | null)[] = [];
-      let batch: CommitItem[] = [];
-      let contentLength = 0;
-      const send = async () => {
-        if (batch.length > 0) outcomes.push(...(await commitBatch(batch, signal)));
-        batch = [];
-        contentLength = 0;
-      };
-      for (const next of await Promise.all(items.map(sealItem))) {
-        const length = next.content?.length ?? 0;
-        if (batch.length === mostCommitItems || contentLength + length > mostCommitContent) {
-          await send();
-        }
-        batch.push(next);
-        contentLength += length;
+      const sealed = await Promise.all(items.map(sealItem));
+      for (const batch of inBatches(sealed, ({ content }) => content?.length ?? 0)) {
+        outcomes.push(...(await commitBatch(batch, signal)));
       }
-      await send();
-      // What is left was changed before it could be committed.
-      uploaded.clear();
       return outcomes;
     },
     subscribe: (changed) =>
@@ -188,14 +244,24 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
     const deleted = hash === null;
     const meta = { path, hash, bytes: deleted ? 0 : bytes, deleted };
     const row = await sealRow(keys, meta, expected + 1);
-    const sealed = uploaded.get(row.object_id ?? '');
-    uploaded.delete(row.object_id ?? '');
+    const sealed = held.get(row.object_id ?? '');
     const content = sealed?.length === row.bytes ? toBase64(sealed) : null;
     return { expected, row, content };
   }
 }
 
 const wrongSize = '암호화 파일 크기가 올바르지 않습니다.';
+
+interface ArrivedContent {
+  readonly hash: string;
+  readonly content: unknown;
+}
+
+/** The new revision, or the newest one that the site has instead. */
+interface Outcome {
+  readonly accepted?: number;
+  readonly newest?: unknown;
+}
 
 interface Changes {
   readonly heads: readonly SyncHead[];

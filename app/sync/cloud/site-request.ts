@@ -25,7 +25,7 @@ export const ownSite = (): SiteRoad => ({
 });
 
 /** A failed request, in a sentence for the user. */
-export class SiteError extends Error {
+class SiteError extends Error {
   override readonly name = 'SiteError';
   constructor(
     message: string,

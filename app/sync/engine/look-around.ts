@@ -41,16 +41,19 @@ export async function lookAround(
     }
     const [known, head] = [agreed.get(path), heads.get(path)];
     const decision = decideSync(local, known, head);
+    const about = { path, place: placeOf(path), local, agreed: known, head };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
-      if (head && !isNoted) ledger.agree(path, head);
+      // Both may have renamed it.
+      if (local === null && known?.hash) work.push({ ...about, decision: 'gone', taken: [] });
+      else if (head && !isNoted) ledger.agree(path, head);
     } else if (decision === 'missing-history') {
       const text = `서버에 이 파일의 이력이 없습니다(로컬 파일은 그대로 둡니다): ${path}`;
       problems.push({ path, text });
     } else if (decision === 'older-history') {
       problems.push({ path, text: `서버 파일 이력이 이전 판으로 돌아갔습니다: ${path}` });
     } else if (decision !== 'none') {
-      work.push({ path, place: placeOf(path), decision, local, agreed: known, head });
+      work.push({ ...about, decision, taken: ledger.perhapsTaken(path) });
     }
   }
   return { work, problems };

@@ -2,6 +2,7 @@ import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 import { lineHunks } from '~/base/line-hunks';
 import { journalDate } from '~/grammar/places';
 
+import { keptWords, wordsOf } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
@@ -18,10 +19,13 @@ export interface FileWork {
   readonly path: string;
   /** Its name on this device, mostly the same. */
   readonly place: string;
-  readonly decision: 'pull' | 'push' | 'conflict';
+  /** "gone" when it was taken away on both sides since they agreed. */
+  readonly decision: 'pull' | 'push' | 'conflict' | 'gone';
   readonly local: string | null;
   readonly agreed: AgreedVersion | undefined;
   readonly head: SyncHead | undefined;
+  /** Versions that a page began to take in before it ended: they may be in the file already. */
+  readonly taken: readonly AgreedVersion[];
 }
 
 export interface FileOutcome {
@@ -33,7 +37,7 @@ export interface FileOutcome {
   readonly again?: boolean;
 }
 
-export interface Sides {
+interface Sides {
   readonly adapter: SyncVaultAdapter;
   readonly backend: SyncBackend;
   /** Remembers what is about to be written, unless it is just what the site has. */
@@ -52,16 +56,25 @@ export async function reconcileFile(
   if (decision === 'push' || !head) return pushFile(work, sides, signal);
   const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
+  if (decision === 'gone') {
+    const moved = await adapter.movedTo?.(place);
+    if (!moved) return { agreed };
+    const { before, join } = await joinOf(work, backend, signal);
+    signal.throwIfAborted();
+    const kept = before && (await adapter.setAside(moved, before, join, true));
+    if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
+    return { agreed, again: kept !== null };
+  }
   expectBytes(head.bytes);
   const theirs = await backend.download(head, signal);
   if (decision === 'conflict' && local !== null) {
     const mine = await adapter.read(place);
     // Edited since: what is kept beside the file must be what is replaced.
     if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
-    const join = await joinOf(work, backend, signal);
+    const { before, join } = await joinOf(work, backend, signal);
     if (!theirs) {
       signal.throwIfAborted();
-      const kept = await adapter.setAside(place, work.agreed?.hash ?? null, join);
+      const kept = await adapter.setAside(place, before, join);
       if (kept === null) return { again: true };
       adapter.log(
         'warn',
@@ -86,7 +99,8 @@ export async function reconcileFile(
     // The copy is still to be pushed.
     return { agreed, again: true };
   }
-  if (decision === 'conflict' && theirs && (await joinMoved(work, theirs, sides, signal))) {
+  const mayHaveMoved = decision === 'conflict' || (local === null && work.taken.length > 0);
+  if (mayHaveMoved && theirs && (await joinMoved(work, theirs, sides, signal))) {
     // The deletion is still to be pushed.
     return { agreed, again: true };
   }
@@ -103,10 +117,13 @@ async function joinMoved(
   signal: AbortSignal,
 ): Promise<boolean> {
   const { path, place, head } = work;
-  const moved = adapter.movedTo?.(place) ?? null;
+  const moved = (await adapter.movedTo?.(place)) ?? null;
   const mine = moved === null ? null : await adapter.read(moved);
   if (moved === null || !mine || !head) return false;
-  const join = await joinOf(work, backend, signal);
+  const { before, join } = await joinOf(work, backend, signal);
+  // Somebody may have begun another scroll under the old name.
+  const words = wordsOf(before);
+  if (words.size > 0 && keptWords(words, wordsOf(theirs)) === 0) return false;
   const merged = await join(mine, theirs);
   if (!merged) return false;
   const agreed = { revision: head.revision, hash: head.hash };
@@ -125,35 +142,50 @@ async function pushFile(
   const expected = agreed?.revision ?? 0;
   const bytes = await adapter.read(place);
   // What was found may be out of date, above all that there is no file.
-  if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
-  if (!bytes || local === null) return { push: { path, hash: null, bytes: 0, expected } };
+  if ((bytes === null) !== (local === null)) return { again: true };
+  if (!bytes) return { push: { path, hash: null, bytes: 0, expected } };
+  const hash = await sha256Hex(bytes);
+  // Somebody is writing in a scroll, which goes as it is by now; any other file may be half there.
+  if (hash === agreed?.hash || (hash !== local && !isMarkdown(path))) return { again: true };
   expectBytes(bytes.length);
   signal.throwIfAborted();
-  await backend.upload(path, local, bytes, signal);
-  return { push: { path, hash: local, bytes: bytes.length, expected } };
+  await backend.upload(path, hash, bytes, signal);
+  return { push: { path, hash, bytes: bytes.length, expected } };
 }
 
-const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
+export const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
 const isMergeableData = (path: string): boolean =>
   /^\.vesk\/(?:modes|settings|data)\/.*\.json$/i.test(path);
 
-const noJoin: Join = async () => null;
+const noJoin = { before: null, join: async () => null };
 
-/** How two edits of the file become one. */
+/** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
 async function joinOf(
-  { path, agreed }: FileWork,
+  { path, agreed, taken }: FileWork,
   backend: SyncBackend,
   signal: AbortSignal,
-): Promise<Join> {
+): Promise<{ readonly before: Uint8Array | null; readonly join: Join }> {
   if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;
-  const before = agreed?.hash ? await backend.ancestor(path, agreed.hash, signal) : null;
+  const load = async ({ hash }: AgreedVersion) =>
+    hash === null ? null : backend.ancestor(path, hash, signal);
+  const stored = agreed ? await load(agreed) : null;
+  const before = stored && decodeUtf8(stored);
+  const perhapsTaken = (await Promise.all(taken.map(load))).flatMap((bytes) =>
+    bytes ? [decodeUtf8(bytes)] : [],
+  );
   // A journal begins anew each day, on every device.
-  if (!before && journalDate(path) === null) return noJoin;
+  const isBegunAnew = journalDate(path) !== null;
+  if (!before && perhapsTaken.length === 0 && !isBegunAnew) return noJoin;
   const { mergeJson, mergeMarkdown } = await import('../merge-files');
   const merge = isMarkdown(path) ? mergeMarkdown : mergeJson;
-  return async (mine, theirs) => {
+  const join: Join = async (mine, theirs) => {
     const [own, other] = [decodeUtf8(mine), decodeUtf8(theirs)];
-    const old = before ? decodeUtf8(before) : { ...other, text: sharedLines(own.text, other.text) };
+    const isThere = ({ text }: typeof own) => {
+      const added = newWords(text, before?.text ?? '');
+      return added.length > 0 && added.every((word) => own.text.includes(word));
+    };
+    const old = perhapsTaken.findLast(isThere) ??
+      before ?? { ...other, text: isBegunAnew ? sharedLines(own.text, other.text) : null };
     // What isn't UTF-8 would come out of a merge destroyed.
     if (old.text === null || old.damaged || own.damaged || other.damaged) return null;
     const merged = merge(old.text, own.text, other.text);
@@ -161,6 +193,13 @@ async function joinOf(
     const bom = own.bom === old.bom ? other.bom : own.bom;
     return encodeUtf8(bom ? `\uFEFF${merged}` : merged);
   };
+  return { before: stored, join };
+}
+
+/** The words of a text that an older one hasn't. */
+function newWords(text: string, older: string): readonly string[] {
+  const known = new Set(older.match(/\S+/g));
+  return (text.match(/\S+/g) ?? []).filter((word) => !known.has(word));
 }
 
 const linesOf = (text: string): string[] => text.match(/[^\n]+\n?|\n/g) ?? [];

@@ -3,7 +3,7 @@ import type { FileWork } from './reconcile';
 /** So many failures in a row are no coincidence any more. */
 export const mostMisses = 5;
 /** After this many ms a file that was set aside gets another try. */
-const patience = 120_000;
+const asideTime = 120_000;
 
 interface SetAside {
   readonly text: string;
@@ -28,7 +28,7 @@ export class Setbacks {
 
   /** Leaves the file alone for a while, or until it changes on either side. */
   setAside(file: FileWork, text: string): void {
-    const until = performance.now() + patience;
+    const until = performance.now() + asideTime;
     this.#aside.set(file.path, { text, versions: versionsOf(file), until });
   }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import { withoutCase } from '~/vault/back-ends/without-case';
+import { withoutCase } from '~/vault/back-ends/test-without-case';
 import { pass, stopTime, wait } from '~/vault/storm/storm-weather';
 
 // Loaded on first use, which takes real time.
@@ -377,6 +377,113 @@ test('a scroll that arrived right before the page ended is no edit of this devic
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': '둘\n' }));
 });
 
+test.each<{ what: string; later: Readonly<Record<string, string | null>> }>([
+  {
+    what: 'written on beside the lines that came',
+    later: { '글.md': '하나\n둘\n차\n셋\n', '새 글.md': '새것\n더\n' },
+  },
+  {
+    what: 'written on in the line that came',
+    later: { '글.md': '하나\n둘!\n셋\n', '새 글.md': '새것!\n' },
+  },
+  {
+    what: 'renamed, and written on',
+    later: { '글.md': null, '옮긴 글.md': '하나\n둘\n차\n셋\n', '새 글.md': '새것\n' },
+  },
+  {
+    what: 'new, then renamed',
+    later: { '글.md': '하나\n둘\n셋\n', '새 글.md': null, '옮긴 글.md': '새것\n더\n' },
+  },
+])('what arrived right before the page ended is there once: $what', async ({ later }) => {
+  const a = await startDevice('a', { '글.md': '하나\n셋\n' });
+  const b = await startDevice('b');
+  await b.engine.stop();
+  a.edit('새 글.md', '새것\n');
+  a.edit('글.md', '하나\n둘\n셋\n');
+  await pass(3_000);
+  const page = b.openTab({ adapter: endAfterWrite() });
+  page.start();
+  await pass(100);
+  await page.stop();
+  expect(b.files()).toEqual(a.files());
+  for (const [path, text] of Object.entries(later)) b.vault.outside(path, text);
+  const movedTo = async (path: string) => (later[path] === null ? '옮긴 글.md' : null);
+  b.openTab({ adapter: () => ({ movedTo }) }).start();
+  await pass(5_000);
+  const left = Object.fromEntries(Object.entries(later).filter(([, text]) => text !== null));
+  expect([a.files(), b.files()]).toEqual([left, left]);
+});
+
+test('a renamed scroll leaves its old place once it is at the new one', async () => {
+  let isSlow = true;
+  const a = await startDevice(
+    'a',
+    { '글.md': '하나\n', '둘.md': '둘\n' },
+    {
+      adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
+      backend: (own) => ({
+        upload: async (path, ...rest) => {
+          if (isSlow && path === '새 글.md') throw siteFailure(413);
+          await own.upload(path, ...rest);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b');
+  a.vault.outside('새 글.md', '하나\n');
+  a.edit('글.md', null);
+  a.edit('둘.md', null);
+  await pass(5_000);
+  expect(b.files()).toEqual({ '글.md': '하나\n' });
+  isSlow = false;
+  await pass(250_000);
+  expect(b.files()).toEqual({ '새 글.md': '하나\n' });
+});
+
+test('a renamed scroll leaves its old place with all that another window wrote at the new one', async () => {
+  const texts: (string | undefined)[] = [];
+  /** What this window takes the new file for until it reads it. */
+  let known: string | null = null;
+  const a = await startDevice(
+    'a',
+    { '글.md': '하나\n둘\n' },
+    {
+      adapter: (own) => ({
+        movedTo: async (path) => (path === '글.md' ? '새 글.md' : null),
+        write: async (path, bytes, expected) => {
+          await own.write(path, bytes, expected);
+          known = expected;
+        },
+        hashes: async (paths) => {
+          const found = await own.hashes(paths);
+          return known === null ? found : new Map([...found, ['새 글.md', known]]);
+        },
+        read: (path) => {
+          if (path === '새 글.md') known = null;
+          return own.read(path);
+        },
+      }),
+      backend: (own) => ({
+        commit: (items) => {
+          const isGoing = items.some(({ path, hash }) => path === '글.md' && hash === null);
+          if (isGoing) texts.push(siteFiles()['새 글.md']);
+          return own.commit(items);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b');
+  a.isOffline = true;
+  a.vault.outside('새 글.md', '하나\n둘\n');
+  a.edit('글.md', null);
+  b.edit('글.md', '하나\n둘\n셋\n');
+  await pass(5_000);
+  a.isOffline = false;
+  a.engine.notifyRemote();
+  await pass(10_000);
+  expect([texts.at(-1), b.files()]).toEqual(['하나\n둘\n셋\n', { '새 글.md': '하나\n둘\n셋\n' }]);
+});
+
 test('edits are merged once, even if the page ends before it noted that', async () => {
   const a = await startDevice('a', { '글.md': '하나\n' });
   const b = await startDevice('b');
@@ -472,7 +579,7 @@ test('a day that was begun on two devices is one journal, also once one of them 
 });
 
 test('a scroll that one device renamed and the other wrote in is one scroll', async () => {
-  const movedTo = (path: string) => (path === '글.md' ? '새 글.md' : null);
+  const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : null);
   const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });
   const b = await startDevice('b');
   a.isOffline = true;
@@ -484,6 +591,19 @@ test('a scroll that one device renamed and the other wrote in is one scroll', as
   a.engine.notifyRemote();
   await pass(5_000);
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '새 글.md': '하나!\n둘\n셋\n' }));
+
+  // Another scroll with the old name has nothing to do with that.
+  a.edit('글.md', '넷\n다섯\n');
+  await pass(5_000);
+  a.isOffline = true;
+  a.edit('글.md', null);
+  b.edit('글.md', '여섯\n');
+  await pass(5_000);
+  a.isOffline = false;
+  a.engine.notifyRemote();
+  await pass(5_000);
+  const files = { '새 글.md': '하나!\n둘\n셋\n', '글.md': '여섯\n' };
+  expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
 test('a plan tells what a first pass would do, and does nothing', async () => {

@@ -1,10 +1,11 @@
+import { minute } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 
 import { Setbacks } from './setbacks';
 import { planPass, runPass, type PassMemory } from './sync-pass';
 import type { SyncBackend, SyncPlan, SyncStatus, SyncVaultAdapter } from './sync-types';
 
-export interface SyncEngineOptions {
+interface SyncEngineOptions {
   /** Names account, history and vault on this device: what the ledger is kept under. */
   readonly scope: string;
   /** Gets the whole status after each change. */
@@ -16,7 +17,7 @@ const atMostAfterEdit = 3_000;
 const afterNotice = 50;
 const beforeRerun = 250;
 const period = 120_000;
-const afterFailures = (count: number) => Math.min(60_000, 1_000 * 2 ** Math.min(count, 6));
+const afterFailures = (count: number) => Math.min(minute, 1_000 * 2 ** Math.min(count, 6));
 
 /** Keeps one vault and its copy at the site in step, from `start` until `stop`. */
 export class SyncEngine {

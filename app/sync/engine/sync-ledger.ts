@@ -13,6 +13,9 @@ export interface NotedWrite {
   readonly of?: string;
 }
 
+const fileOf = ({ path, of = path }: NotedWrite): string => of;
+const nameOf = ({ path, hash, agreed }: NotedWrite): string => `${path} ${hash} ${agreed.revision}`;
+
 /** A head that this device made itself, until the site's changes name it. */
 type KnownHead = SyncHead & { readonly own?: true };
 
@@ -32,7 +35,7 @@ export class SyncLedger {
   cursor = 0;
   /** Sent to be committed, with no answer yet. */
   commits: readonly PushItem[] = [];
-  /** Begun, and perhaps done. */
+  /** Begun, and perhaps done: until the version that they bring is agreed on. */
   writes: readonly NotedWrite[] = [];
 
   readonly #recentlyAgreed = new Set<string>();
@@ -103,7 +106,8 @@ export class SyncLedger {
   /** Completes when the writes are noted: only then may they begin. */
   async noteWrites(writes: readonly NotedWrite[]): Promise<void> {
     if (writes.length === 0) return;
-    this.writes = [...this.writes, ...writes];
+    const begun = new Set(writes.map(nameOf));
+    this.writes = [...this.writes.filter((write) => !begun.has(nameOf(write))), ...writes];
     await this.#saveRecent();
   }
 
@@ -117,15 +121,25 @@ export class SyncLedger {
     for (const { path, hash, agreed, of = path } of this.writes) {
       if (hashes.get(path) === hash) this.agree(of, agreed);
     }
-    this.#isChanged ||= this.writes.length > 0;
-    this.writes = [];
+    this.#forgetDoneWrites();
   }
 
-  /** Only while nothing is being written. */
+  /** The site's versions that may be in the file, beneath what was written since, the newest last. */
+  perhapsTaken(path: string): readonly AgreedVersion[] {
+    return this.writes.flatMap((write) => (fileOf(write) === path ? [write.agreed] : []));
+  }
+
   async save(): Promise<void> {
-    if (!this.#isChanged) return;
-    this.writes = [];
-    await this.#saveAll();
+    this.#forgetDoneWrites();
+    if (this.#isChanged) await this.#saveAll();
+  }
+
+  #forgetDoneWrites(): void {
+    const left = this.writes.filter(
+      (write) => (this.agreed.get(fileOf(write))?.revision ?? 0) < write.agreed.revision,
+    );
+    this.#isChanged ||= left.length < this.writes.length;
+    this.writes = left;
   }
 
   /** Saves what the site told, before anything comes of it. */

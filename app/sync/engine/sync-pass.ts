@@ -1,3 +1,4 @@
+import { sha256Hex } from '~/base/bytes';
 import { errorText, isFileChanged } from '~/base/error-text';
 import { isUnanswered } from '~/base/no-answer';
 import { runPool } from '~/base/pool';
@@ -5,7 +6,7 @@ import { byCodeUnit } from '~/base/sorting';
 
 import { hearNews, lookAround } from './look-around';
 import { isOutage, withDeadline } from './outages';
-import { reconcileFile, type FileOutcome, type FileWork } from './reconcile';
+import { isMarkdown, reconcileFile, type FileOutcome, type FileWork } from './reconcile';
 import { mostMisses, type Setbacks } from './setbacks';
 import { SyncLedger, type NotedWrite } from './sync-ledger';
 import type {
@@ -23,7 +24,7 @@ export interface PassMemory {
   ledger?: SyncLedger;
 }
 
-export interface PassTools {
+interface PassTools {
   readonly adapter: SyncVaultAdapter;
   readonly backend: SyncBackend;
   readonly scope: string;
@@ -33,13 +34,15 @@ export interface PassTools {
   readonly onProgress: (progress: Pick<SyncStatus, 'pending' | 'waiting'>) => void;
 }
 
-export interface PassResult {
+interface PassResult {
   readonly pushed: number;
   readonly pulled: number;
   /** Something is left for another pass, soon. */
   readonly again: boolean;
   readonly problems: readonly SyncProblem[];
 }
+
+type Upload = readonly [file: FileWork, item: PushItem];
 
 const filesAtOnce = 8;
 /** Small ones wait for the disk more than for the line. */
@@ -88,8 +91,8 @@ type MoveKind = Exclude<keyof SyncPlan, 'problems'>;
 const isRemoval = ({ decision, local, head }: FileWork): boolean =>
   decision === 'push' ? local === null : head?.deleted === true;
 
-const planned = (file: FileWork): MoveKind =>
-  file.decision !== 'conflict' && isRemoval(file) ? 'remove' : file.decision;
+const planned = (file: FileWork): MoveKind | 'gone' =>
+  ['pull', 'push'].includes(file.decision) && isRemoval(file) ? 'remove' : file.decision;
 
 /** What the site has comes into the file, unless both can be merged. */
 const writeOf = ({ path, decision, head }: FileWork): readonly NotedWrite[] =>
@@ -115,8 +118,12 @@ const openLedger = (
 
 class Pass {
   readonly #failures: unknown[] = [];
-  readonly #uploads: (readonly [file: FileWork, item: PushItem])[] = [];
+  readonly #uploads: Upload[] = [];
   #problems: SyncProblem[] = [];
+  /** Files that didn't get through in this pass, by their places here. */
+  readonly #behind = new Set<string>();
+  /** Where files went that are to be deleted at the site. */
+  readonly #moved = new Map<FileWork, string>();
   #again = false;
   #pushed = 0;
   #pulled = 0;
@@ -158,8 +165,10 @@ class Pass {
     this.#problems = problems;
     const files = work.filter((file) => {
       const text = memory.setbacks.reasonFor(file);
-      if (text !== undefined) problems.push({ path: file.path, text });
-      return text === undefined;
+      if (text === undefined) return true;
+      problems.push({ path: file.path, text });
+      this.#behind.add(file.place);
+      return false;
     });
     const turn = (file: FileWork) =>
       isRemoval(file) ? Number.MAX_VALUE : (adapter.priority?.(file.path) ?? 0);
@@ -183,6 +192,12 @@ class Pass {
       // A page that ends during a long first sync must not begin from the start again.
       if (start > 0) await this.#settle(ledger);
       const next = files.slice(start, start + filesPerCommit);
+      // Contents are on their way while the files before them are written.
+      const soon = files.slice(start, start + 2 * filesPerCommit).filter(isSmallPull);
+      backend.fetchAhead?.(
+        soon.flatMap(({ head }) => head ?? []),
+        signal,
+      );
       await ledger.noteWrites(next.flatMap(writeOf));
       // What was moved arrives at its new place before the old one is cleared.
       const [removed, arriving] = parted(next, isRemoval);
@@ -201,6 +216,7 @@ class Pass {
       return reconcileFile(file, { adapter, backend, noteWrites, expectBytes }, ended);
     };
     try {
+      if (isRemoval(file) && (await this.#isTooEarly(file, ledger))) return;
       const outcome = await withDeadline(file.path, 180_000, move, signal);
       this.#takeOutcome(file, outcome, ledger);
     } catch (error) {
@@ -208,9 +224,36 @@ class Pass {
     }
   }
 
+  /**
+   * Whether a file is to be deleted before all that was written in it is where it went: who writes in it elsewhere
+   * would go on without that, as if somebody had taken it out.
+   */
+  async #isTooEarly(file: FileWork, ledger: SyncLedger): Promise<boolean> {
+    const { adapter, memory } = this.tools;
+    if (file.decision !== 'push') {
+      const isTooEarly = this.#behind.size > 0 && memory.setbacks.miss(file.path) < mostMisses;
+      this.#again ||= isTooEarly;
+      return isTooEarly;
+    }
+    const moved = await adapter.movedTo?.(file.place);
+    if (!moved) return false;
+    if (this.#behind.has(moved)) return true;
+    this.#moved.set(file, moved);
+    const isSent = this.#uploads.some(([{ place }]) => place === moved);
+    if (isSent || !isMarkdown(moved)) return false;
+    const bytes = await adapter.read(moved);
+    const hash = bytes && (await sha256Hex(bytes));
+    if (!hash || ledger.agreed.get(moved.normalize())?.hash === hash) return false;
+    // Another window wrote there. What is called otherwise at the site doesn't wait for ever.
+    const isTooEarly = memory.setbacks.miss(file.path) < mostMisses;
+    this.#again ||= isTooEarly;
+    return isTooEarly;
+  }
+
   #takeFailure(file: FileWork, error: unknown): void {
     const { adapter, memory } = this.tools;
     const { path } = file;
+    this.#behind.add(file.place);
     const isChanged = isFileChanged(error);
     if (isOutage(error)) this.#failures.push(error);
     else if (!isChanged && !isUnanswered(error)) this.#setAside(file, errorText(error));
@@ -226,6 +269,7 @@ class Pass {
   #takeOutcome(file: FileWork, { agreed, push, again }: FileOutcome, ledger: SyncLedger): void {
     if (push) this.#uploads.push([file, push]);
     if (again) this.#again = true;
+    if (!agreed && !push) this.#behind.add(file.place);
     if (!agreed) return;
     ledger.agree(file.path, agreed);
     this.tools.memory.setbacks.clear(file.path);
@@ -252,10 +296,16 @@ class Pass {
   }
 
   async #commitUploads(ledger: SyncLedger): Promise<void> {
+    const [removed, others] = parted(this.#uploads.splice(0), ([file]) => isRemoval(file));
+    await this.#commitFiles(others, ledger);
+    const isAtNewPlace = ([file]: Upload) => !this.#behind.has(this.#moved.get(file) ?? '');
+    await this.#commitFiles(removed.filter(isAtNewPlace), ledger);
+  }
+
+  async #commitFiles(uploads: readonly Upload[], ledger: SyncLedger): Promise<void> {
     const { memory, signal } = this.tools;
     const { setbacks } = memory;
-    if (this.#uploads.length === 0 || signal.aborted) return;
-    const uploads = this.#uploads.splice(0);
+    if (uploads.length === 0 || signal.aborted) return;
     const items = uploads.map(([, item]) => item);
     await ledger.noteCommits(items);
     const answers = await this.#commit(items);
@@ -264,7 +314,10 @@ class Pass {
       if (typeof answer === 'number') {
         this.#accept(item, answer, ledger);
         setbacks.clear(file.path);
-      } else if (answer instanceof Error) this.#setAside(file, errorText(answer));
+        continue;
+      }
+      this.#behind.add(file.place);
+      if (answer instanceof Error) this.#setAside(file, errorText(answer));
       else if (setbacks.miss(file.path) < mostMisses) this.#again = true;
       else this.#setAside(file, `서버가 이 파일의 새 판을 받지 않습니다: ${file.path}`);
     }
@@ -279,7 +332,12 @@ class Pass {
   async #commit(items: readonly PushItem[]): Promise<readonly (number | null | Error)[]> {
     const { backend, signal } = this.tools;
     if (items.length === 0) return [];
-    const send = (ended: AbortSignal) => commitEach(items, backend, ended);
+    const send = (ended: AbortSignal, extend: (ms: number) => void) => {
+      // Small contents travel within the commit.
+      const contents = items.filter(({ bytes }) => bytes <= smallFile);
+      extend(contents.reduce((sum, { bytes }) => sum + bytes, 0) / slowestLine);
+      return commitEach(items, backend, ended);
+    };
     return withDeadline('올린 판 확정', 180_000, send, signal);
   }
 }

@@ -38,9 +38,11 @@ export interface SyncBackend {
   ): Promise<{ readonly heads: readonly SyncHead[]; readonly cursor: number }>;
   /** The content of a head, null for a deletion. */
   download(head: SyncHead, signal?: AbortSignal): Promise<Uint8Array | null>;
+  /** Says which heads are downloaded next, so that their contents can come together. */
+  fetchAhead?(heads: readonly SyncHead[], signal?: AbortSignal): void;
   /** The content of an earlier version, null when it can't be had any more. */
   ancestor(path: string, hash: string, signal?: AbortSignal): Promise<Uint8Array | null>;
-  /** Fails when the bytes don't have this hash. */
+  /** Keeps the content for the next commit, and not for longer. Fails when the bytes don't have this hash. */
   upload(path: string, hash: string, bytes: Uint8Array, signal?: AbortSignal): Promise<void>;
   /**
    * For each item in order its new revision, or null when it wasn't accepted. What was accepted once is
@@ -71,12 +73,18 @@ export interface SyncVaultAdapter {
   /** Keeps these bytes beside the file and returns where. */
   conflictCopy(path: string, bytes: Uint8Array): Promise<string>;
   /** Where the user moved the file that stood at this path. */
-  movedTo?(path: string): string | null;
+  movedTo?(path: string): Promise<string | null>;
   /**
    * Lets a file that was deleted elsewhere go on with all that is being written in it: in the one that it became there,
-   * where both can be joined, else beside its old place. Returns where, null when there is no file any more.
+   * where both can be joined, else beside its old place. `before` is the text that all devices had. Returns where,
+   * null when there is no file any more. With `onlyJoined` it stays as it is unless they can be joined.
    */
-  setAside(path: string, agreed: string | null, join: Join): Promise<string | null>;
+  setAside(
+    path: string,
+    before: Uint8Array | null,
+    join: Join,
+    onlyJoined?: boolean,
+  ): Promise<string | null>;
   /** The device's own records, by their keys. */
   load(key: string): Promise<unknown>;
   save(key: string, value: unknown): Promise<void>;

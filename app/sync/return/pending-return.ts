@@ -1,7 +1,7 @@
 const storageKey = 'vesk-desktop-auth-return';
 
 /** A sign-in that an app began, noted in this tab while the browser is at Google. */
-export interface PendingAuthReturn {
+interface PendingAuthReturn {
   /** By which the app knows its own sign-in again. */
   readonly state: string;
   /** The app's kind of address. */

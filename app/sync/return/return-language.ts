@@ -25,13 +25,13 @@ const baseTranslations: Rows = {
 };
 
 /** A supported language for a tag such as "zh-Hant-TW" or "EN_us". */
-export function normaliseLanguage(tag: string | null | undefined): Language | null {
+function normaliseLanguage(tag: string | null | undefined): Language | null {
   const [code = ''] = (tag ?? '').toLowerCase().split(/[-_]/, 1);
   return supportedLanguages.find((language) => language === code) ?? null;
 }
 
 /** What the user chose on this device, if anything. */
-export function storedLanguage(): Language | 'auto' {
+function storedLanguage(): Language | 'auto' {
   try {
     return normaliseLanguage(localStorage.getItem('vesk-language')) ?? 'auto';
   } catch {
@@ -39,7 +39,7 @@ export function storedLanguage(): Language | 'auto' {
   }
 }
 
-export function currentLanguage(): Language {
+function currentLanguage(): Language {
   const stored = storedLanguage();
   if (stored !== 'auto') return stored;
   if (typeof window === 'undefined' || typeof navigator === 'undefined') return 'ko';

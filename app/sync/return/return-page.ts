@@ -1,3 +1,4 @@
+import { minute } from '~/base/durations';
 import { fieldsOf, textOf } from '~/base/fields';
 
 import { AccountError, accountGoogle, veskGoogleMark } from '../account/account-client';
@@ -6,7 +7,7 @@ import { translate } from './return-language';
 
 import './return-page.css';
 
-const lifetime = 10 * 60_000;
+const lifetime = 10 * minute;
 const schemes = ['vesk', 'vesk-dev'];
 const isState = (text: string): boolean => /^[0-9a-f]{64}$/.test(text);
 const isCode = (text: string): boolean => /^[\w-]{16,2048}$/.test(text);
@@ -56,7 +57,7 @@ export function parseLaunchRequest({ searchParams: query }: URL): {
 }
 
 /** Gets a code for the session that Google's sign-in has just begun, and hands it to the app. */
-export async function finishDesktopAuth(address: URL, record: unknown): Promise<void> {
+async function finishDesktopAuth(address: URL, record: unknown): Promise<void> {
   // Before anything else: one record serves one return.
   clearAddress();
   forgetDesktopAuth();
@@ -121,7 +122,7 @@ function fail(error: unknown): void {
 }
 
 /** Fills the page with this text, and with the way back to the app where there is one. */
-export function showAuthMessage(text: string, link?: string): void {
+function showAuthMessage(text: string, link?: string): void {
   document.title = 'Vesk 로그인';
   const view = make('main', '');
   view.className = 'vk-return';

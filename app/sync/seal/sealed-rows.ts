@@ -1,8 +1,8 @@
 import { encodeUtf8, fromBase64, sha256Hex, toBase64 } from '~/base/bytes';
 import { type Fields, fieldsOf, textOf } from '~/base/fields';
+import { mostFileBytes } from '~/base/file-limit';
 import {
   isSealedId,
-  mostFileBytes,
   mostMetadataLength,
   mostSealedBytes,
   type SealedRow,
@@ -14,7 +14,7 @@ import { openSealed, sealBytes } from './sealed-bytes';
 import { fileIdOf, objectIdOf, type VaultKeys } from './vault-keys';
 
 /** What a row says of a file, readable only for the vault's devices. */
-export interface FileMeta {
+interface FileMeta {
   readonly path: string;
   /** Of the content; null for a deletion. */
   readonly hash: string | null;

@@ -44,10 +44,7 @@ export async function importVaultKey(
   }
 }
 
-export async function deriveVaultKeys(
-  key: Uint8Array<ArrayBuffer>,
-  scope: string,
-): Promise<VaultKeys> {
+async function deriveVaultKeys(key: Uint8Array<ArrayBuffer>, scope: string): Promise<VaultKeys> {
   if (key.length !== keyLength) throw new Error('잘못된 보관함 키입니다.');
   const base = await crypto.subtle.importKey('raw', key, 'HKDF', false, ['deriveKey']);
   const derive = (label: string, algorithm: AesKeyGenParams | HmacKeyGenParams, uses: KeyUsage[]) =>

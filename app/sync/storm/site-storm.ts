@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-import { makeMemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { StormBrowser, type StormPage } from '~/vault/storm/storm-browser';
 import { makeLuck, type Luck } from '~/vault/storm/storm-weather';
 

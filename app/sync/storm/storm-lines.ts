@@ -3,12 +3,12 @@ import { WebSocket as NodeSocket } from 'ws';
 
 import { encodeUtf8 } from '~/base/bytes';
 import type { Vault } from '~/vault/back-ends/back-end';
-import type { MemoryVault } from '~/vault/back-ends/memory-vault';
-import { withoutCase } from '~/vault/back-ends/without-case';
+import type { MemoryVault } from '~/vault/back-ends/test-memory-vault';
+import { withoutCase } from '~/vault/back-ends/test-without-case';
 import type { StormBrowser, StormPage } from '~/vault/storm/storm-browser';
 import { wait, type Luck } from '~/vault/storm/storm-weather';
 
-import type { Visitor } from '../../../hosts/site/site-visitor';
+import type { Visitor } from '../../../hosts/site/test-site-visitor';
 import type { StormSite } from './storm-site';
 
 export type Letter = 'a' | 'b';

@@ -205,6 +205,8 @@ export class StormPeople {
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} begins with ${word}`);
     this.do(window, async () => {
       await app.begin(path, `# 아침\n${word}\n`);
+      // Somebody may be deleting the day just then.
+      if (performance.now() < this.#deletingUntil) return;
       this.#words.set(word, { page, at: performance.now() });
     });
   };

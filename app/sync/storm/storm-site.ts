@@ -7,7 +7,7 @@ import { fieldsOf, textOf } from '~/base/fields';
 
 import { listen } from '../../../hosts/site/loopback';
 import { openApi, type SiteApi } from '../../../hosts/site/site-api';
-import { Visitor } from '../../../hosts/site/site-visitor';
+import { Visitor } from '../../../hosts/site/test-site-visitor';
 
 /** A real site that breaks down and comes back with what it stored. */
 export class StormSite {

@@ -1,5 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { localGet, localPut, localScan } from '~/base/device-database';
+import { minute } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 import { journalDate } from '~/grammar/places';
 import { isAccountVault, renameOpenVault } from '~/vault/opening/vault-identity';
@@ -25,7 +26,7 @@ interface Connection {
 }
 
 /** In ms. */
-const retryDelay = 60_000;
+const retryDelay = minute;
 
 let current: Connection | null = null;
 /** Grows with each stop and attempt: whoever waited finds out by it that somebody else took over. */

@@ -1,19 +1,60 @@
+import { localChange, localGet, localScan } from '~/base/device-database';
+import { day, minute } from '~/base/durations';
+import { fieldsOf } from '~/base/fields';
 import type { Renames } from '~/vault/changes';
+import { statFiles } from '~/vault/files/file-times';
 import type { VaultSession } from '~/vault/session';
 
-/** Old path → the path that the file has by now. */
-const moves = new WeakMap<VaultSession, Map<string, string>>();
+/*
+ * Where the user moved files, for what other devices still write at their old places. The device remembers it: by
+ * the time that this comes, the window in which the files were moved may be gone.
+ */
 
-/** Remembers where files went, for what other devices still write at their old places. */
-export function noteMoves(session: VaultSession, renames: Renames): void {
-  const known = moves.get(session) ?? new Map<string, string>();
-  for (const [from, to] of known) known.set(from, renames.get(to) ?? to);
-  for (const [from, to] of renames) known.set(from, to).delete(to);
-  moves.set(session, known);
-}
+/** A device that was away for longer finds the file under both names. In ms. */
+const longestAbsence = 90 * day;
+const longestMove = minute;
+
+type Key = Pick<VaultSession, 'key'>;
+
+const recordsOf = ({ key }: Key): string => `sync-moved:${key}/`;
+
+export const noteMoves = (session: Key, renames: Renames): Promise<void> => {
+  const record = (path: string) => recordsOf(session) + path;
+  const at = Date.now();
+  return localChange(
+    new Map<string, unknown>([
+      ...Array.from(renames.values(), (to) => [record(to), undefined] as const),
+      ...Array.from(renames, ([from, to]) => [record(from), { to, at }] as const),
+    ]),
+  );
+};
 
 /** Where the file lies that stood here; null when nobody moved it, or into the trash. */
-export function movedTo(session: VaultSession, path: string): string | null {
-  const place = moves.get(session)?.get(path);
-  return place === undefined || place.startsWith('.trash/') ? null : place;
+export async function movedTo(session: Key, path: string): Promise<string | null> {
+  const places = new Set<string>();
+  for (let place: unknown = path; typeof place === 'string' && !places.has(place);) {
+    places.add(place);
+    place = fieldsOf(await localGet(recordsOf(session) + place)).to;
+  }
+  const last = [...places].at(-1) ?? path;
+  return last === path || last.startsWith('.trash/') ? null : last;
+}
+
+/** Another file stands where one was moved away: what comes for that place is meant for this one. */
+export async function forgetReplaced(
+  session: VaultSession,
+  files: readonly string[],
+): Promise<void> {
+  const moves = new Map(await localScan(recordsOf(session)));
+  if (moves.size === 0) return;
+  const noted = (path: string) => Number(fieldsOf(moves.get(recordsOf(session) + path)).at);
+  // It is noted before it goes. And another window may have moved it, of which the list doesn't know yet.
+  const listed = files.filter((path) => noted(path) < Date.now() - longestMove);
+  const replaced = (await statFiles(listed, session))?.keys() ?? [];
+  const oldest = Date.now() - longestAbsence;
+  const over = [
+    ...Array.from(replaced, (path) => recordsOf(session) + path),
+    ...[...moves.keys()].filter((record) => Number(fieldsOf(moves.get(record)).at) < oldest),
+  ];
+  if (over.length > 0) await localChange(new Map(over.map((record) => [record, undefined])));
 }

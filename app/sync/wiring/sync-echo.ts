@@ -30,7 +30,7 @@ export function tellOwnWrites(tell: () => void): void {
 /** Whether what the application hears just now is sync's own work, and no edit of the user's. */
 export const isToldBySync = (): boolean => isTelling;
 
-export interface StaleMarks {
+interface StaleMarks {
   readonly paths: readonly string[];
   /** Any file may have changed, come or gone. */
   readonly all: boolean;

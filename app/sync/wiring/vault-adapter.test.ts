@@ -1,16 +1,16 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { encodeUtf8 } from '~/base/bytes';
+import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
 import { noticeStore } from '~/ui/notices';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
-import { onAppChange } from '~/vault/changes';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
+import { onAppChange, tellRenames } from '~/vault/changes';
 import { docsInMemory, editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { trashFile } from '~/vault/files/trash';
 import { writeVaultText } from '~/vault/files/files';
 import { relistVault } from '~/vault/files/file-list';
-import { beginSession, endSession, vaultState } from '~/vault/session';
+import { beginSession, endSession, openSession, vaultState } from '~/vault/session';
 import { pass, stopTime } from '~/vault/storm/storm-weather';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { startTabDocuments } from '~/workspace/tabs/tab-documents';
@@ -22,6 +22,7 @@ import { TestDevice } from '../engine/storm/test-device';
 import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
 // Loaded on first use, which takes real time.
 import '../merge-files';
+import { noteMoves } from './moved-here';
 import { isSyncEcho, isToldBySync, markHashesStale } from './sync-echo';
 import { syncPriority } from './sync-priority';
 import { createSyncVaultAdapter } from './vault-adapter';
@@ -159,6 +160,70 @@ test('an open scroll goes along when another device renames it, and with its las
     '넷 (충돌).md': '우유\n달걀 열 알\n차 두 통, 꿀 하나\n',
   });
   expect(engine.status.problems).toEqual([]);
+});
+
+test('renames are known in every window, whichever of them met one', async () => {
+  const vault = await openVault({ '하나.md': '우유\n', '둘.md': '빵\n' });
+  cleanUp.push(startDocuments());
+  await openDoc('하나.md');
+  const [first, second] = [createSyncVaultAdapter(), createSyncVaultAdapter()];
+  await first.list();
+  await first.write('셋.md', encodeUtf8('우유\n'), null);
+  await first.flush?.();
+  await second.list();
+  await second.write('하나.md', null, await sha256Hex(encodeUtf8('우유\n')));
+  expect(docsInMemory()).toEqual(['셋.md']);
+
+  // Renamed twice while this device was away, it is where it went in the end.
+  await first.list();
+  await first.write('여섯.md', encodeUtf8('우유\n'), null);
+  await first.write('일곱.md', encodeUtf8('우유\n'), null);
+  const milk = await sha256Hex(encodeUtf8('우유\n'));
+  await first.write('여섯.md', null, milk);
+  await first.write('셋.md', null, milk);
+  expect(docsInMemory()).toEqual(['일곱.md']);
+
+  const session = openSession();
+  await noteMoves(session, new Map([['둘.md', '넷.md']]));
+  await noteMoves(session, new Map([['넷.md', '다섯.md']]));
+  vault.outside('다섯.md', '빵\n');
+  vault.outside('둘.md', null);
+  markHashesStale(null);
+  await second.list();
+  expect(await second.movedTo?.('둘.md')).toBe('다섯.md');
+  // A new scroll with the old name has nothing to do with that.
+  vault.outside('둘.md', '잼\n');
+  await pass(61_000);
+  markHashesStale(null);
+  await second.list();
+  vault.outside('둘.md', null);
+  expect(await second.movedTo?.('둘.md')).toBeNull();
+});
+
+test('a scroll that two devices gave different names is one scroll', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+  const site = new MemorySite();
+  const engine = startEngine(site, 'names');
+  const other = new TestDevice(site, 'other');
+  other.engine.start();
+  cleanUp.push(startDocuments());
+  await openDoc('하나.md');
+  await pass(3_000);
+  await engine.stop();
+  other.vault.outside('셋.md', '우유\n달걀\n');
+  other.edit('하나.md', null);
+  await pass(3_000);
+
+  const renames = new Map([['하나.md', '둘.md']]);
+  vault.outside('둘.md', '빵\n우유\n달걀\n');
+  vault.outside('하나.md', null);
+  tellRenames(renames);
+  await noteMoves(openSession(), renames);
+  markHashesStale(null);
+  startEngine(site, 'names');
+  await pass(5_000);
+  const files = { '셋.md': '빵\n우유\n달걀\n' };
+  expect([other.files(), docsInMemory()]).toEqual([files, ['셋.md']]);
 });
 
 test('a vault that another tab has just filled isn’t taken for an emptied one', async () => {

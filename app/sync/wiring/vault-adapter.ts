@@ -1,6 +1,7 @@
 import { appLog } from '~/base/app-log';
 import { sha256Hex } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
+import { isIndexable } from '~/grammar/scroll-names';
 import { folderOf, joinPath, splitExtension } from '~/grammar/vault-paths';
 import { notice } from '~/ui/notices';
 import { moveDocs } from '~/vault/documents/documents';
@@ -14,7 +15,7 @@ import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
 import { Arrivals } from './moved-elsewhere';
-import { movedTo } from './moved-here';
+import { forgetReplaced, movedTo } from './moved-here';
 import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
@@ -62,7 +63,7 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
     if (written.size >= heap || urgentFile.test(path) || pass !== passes) announce();
   };
   const goAlong = (path: string, place: string) => {
-    arrivals.forget(place);
+    arrivals.settle(path, place);
     followMovedElsewhere(session, new Map([[path, place]]));
   };
   const keepCopy = async (path: string, bytes: Uint8Array) => {
@@ -73,7 +74,11 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
   };
 
   return {
-    list: () => cache.list(),
+    async list() {
+      const files = await cache.list();
+      await Promise.all([arrivals.load(), forgetReplaced(session, files)]);
+      return files;
+    },
     hashes: (paths) => cache.hashes(paths),
     isTrashed: (path, hash) => isTrashed(session, path, hash),
     async read(path) {
@@ -82,29 +87,33 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
       return bytes;
     },
     async write(path, bytes, expected) {
-      const isDeleted = !bytes && expected !== null;
-      const place = isDeleted ? await arrivals.placeOf(path, expected) : null;
+      const isGoing = !bytes && expected !== null && isIndexable(path);
+      const old = isGoing ? await readVaultBytes(path, session) : null;
+      const place = old && (await arrivals.placeOf(path, old));
       await write(path, bytes, expected);
       if (place !== null) goAlong(path, place);
+      else if (!bytes) arrivals.settle(path, null);
       if (bytes) await arrivals.note(path, bytes, expected === null);
     },
-    flush() {
+    async flush() {
       passes++;
       announce();
+      await arrivals.store();
     },
     priority: (path) => syncPriority(path),
     conflictCopy: keepCopy,
     movedTo: (path) => movedTo(session, path),
-    setAside: (path, agreed, join) =>
+    setAside: (path, before, join, onlyJoined = false) =>
       // What is typed meanwhile waits, and goes on in the copy.
       moveDocs(
         [path],
         async () => {
           const bytes = await readVaultBytes(path, session);
           if (!bytes) return null;
-          const moved = agreed === null ? null : await arrivals.placeOf(path, agreed);
+          const moved = before && (await arrivals.placeOf(path, before));
           const there = moved === null ? null : await readVaultBytes(moved, session);
           const joined = there && (await join(bytes, there));
+          if (onlyJoined && !joined) return null;
           if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
           const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
           await write(path, null, await sha256Hex(bytes));

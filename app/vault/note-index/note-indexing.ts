@@ -24,6 +24,8 @@ interface Indexing {
   generation: number;
   /** For each scroll being read, the read that began last: it has the newest text. */
   readonly reads: Map<string, symbol>;
+  /** Paths that changed just now. What sync writes is told as a change by both sides, but read once. */
+  readonly changed: Set<string>;
 }
 
 /** How many scrolls are read and merged in one go. */
@@ -49,7 +51,10 @@ function followVault(): void {
   const session = currentSession();
   if (indexing && indexing.session !== session) leaveVault();
   if (indexing || !session || vaultState.get().phase !== 'ready') return;
-  const own = { session, cache: new IndexCache(session.key), generation: 0, reads: new Map() };
+  const own: Indexing = {
+    ...{ session, cache: new IndexCache(session.key) },
+    ...{ generation: 0, reads: new Map(), changed: new Set() },
+  };
   indexing = own;
   void afterFirstText()
     .then(() => own.cache.load())
@@ -75,7 +80,16 @@ function reindexVault(): void {
 }
 
 function reindexChanged(paths: readonly string[]): void {
-  if (indexing && paths.some(isIndexable)) void reindexNotes(indexing, paths, true);
+  const own = indexing;
+  if (!own || !paths.some(isIndexable)) return;
+  const isFirst = own.changed.size === 0;
+  for (const path of paths) own.changed.add(path);
+  if (!isFirst) return;
+  queueMicrotask(() => {
+    const all = [...own.changed];
+    own.changed.clear();
+    if (indexing === own) void reindexNotes(own, all, true);
+  });
 }
 
 /**

@@ -3,7 +3,7 @@ import { vi } from 'vitest';
 import { sha256Hex } from '~/base/bytes';
 import { makeQueue } from '~/base/queue';
 import { conflictCopyPath, splitExtension } from '~/grammar/vault-paths';
-import type { MemoryVault } from '~/vault/back-ends/memory-vault';
+import type { MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { freeTrashPath } from '~/vault/files/trash';
 
 import type { SyncVaultAdapter } from '../sync-types';
@@ -58,7 +58,8 @@ export function memoryAdapter(
     read: (path) => vault.read(path),
     write,
     conflictCopy,
-    setAside: async (path) => {
+    setAside: async (path, _before, _join, onlyJoined) => {
+      if (onlyJoined) return null;
       const bytes = await vault.read(path);
       if (!bytes) return null;
       const copy = await conflictCopy(path, bytes);

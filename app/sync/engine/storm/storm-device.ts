@@ -1,10 +1,10 @@
 import { oneName } from '~/grammar/vault-paths';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
-import { withoutCase } from '~/vault/back-ends/without-case';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
+import { withoutCase } from '~/vault/back-ends/test-without-case';
 import { wait, type Luck } from '~/vault/storm/storm-weather';
 
 import { createSyncEngine, type SyncEngine } from '../sync-engine';
-import type { SyncBackend, SyncVaultAdapter } from '../sync-types';
+import type { PushItem, SyncBackend, SyncVaultAdapter } from '../sync-types';
 import { memoryAdapter } from './memory-device';
 import type { MemorySite } from './memory-site';
 import { siteFailure } from './test-device';
@@ -34,6 +34,7 @@ export class StormDevice {
     b: makeMemoryVault({ name: 'b' }),
   };
   readonly #records = new Map<string, unknown>();
+  readonly #moves = new Map<string, string>();
   tabs: readonly Tab[] = [];
   /** Until then its pages stand still, as a phone lets them. */
   frozenUntil = 0;
@@ -42,6 +43,8 @@ export class StormDevice {
   isFull = false;
   /** The share of commits whose answer gets lost. */
   losses = 0.2;
+  /** The share of writes into a vault after which their page is gone. */
+  breakdowns = 0.01;
 
   constructor(
     readonly name: string,
@@ -78,12 +81,21 @@ export class StormDevice {
   }
 
   edit(letter: Letter, path: string, text: string | null): void {
-    const vault = this.vaults[letter];
-    const known = vault
-      .paths()
-      .find((place) => this.takesApart && oneName(place) === oneName(path));
-    vault.outside(known ?? (this.takesApart ? path.normalize('NFD') : path), text);
+    this.vaults[letter].outside(this.#placeOf(letter, path), text);
     for (const tab of this.tabs) if (tab.letter === letter) tab.engine.notifyLocal();
+  }
+
+  #placeOf(letter: Letter, path: string): string {
+    if (!this.takesApart) return path;
+    const known = this.vaults[letter].paths().find((place) => oneName(place) === oneName(path));
+    return known ?? path.normalize('NFD');
+  }
+
+  rename(letter: Letter, path: string, next: string): void {
+    const text = this.vaults[letter].text(this.#placeOf(letter, path)) ?? '';
+    this.#moves.set(`${letter}/${path}`, next);
+    this.vaults[letter].outside(next, text);
+    this.edit(letter, path, null);
   }
 
   async #answer(tab: Pick<Tab, 'isKilled'>): Promise<void> {
@@ -93,7 +105,7 @@ export class StormDevice {
   }
 
   #adapter(tab: Omit<Tab, 'engine'>): SyncVaultAdapter {
-    const { note } = this.world;
+    const { luck, note } = this.world;
     const stored = this.vaults[tab.letter];
     const disk = { ...stored, ...(this.takesApart && withoutCase(stored)) };
     const findRoom = () => {
@@ -121,7 +133,15 @@ export class StormDevice {
       hashes: (paths) => reach(() => own.hashes(paths)),
       isTrashed: (path, hash) => reach(() => own.isTrashed(path, hash)),
       read: (path) => reach(() => own.read(path)),
-      write: (path, bytes, expected) => reach(() => own.write(path, bytes, expected)),
+      write: (path, bytes, expected) =>
+        reach(async () => {
+          await own.write(path, bytes, expected);
+          const running = luck.chance(this.breakdowns) && this.tabs.find((each) => each === tab);
+          if (!running) return;
+          note(`  ${this.name}:${tab.letter} is killed with ${path} just written`);
+          void this.closeTab(running, true);
+        }),
+      movedTo: async (path) => this.#moves.get(`${tab.letter}/${path.normalize()}`) ?? null,
       conflictCopy: (path, bytes) => reach(() => own.conflictCopy(path, bytes)),
       setAside: (...args) => reach(() => own.setAside(...args)),
       load: (key) => reach(() => own.load(key), false),
@@ -143,16 +163,22 @@ export class StormDevice {
       await this.#answer(tab);
       return result;
     };
+    /** Contents wait in the page for their commit, and are gone with it. */
+    const held = new Map<string, () => Promise<void>>();
+    const bring = async ({ path, hash }: PushItem) => held.get(`${hash} ${path}`)?.();
     return {
       changes: (cursor) => reach(() => own.changes(cursor)),
       download: (head) => reach(() => own.download(head)),
       ancestor: (path, hash) => reach(() => own.ancestor(path, hash)),
-      upload: (path, hash, bytes) => reach(() => own.upload(path, hash, bytes)),
+      upload: async (path, hash, bytes) => {
+        held.set(`${hash} ${path}`, () => own.upload(path, hash, bytes));
+      },
       commit: (items) =>
         reach(async () => {
           const what = items.map(({ path, expected }) => `${path} ${expected + 1}`).join(', ');
           const isLost = luck.chance(this.losses);
           const arrives = !isLost || luck.chance(0.7);
+          if (arrives) await Promise.all(items.map(bring));
           const answers = arrives ? await own.commit(items) : [];
           note(`  ${this.name}:${tab.letter} commits ${what}: ${isLost ? 'lost' : answers.join()}`);
           if (!isLost) return answers;

@@ -84,7 +84,7 @@ class SyncStorm {
   async #calmDown(): Promise<readonly string[]> {
     this.#note('calm');
     for (const device of this.#devices) {
-      Object.assign(device, { isOffline: false, isFull: false, losses: 0 });
+      Object.assign(device, { isOffline: false, isFull: false, losses: 0, breakdowns: 0 });
       for (const letter of letters) {
         if (!device.tabs.some((tab) => tab.letter === letter)) device.openTab(letter);
       }
@@ -174,8 +174,7 @@ class SyncStorm {
     if (!letter || path === undefined || text === undefined) return;
     const next = `${++this.#count}.md`;
     this.#note(`${device.name}:${letter}/${path} becomes ${next}`);
-    device.vaults[letter].outside(next, text);
-    device.edit(letter, path, null);
+    device.rename(letter, path, next);
   };
 
   readonly #openTab = (device: StormDevice): void => {

@@ -1,5 +1,5 @@
 import type { Vault } from '~/vault/back-ends/back-end';
-import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/memory-vault';
+import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 
 import { createSyncEngine, type SyncEngine } from '../sync-engine';
 import type { SyncBackend, SyncStatus, SyncVaultAdapter } from '../sync-types';

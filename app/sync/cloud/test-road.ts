@@ -1,6 +1,6 @@
 import { WebSocket as NodeSocket } from 'ws';
 
-import type { Visitor } from '../../../hosts/site/site-visitor';
+import type { Visitor } from '../../../hosts/site/test-site-visitor';
 import type { SiteRoad } from './site-request';
 
 export interface TrialRoad extends SiteRoad {
