@@ -1,4 +1,4 @@
-import { lineFlags } from '../composing/line-nodes';
+import { followLines } from '../composing/line-nodes';
 import { newNode, partShape, plainNode } from '../composing/new-node';
 import { everyStep } from '../composing/step-masks';
 import type { Band } from '../playing/band';
@@ -29,7 +29,7 @@ export function placeNode(board: Board, at: Point): void {
   pushUndo(board);
   const { x, y } = keptInside(at);
   const node = newNode(band.song.get(), band.draws, x, y);
-  band.song.set((song) => lineFlags(addNode(song, node)));
+  band.song.set((song) => followLines(addNode(song, node)));
   startNode(band, node);
   renderNotes(band);
   selectNode(board, node.id);
@@ -61,9 +61,9 @@ export function dropNode(board: Board, id: number): void {
   const { band } = board;
   if (!byId(band.song.get(), id)) return;
   pushUndo(board);
-  band.song.set((song) => lineFlags(removeNode(song, id)));
+  band.song.set((song) => followLines(removeNode(song, id)));
   band.nodes.delete(id);
-  if (band.view.get().sel === id) selectNode(board, null);
+  if (band.view.get().selected === id) selectNode(board, null);
 }
 
 /** It goes on in silence, so that it comes back in time. */

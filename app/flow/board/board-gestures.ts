@@ -1,13 +1,20 @@
-import { clamp } from '../harmony/pitch-sets';
 import { renderNotes } from '../playing/notes-ahead';
 import { tapSound } from '../playing/tap-sound';
 import { labStore } from '../song/device-choices';
 import { byId, changeNode, usualWeight } from '../song/song-records';
-import { DEVICE_LINKS } from '../tables/effect-names';
+import { deviceLinkTypes } from '../tables/effect-names';
+import { clamp } from '~/base/numbers';
 import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
 import { linkFromNode, selectNode, type Board, type BoardTarget } from './board';
 import { changeLink, joinNodes, placeNode, turnLink } from './board-edits';
-import { boardPosition, nx, ny, panelPlace, type BoardPlaces, type Point } from './board-places';
+import {
+  boardPosition,
+  nodeX,
+  nodeY,
+  panelPlace,
+  type BoardPlaces,
+  type Point,
+} from './board-places';
 import { targetAt } from './board-targets';
 import { pushUndo } from './board-undo';
 import { pressHeld } from './held-press';
@@ -37,7 +44,7 @@ export function followBoard(
   const targetOf = (at: PointerPlace, linkReach = hoverReach): BoardTarget | null => {
     const { over, linkFrom } = hand.get();
     const hovered = over?.kind === 'node' || over?.kind === 'handle' ? over.id : null;
-    const handles = [hovered, band.view.get().sel, linkFrom];
+    const handles = [hovered, band.view.get().selected, linkFrom];
     return targetAt(pointOf(at), { places: places(), song: band.song.get(), handles, linkReach });
   };
 
@@ -80,7 +87,7 @@ export function followBoard(
       });
     // The hand holds the node where it took it.
     const held = pointOf({ x: press.clientX, y: press.clientY });
-    const grip = { x: nx(places(), from) - held.x, y: ny(places(), from) - held.y };
+    const grip = { x: nodeX(places(), from) - held.x, y: nodeY(places(), from) - held.y };
     const end = () => hand.set((now) => ({ ...now, drag: null }));
     followPointer(press, {
       onMove: () => {
@@ -135,8 +142,10 @@ export function followBoard(
   // The panel waits for the end of the press: what is about to be dragged doesn't slide away under the hand.
   let isPressed = false;
   const openPanel = () => {
-    const { sel } = band.view.get();
-    if (!isPressed && hand.get().opened !== sel) hand.set((now) => ({ ...now, opened: sel }));
+    const { selected } = band.view.get();
+    if (!isPressed && hand.get().opened !== selected) {
+      hand.set((now) => ({ ...now, opened: selected }));
+    }
   };
   const onRelease = () => {
     isPressed = false;
@@ -185,7 +194,7 @@ export function followBoard(
     if (target?.kind !== 'link') return;
     const { link } = target;
     const turned = (value: number) => clamp(Math.round(10 * value + up) / 10, 0.1, 1);
-    if (DEVICE_LINKS.some((type) => type === link.type)) {
+    if (deviceLinkTypes.some((type) => type === link.type)) {
       event.preventDefault();
       changeLink(board, link, { w: turned(link.w ?? usualWeight) });
     } else if (lab.links) {

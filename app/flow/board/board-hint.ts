@@ -5,7 +5,7 @@ import type { BoardHand } from './board';
 import { twoDigits } from './draw-nodes';
 
 /** Words, with those in the middle in bold. */
-export type HintText = readonly [before: string, bold: string, after: string];
+type HintText = readonly [before: string, bold: string, after: string];
 
 /** Says what the next press or movement would do; null when there is nothing to say. */
 export function hint(
@@ -19,7 +19,7 @@ export function hint(
     const from = twoDigits(linkFrom);
     return ['', '잇기', ` — ${from} 에서 이을 노드를 누르세요, 빈 곳 = 그만두기`];
   }
-  if (held) return ['', held.val === 'none' ? '효과 끄기' : toolName(held), heldText(held)];
+  if (held) return ['', held.id === 'none' ? '효과 끄기' : toolName(held), heldText(held)];
   switch (over?.kind) {
     case 'handle':
       return ['끌어서 다른 노드에 놓으면 ', '연결', ''];
@@ -35,14 +35,14 @@ export function hint(
   }
 }
 
-function heldText({ kind, val }: HeldTool): string {
+function heldText({ kind, id }: HeldTool): string {
   if (kind === 'part') {
-    const what = isModulator(val) ? '조종 상자를' : '부품을';
+    const what = isModulator(id) ? '조종 상자를' : '부품을';
     return ` ${what} 들고 있음 — 빈 곳을 누르면 놓인다, 노드의 오른쪽 사각을 끌어 꽂는다, Esc 내려놓기`;
   }
   const press = new Map<string, string>([
     ['none', '효과가 빠진다'],
     ['rev', '소리가 뒤집힌다, 다시 누르면 바로'],
   ]);
-  return ` 들고 있음 — 노드를 누르면 ${press.get(val) ?? '붙는다'}, Esc 내려놓기`;
+  return ` 들고 있음 — 노드를 누르면 ${press.get(id) ?? '붙는다'}, Esc 내려놓기`;
 }

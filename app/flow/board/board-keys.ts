@@ -21,8 +21,8 @@ export function pressBoardKey(board: Board, event: KeyboardEvent): boolean {
     undoEdit(board);
     return true;
   }
-  const { sel } = board.band.view.get();
-  const node = sel === null ? undefined : byId(board.band.song.get(), sel);
+  const { selected } = board.band.view.get();
+  const node = selected === null ? undefined : byId(board.band.song.get(), selected);
   if (altKey || !node) return false;
   const arrow = arrows.get(key);
   if (arrow) nudgeNode(board, node, { ...arrow, goesOn: event.repeat });

@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { NodeRecord } from '../song/song-records';
 
 export interface Point {
@@ -45,10 +46,10 @@ export function resize(width: number, height: number, nodeCount: number): BoardP
   };
 }
 
-export const nx = ({ field, pan }: BoardPlaces, { x }: Pick<NodeRecord, 'x'>): number =>
+export const nodeX = ({ field, pan }: BoardPlaces, { x }: Pick<NodeRecord, 'x'>): number =>
   field.x + pan + x * field.w;
 
-export const ny = ({ field }: BoardPlaces, { y }: Pick<NodeRecord, 'y'>): number =>
+export const nodeY = ({ field }: BoardPlaces, { y }: Pick<NodeRecord, 'y'>): number =>
   field.y + y * field.h;
 
 /** The lowest and the highest note that the board has a line for. */

@@ -18,7 +18,7 @@ export interface MovingSheet extends BoardSheet {
 
 /** What the person has in hand or points at, as far as it shows in what stands still. */
 export interface BoardChoice {
-  readonly sel: number | null;
+  readonly selected: number | null;
   /** The node under the pointer. */
   readonly hover: number | null;
   /** The wire under the pointer. */
@@ -30,8 +30,8 @@ export interface BoardChoice {
 }
 
 /** The node says all that it knows. */
-export const isTold = ({ sel, hover }: BoardChoice, { id }: NodeRecord): boolean =>
-  id === sel || id === hover;
+export const isTold = ({ selected, hover }: BoardChoice, { id }: NodeRecord): boolean =>
+  id === selected || id === hover;
 
 /** The lines of a song's band and devices stand in boxes, single loops in circles. */
 export const isBox = (node: NodeRecord): boolean =>

@@ -3,7 +3,7 @@ import { tapSound } from '../playing/tap-sound';
 import type { NodeRecord } from '../song/song-records';
 import { linkFromNode, selectNode, type Board } from './board';
 import { joinNodes, placeNode } from './board-edits';
-import { nx, ny, type BoardPlaces } from './board-places';
+import { nodeX, nodeY, type BoardPlaces } from './board-places';
 import { isBox } from './board-sheet';
 import { pressHeld } from './held-press';
 
@@ -16,7 +16,7 @@ interface BoardSpotsProps {
 export function BoardSpots({ board, places }: BoardSpotsProps) {
   const { band, hand } = board;
   const nodes = band.song.use((song) => song.nodes);
-  const sel = band.view.use((view) => view.sel);
+  const selected = band.view.use((view) => view.selected);
   // With another chord, nodes sound other notes.
   band.view.use((view) => view.chord);
 
@@ -58,8 +58,8 @@ export function BoardSpots({ board, places }: BoardSpotsProps) {
           className={isBox(node) ? 'is-box' : undefined}
           data-sfx="off"
           aria-label={`${soundName(band, node)}, 노드 ${node.id}`}
-          aria-pressed={node.id === sel}
-          style={{ left: nx(places, node), top: ny(places, node) }}
+          aria-pressed={node.id === selected}
+          style={{ left: nodeX(places, node), top: nodeY(places, node) }}
           onClick={() => press(node)}
           onFocus={() => point(node)}
           onBlur={() => point(null)}

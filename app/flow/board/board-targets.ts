@@ -1,6 +1,6 @@
 import { byId, type NodeRecord, type SongState } from '../song/song-records';
 import type { BoardTarget } from './board';
-import { isInField, nx, ny, type BoardPlaces, type Point } from './board-places';
+import { isInField, nodeX, nodeY, type BoardPlaces, type Point } from './board-places';
 import { wireRoute } from './wire-routes';
 
 interface BoardPress {
@@ -23,11 +23,12 @@ export function targetAt(
   const farFrom = ({ x, y }: Point) => Math.hypot(x - point.x, y - point.y);
   for (const id of handles) {
     const node = id === null ? undefined : byId(song, id);
-    if (node && farFrom(handlePos(places, node)) <= handleReach)
+    if (node && farFrom(handlePlace(places, node)) <= handleReach) {
       return { kind: 'handle', id: node.id };
+    }
   }
   const node = nearest(song.nodes, nodeReach, (each) =>
-    farFrom({ x: nx(places, each), y: ny(places, each) }),
+    farFrom({ x: nodeX(places, each), y: nodeY(places, each) }),
   );
   if (node) return { kind: 'node', id: node.id };
   const link = nearest(song.links, linkReach, (each) => {
@@ -54,7 +55,7 @@ function nearest<Thing>(
 }
 
 /** The middle of the small square beside a node. */
-const handlePos = (places: BoardPlaces, node: NodeRecord): Point => ({
-  x: nx(places, node) + places.radius + 16,
-  y: ny(places, node) + 9.5,
+const handlePlace = (places: BoardPlaces, node: NodeRecord): Point => ({
+  x: nodeX(places, node) + places.radius + 16,
+  y: nodeY(places, node) + 9.5,
 });

@@ -27,7 +27,7 @@ test('edits are undone one by one, and a node that comes back has its wires', ()
   expect(shown(board)).toBe('1@0.2 2@0.8 1-pos-2');
   dropNode(board, 2);
   expect(shown(board)).toBe('1@0.2');
-  expect(board.band.view.get().sel).toBeNull();
+  expect(board.band.view.get().selected).toBeNull();
 
   const states = ['1@0.2 2@0.8 1-pos-2', '1@0.2 2@0.8 1-sync-2', '1@0.2 2@0.8', '1@0.2', ''];
   for (const state of states) {
@@ -46,7 +46,7 @@ test('the last 60 edits can be undone, and none of the song before', () => {
   selectNode(board, 61);
   for (let step = 0; step < 60; step += 1) undoEdit(board);
   expect(board.band.song.get().nodes).toHaveLength(1);
-  expect(board.band.view.get().sel).toBeNull();
+  expect(board.band.view.get().selected).toBeNull();
   undoEdit(board);
   expect(board.band.song.get().nodes).toHaveLength(1);
 

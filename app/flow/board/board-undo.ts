@@ -1,8 +1,8 @@
 import { notice } from '~/ui/notices';
 
-import { lineFlags } from '../composing/line-nodes';
-import { nowT, playOf, type Band } from '../playing/band';
-import { onGrid, stepDur } from '../playing/bar-grid';
+import { followLines } from '../composing/line-nodes';
+import { audioNow, playOf, type Band } from '../playing/band';
+import { onGrid, stepLength } from '../playing/bar-grid';
 import type { NodeRecord, SongState } from '../song/song-records';
 import type { Board, BoardEdit } from './board';
 
@@ -31,10 +31,10 @@ export function undoEdit({ band, undo }: Board): void {
   }
   undo.edits = undo.edits.slice(0, -1);
   const nid = Math.max(0, ...last.nodes.map(({ id }) => id)) + 1;
-  band.song.set((song) => lineFlags({ ...song, ...last, nid }));
+  band.song.set((song) => followLines({ ...song, ...last, nid }));
   band.view.set((view) => ({
     ...view,
-    sel: last.nodes.some(({ id }) => id === view.sel) ? view.sel : null,
+    selected: last.nodes.some(({ id }) => id === view.selected) ? view.selected : null,
   }));
   band.nodes.clear();
   band.pulses.clear();
@@ -43,6 +43,6 @@ export function undoEdit({ band, undo }: Board): void {
 
 /** Lets a node begin its pattern with its next step, after all that is planned already. */
 export function startNode(band: Band, { id, div }: NodeRecord): void {
-  const soon = Math.max(nowT(band) + 0.05, band.planned);
-  playOf(band, id).next = onGrid(band, soon, stepDur(band, div));
+  const soon = Math.max(audioNow(band) + 0.05, band.planned);
+  playOf(band, id).next = onGrid(band, soon, stepLength(band, div));
 }

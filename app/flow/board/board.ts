@@ -67,8 +67,8 @@ export function makeBoard(band: Band): Board {
   return board;
 }
 
-export const selectNode = ({ band }: Board, sel: number | null): void =>
-  band.view.set((view) => (view.sel === sel ? view : { ...view, sel }));
+export const selectNode = ({ band }: Board, selected: number | null): void =>
+  band.view.set((view) => (view.selected === selected ? view : { ...view, selected }));
 
 /** Begins link mode: the next node that is pressed gets the link. Null leaves it. */
 export const linkFromNode = ({ hand }: Board, linkFrom: number | null): void =>

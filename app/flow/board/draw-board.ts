@@ -1,11 +1,13 @@
-import { linkKey, nowT, type Band } from '../playing/band';
-import { barPos } from '../playing/bar-grid';
-import { partVal, type PartNode } from '../playing/device-steps';
+import { second } from '~/base/durations';
+
+import { audioNow, linkKey, type Band } from '../playing/band';
+import { barAt } from '../playing/bar-grid';
+import { partValue, type PartNode } from '../playing/device-steps';
 import { soundName } from '../playing/sound-name';
 import { chordAt } from '../playing/sounding-pitches';
 import { labStore } from '../song/device-choices';
 import { byId, type LinkRecord, type NodeRecord, type SongState } from '../song/song-records';
-import { isModulator, isPart, PART_COLOUR } from '../tables/device-names';
+import { isModulator, isPart, partColours } from '../tables/device-names';
 import type { BoardPlaces, Point } from './board-places';
 import { isBox, isTold, type BoardChoice, type BoardSheet, type MovingSheet } from './board-sheet';
 import { drawPartValue, fedAt } from './draw-devices';
@@ -26,7 +28,7 @@ import { playerNow } from './player-sounds';
 import { drawPlayer } from './role-faces';
 import { readPens, type Pens } from './theme-colours';
 
-export interface BoardScene {
+interface BoardScene {
   readonly places: BoardPlaces;
   readonly choice: BoardChoice;
   /** The loose end of the link in hand. */
@@ -34,7 +36,7 @@ export interface BoardScene {
 }
 
 interface SoundingChord {
-  readonly pcs: readonly number[];
+  readonly pitches: readonly number[];
   /** When it began to warm its lines. */
   readonly since: number;
 }
@@ -44,7 +46,7 @@ type Part = readonly [left: number, top: number, width: number, height: number];
 
 /** Seconds in which the lines of one chord cool and those of the next become warm. */
 const chordChange = 1.2;
-const noChord: SoundingChord = { pcs: [], since: Number.NEGATIVE_INFINITY };
+const noChord: SoundingChord = { pitches: [], since: Number.NEGATIVE_INFINITY };
 
 /**
  * Draws the board. What stands still is painted once, in two pictures: the ruled ground, and wires, nodes and names.
@@ -101,7 +103,7 @@ export class BoardPainter {
     const { width, height } = places;
     if (width === 0 || height === 0) return false;
     const song = this.#band.song.get();
-    const now = nowT(this.#band);
+    const now = audioNow(this.#band);
     const { playing } = this.#band.view.get();
     const isNew = this.#paintStill(song, places, choice);
     this.#warmLines(song, places, now, isNew);
@@ -110,7 +112,7 @@ export class BoardPainter {
     if (!this.#calm.matches) for (const link of song.links) this.#drawSpark(sheet, song, link, now);
     for (const node of song.nodes) this.#drawPlaying(sheet, song, node, choice, now);
     if (playing && this.#band.planned > 0) {
-      drawBarPlace(sheet, song, now < this.#band.t0 ? 0 : barPos(this.#band, now).frac);
+      drawBarPlace(sheet, song, now < this.#band.startedAt ? 0 : barAt(this.#band, now).fraction);
     }
     if (choice.linkFrom !== null && pointer) drawTether(sheet, song, choice.linkFrom, pointer);
     return playing || performance.now() < this.#coolAt;
@@ -145,8 +147,9 @@ export class BoardPainter {
   #cleared(canvas: HTMLCanvasElement, places: BoardPlaces, reach = places.width): BoardSheet {
     const width = Math.round(reach * this.#scale);
     const height = Math.round(places.height * this.#scale);
-    if (canvas.width !== width || canvas.height !== height)
+    if (canvas.width !== width || canvas.height !== height) {
       Object.assign(canvas, { width, height });
+    }
     const sheet = this.#sheetOf(canvas, places);
     sheet.c.clearRect(0, 0, places.width, places.height);
     return sheet;
@@ -154,15 +157,15 @@ export class BoardPainter {
 
   /** False when nothing changed. */
   #paintStill(song: SongState, places: BoardPlaces, choice: BoardChoice): boolean {
-    const { sel, hover, wire, linkFrom, panelAt } = choice;
+    const { selected, hover, wire, linkFrom, panelAt } = choice;
     const lab = labStore.get();
     const scale = devicePixelRatio || 1;
     const { width, height, size } = this.#places ?? {};
     const isSame = places.width === width && places.height === height && places.size === size;
     if (!isSame || scale !== this.#scale) this.#forget();
     // The name of a node says its note, which follows the chord.
-    const chord = sel === null && hover === null ? null : this.#band.view.get().chord;
-    const shown = [song, places, sel, hover, wire, linkFrom, panelAt, lab, chord];
+    const chord = selected === null && hover === null ? null : this.#band.view.get().chord;
+    const shown = [song, places, selected, hover, wire, linkFrom, panelAt, lab, chord];
     if (this.#shown.length > 0 && shown.every((each, at) => each === this.#shown[at])) {
       return false;
     }
@@ -178,11 +181,11 @@ export class BoardPainter {
     if (song.nodes.length > 0) drawBarRuler(ground, song);
     const told = song.nodes.filter((node) => isTold(choice, node));
     for (const node of told) if (!isPart(node)) drawRhythmLine(ground, node);
-    const opened = sel === null ? undefined : byId(song, sel);
+    const opened = selected === null ? undefined : byId(song, selected);
     if (opened && panelAt !== null) drawPanelLine(ground, opened, panelAt);
 
     const front = this.#cleared(this.#front, places);
-    const isChosen = ({ a, b }: LinkRecord) => a === sel || b === sel;
+    const isChosen = ({ a, b }: LinkRecord) => a === selected || b === selected;
     const wires = [...song.links].sort((one, other) => +isChosen(one) - +isChosen(other));
     const lookOf = (link: LinkRecord) => ({
       isChosen: isChosen(link),
@@ -192,7 +195,7 @@ export class BoardPainter {
     for (const link of wires) drawWire(front, song, link, lookOf(link));
     const nameOf = (node: NodeRecord) =>
       soundName(this.#band, node).replace('#', '♯') + (node.rev ? ' ◂' : '');
-    const valueOf = (node: PartNode) => partVal(this.#band, node).label;
+    const valueOf = (node: PartNode) => partValue(this.#band, node).label;
     const look = { song, choice, lab, nameOf, valueOf };
     const others = song.nodes.filter((each) => !told.includes(each));
     for (const node of others) drawPlate(front, node, look);
@@ -210,10 +213,10 @@ export class BoardPainter {
   /** Puts the still pictures together, with the lines of the chord between them. */
   #warmLines(song: SongState, places: BoardPlaces, now: number, isNew: boolean): void {
     const { playing } = this.#band.view.get();
-    const pcs = (playing && song.chord && chordAt(this.#band, now)?.pcs) || noChord.pcs;
-    if (pcs.join() !== this.#chord.pcs.join()) {
+    const pitches = (playing && song.chord && chordAt(this.#band, now)?.pitches) || noChord.pitches;
+    if (pitches.join() !== this.#chord.pitches.join()) {
       this.#lastChord = playing ? this.#chord : noChord;
-      this.#chord = { pcs, since: now };
+      this.#chord = { pitches, since: now };
       this.#isWarm = false;
     }
     if (this.#isWarm && !isNew) return;
@@ -228,23 +231,27 @@ export class BoardPainter {
       [this.#lastChord, 1 - come],
       [this.#chord, come],
     ] as const) {
-      if (chord.pcs.length === 0 || strength === 0) continue;
+      if (chord.pitches.length === 0 || strength === 0) continue;
       c.globalAlpha = strength;
-      copyPart(c, this.#chordLinesOf(song, places, chord.pcs), part);
+      copyPart(c, this.#chordLinesOf(song, places, chord.pitches), part);
       c.globalAlpha = 1;
     }
     copyPart(c, this.#front, part);
     this.#touched.push(part);
   }
 
-  #chordLinesOf(song: SongState, places: BoardPlaces, pcs: readonly number[]): HTMLCanvasElement {
-    const key = `${song.root} ${pcs.join()}`;
+  #chordLinesOf(
+    song: SongState,
+    places: BoardPlaces,
+    pitches: readonly number[],
+  ): HTMLCanvasElement {
+    const key = `${song.root} ${pitches.join()}`;
     const known = this.#chordLines.get(key);
     if (known) return known;
     if (this.#chordLines.size > 12) this.#chordLines.clear();
     const lines = document.createElement('canvas');
     // A dozen of these in the size of a large board would take half a gigabyte.
-    drawChordLines(this.#cleared(lines, places, chordReach(places)), song.root, pcs);
+    drawChordLines(this.#cleared(lines, places, chordReach(places)), song.root, pitches);
     this.#chordLines.set(key, lines);
     return lines;
   }
@@ -259,13 +266,13 @@ export class BoardPainter {
     sheet: MovingSheet,
     song: SongState,
     node: NodeRecord,
-    { sel }: BoardChoice,
+    { selected }: BoardChoice,
     now: number,
   ): void {
     const light = this.#lights.get(node.id) ?? newLight();
     this.#lights.set(node.id, light);
     if (followNode(light, this.#band.nodes.get(node.id), now)) {
-      this.#coolAt = performance.now() + coolingTime * 1000;
+      this.#coolAt = performance.now() + coolingTime * second;
     }
     if (isPart(node)) this.#followPart(sheet, song, node, light, now);
     if (node.mute) {
@@ -282,7 +289,7 @@ export class BoardPainter {
     }
     this.#drawFace(sheet, node, light, now);
     const turn = this.#calm.matches ? null : turnOf(this.#band, light, node, now);
-    if (turn !== null) drawBead(sheet, node, { turn, voice, isChosen: node.id === sel });
+    if (turn !== null) drawBead(sheet, node, { turn, voice, isChosen: node.id === selected });
   }
 
   /** Moves the face of a player. */
@@ -305,8 +312,8 @@ export class BoardPainter {
     const step = this.#band.view.get().playing && !node.mute ? light.step : null;
     const isOpen = step !== null && (node.pat & (1 << step)) !== 0;
     if (isOpen) light.struck = Math.max(light.struck, fedAt(this.#band, song, node.id, now));
-    const colour = PART_COLOUR[node.part];
-    const value = isModulator(node.part) ? partVal(this.#band, node, now).value : Number(isOpen);
+    const colour = partColours[node.part];
+    const value = isModulator(node.part) ? partValue(this.#band, node, now).value : Number(isOpen);
     drawPartValue(sheet, node, { value, colour });
     if (isOpen) drawStruckStep(sheet, node, { step, voice: colour, glow: 1 });
   }

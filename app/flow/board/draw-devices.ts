@@ -1,8 +1,8 @@
 import { linkKey, type Band } from '../playing/band';
 import { byId, type LinkRecord, type NodeRecord, type SongState } from '../song/song-records';
-import { isDevice, PART_COLOUR } from '../tables/device-names';
+import { isDevice, partColours } from '../tables/device-names';
 import type { KindColour } from '../tables/kind-colours';
-import { nx, ny, type Point } from './board-places';
+import { nodeX, nodeY, type Point } from './board-places';
 import type { BoardSheet, MovingSheet } from './board-sheet';
 
 /** Three plugs at each side of a device: wires go in and out. */
@@ -35,7 +35,7 @@ export function drawPartValue(
   node: NodeRecord,
   { value, colour }: { readonly value: number; readonly colour: KindColour },
 ): void {
-  const at = { x: Math.round(nx(places, node)), y: Math.round(ny(places, node)) };
+  const at = { x: Math.round(nodeX(places, node)), y: Math.round(nodeY(places, node)) };
   const { size, radius } = places;
   c.fillStyle = pens.colour(colour);
   c.fillRect(
@@ -57,7 +57,7 @@ export function fedAt({ pulses }: Band, { links }: SongState, id: number, now: n
 /** The colour of what a wire leads into. */
 export function feedColour(song: SongState, { b }: LinkRecord): KindColour {
   const part = byId(song, b)?.part;
-  return isDevice(part) ? PART_COLOUR[part] : 'ink-2';
+  return isDevice(part) ? partColours[part] : 'ink-2';
 }
 
 /** How much a wire sends, as a dial in its middle. */

@@ -1,14 +1,14 @@
 import {
-  modulo,
   majorSteps,
+  modulo,
   noteName,
   pitchName,
   scaleSteps,
   withSigns,
 } from '../harmony/pitch-sets';
 import type { NodeRecord, SongState } from '../song/song-records';
-import { METERS } from '../tables/song-meters';
-import { highestRow, lowestRow, noteRow, nx, ny, type BoardPlaces } from './board-places';
+import { songMeters } from '../tables/song-meters';
+import { highestRow, lowestRow, nodeX, nodeY, noteRow, type BoardPlaces } from './board-places';
 import type { BoardSheet, MovingSheet } from './board-sheet';
 
 const rows = Array.from({ length: highestRow - lowestRow + 1 }, (_, i) => lowestRow + i);
@@ -53,7 +53,7 @@ function writeNote(
 export const chordReach = ({ field }: BoardPlaces): number => field.x + field.w * 0.25;
 
 /** The chord that sounds warms its lines, strongest at the names. */
-export function drawChordLines(sheet: BoardSheet, root: number, pcs: readonly number[]): void {
+export function drawChordLines(sheet: BoardSheet, root: number, pitches: readonly number[]): void {
   const { c, places, pens } = sheet;
   const { field } = places;
   const end = chordReach(places);
@@ -61,7 +61,7 @@ export function drawChordLines(sheet: BoardSheet, root: number, pcs: readonly nu
   ink.addColorStop(0, pens.colour('lit'));
   ink.addColorStop(1, 'transparent');
   for (const midi of rows) {
-    if (!pcs.includes(midi % 12)) continue;
+    if (!pitches.includes(midi % 12)) continue;
     c.globalAlpha = 0.5;
     c.fillStyle = ink;
     c.fillRect(field.x + 2, noteRow(places, midi) - 0.5, end - field.x - 2, 1);
@@ -73,8 +73,8 @@ export function drawChordLines(sheet: BoardSheet, root: number, pcs: readonly nu
 /** A node that is told of hangs on a thread from the names of the notes; its rhythm stands on it. */
 export function drawRhythmLine({ c, places, pens }: BoardSheet, node: NodeRecord): void {
   const { field, radius } = places;
-  const end = Math.round(nx(places, node) - radius - 10) + 0.5;
-  const y = Math.round(ny(places, node)) + 0.5;
+  const end = Math.round(nodeX(places, node) - radius - 10) + 0.5;
+  const y = Math.round(nodeY(places, node)) + 0.5;
   if (end < field.x + 12) return;
   c.strokeStyle = pens.colour('edge');
   c.lineWidth = 1;
@@ -100,13 +100,13 @@ export function drawPanelLine(
   node: NodeRecord,
   panelAt: number,
 ): void {
-  const y = Math.round(ny(places, node)) + 0.5;
+  const y = Math.round(nodeY(places, node)) + 0.5;
   c.strokeStyle = pens.colour('ember');
   c.lineWidth = 1.5;
   c.lineCap = 'round';
   c.setLineDash([1, 5]);
   c.beginPath();
-  c.moveTo(nx(places, node) + places.radius + 26, y);
+  c.moveTo(nodeX(places, node) + places.radius + 26, y);
   c.lineTo(panelAt, y);
   c.stroke();
   c.setLineDash([]);
@@ -118,7 +118,7 @@ const rulerFoot = 22.5;
 /** The printer's mark at the foot: a bar with its beats, and in ones and noughts its tempo and song number. */
 export function drawBarRuler({ c, places, pens }: BoardSheet, song: SongState): void {
   const { field, height } = places;
-  const steps = METERS[song.meter].q * 4;
+  const steps = songMeters[song.meter].quarters * 4;
   const x = field.x + 4;
   const y = height - rulerFoot;
   const wide = steps * rulerStep;
@@ -156,7 +156,7 @@ export function drawBarPlace(
   share: number,
 ): void {
   const { field, height } = places;
-  const x = field.x + 4.5 + share * METERS[meter].q * 4 * rulerStep;
+  const x = field.x + 4.5 + share * songMeters[meter].quarters * 4 * rulerStep;
   c.fillStyle = pens.colour('lit');
   c.beginPath();
   c.arc(x, height - rulerFoot, 2.2, 0, 2 * Math.PI);

@@ -1,7 +1,7 @@
-import { effFx, type NodeRecord, type SongState } from '../song/song-records';
-import { isPart, PART_COLOUR } from '../tables/device-names';
-import { FX_COLOUR, type KindColour } from '../tables/kind-colours';
-import { nx, ny } from './board-places';
+import { activeEffect, type NodeRecord, type SongState } from '../song/song-records';
+import { isPart, partColours } from '../tables/device-names';
+import { effectColours, type KindColour } from '../tables/kind-colours';
+import { nodeX, nodeY } from './board-places';
 import { isBox, traceBody, type BoardSheet, type MovingSheet } from './board-sheet';
 import { seedPlace } from './draw-nodes';
 
@@ -50,8 +50,8 @@ export function drawLight(
   const half = places.radius + spill;
   c.globalCompositeOperation = pens.blend;
   c.globalAlpha = glow;
-  const x = Math.round(nx(places, node));
-  const y = Math.round(ny(places, node));
+  const x = Math.round(nodeX(places, node));
+  const y = Math.round(nodeY(places, node));
   c.drawImage(lamp, x - half, y - half, half * 2, half * 2);
   touch({ x, y }, half);
   c.globalCompositeOperation = 'source-over';
@@ -61,9 +61,9 @@ export function drawLight(
 /** The colour in which a node sounds: its own as a device, or its effect's, or null for plain ones, which glow in ember. */
 export function voiceOf(song: SongState, node: NodeRecord): KindColour | null {
   const { fx, fx2 } = node;
-  const first = effFx(song, fx);
-  const effect = FX_COLOUR[first === 'none' ? effFx(song, fx2) : first];
-  const colour = isPart(node) ? PART_COLOUR[node.part] : effect;
+  const first = activeEffect(song, fx);
+  const effect = effectColours[first === 'none' ? activeEffect(song, fx2) : first];
+  const colour = isPart(node) ? partColours[node.part] : effect;
   // A grey seed among black ones would look switched off.
   return colour === 'ink-2' || colour === 'ink-3' ? null : colour;
 }
@@ -80,8 +80,8 @@ export function drawStruckStep(
   c.globalAlpha = Math.min(1, glow * 2);
   c.fillStyle = pens.colour(voice ?? 'ember');
   c.beginPath();
-  const x = Math.round(nx(places, node)) + seed.x * size;
-  c.arc(x, Math.round(ny(places, node)) + seed.y * size, 3.4 * size, 0, fullCircle);
+  const x = Math.round(nodeX(places, node)) + seed.x * size;
+  c.arc(x, Math.round(nodeY(places, node)) + seed.y * size, 3.4 * size, 0, fullCircle);
   c.fill();
   c.globalAlpha = 1;
 }
@@ -100,8 +100,8 @@ export function drawBead(
     else c.arc(0, 0, radius, (from - 0.25) * fullCircle, (to - 0.25) * fullCircle);
     c.stroke();
   };
-  const x = Math.round(nx(places, node));
-  const y = Math.round(ny(places, node));
+  const x = Math.round(nodeX(places, node));
+  const y = Math.round(nodeY(places, node));
   touch({ x, y }, radius + 4);
   c.save();
   c.translate(x, y);

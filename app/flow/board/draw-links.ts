@@ -1,10 +1,10 @@
 import type { Drawing } from '~/ui/icon-drawings';
 
 import { usualWeight, type LinkRecord, type SongState } from '../song/song-records';
-import { DEVICE_LINKS, LAB_LINKS, type LinkType } from '../tables/effect-names';
-import { LINK_COLOUR } from '../tables/kind-colours';
+import { deviceLinkTypes, labLinkTypes, type LinkType } from '../tables/effect-names';
+import { linkColours } from '../tables/kind-colours';
 import type { KindColour } from '../tables/kind-colours';
-import { nx, ny, type Point } from './board-places';
+import { nodeX, nodeY, type Point } from './board-places';
 import type { BoardSheet, MovingSheet } from './board-sheet';
 import { drawDial, feedColour } from './draw-devices';
 import { drawSign } from './instrument-badges';
@@ -28,7 +28,7 @@ const linkSigns: Readonly<Record<LinkType, Drawing>> = {
 };
 const signSize = 14;
 
-export interface WireLook {
+interface WireLook {
   /** One of its nodes is selected: the wire speaks in the colour of its kind. */
   readonly isChosen: boolean;
   /** The pointer is on it. */
@@ -39,10 +39,10 @@ export interface WireLook {
 
 /** A wire has the colour of its kind, and one into a device the device's. */
 const wireColour = (song: SongState, link: LinkRecord): KindColour =>
-  link.type === 'feed' ? feedColour(song, link) : LINK_COLOUR[link.type];
+  link.type === 'feed' ? feedColour(song, link) : linkColours[link.type];
 
 const isIdle = ({ type }: LinkRecord, { withLab }: WireLook): boolean =>
-  !withLab && LAB_LINKS.some((labType) => labType === type);
+  !withLab && labLinkTypes.some((labType) => labType === type);
 
 export function drawWire(
   sheet: BoardSheet,
@@ -112,7 +112,7 @@ export function drawWireSign(
 
 /** How much a wire to or from a device does; of others how often they act, unless it is always. */
 function wireAmount({ type, w = usualWeight, p = 1 }: LinkRecord, withLab: boolean): string {
-  if (DEVICE_LINKS.some((device) => device === type)) return String(Math.round(100 * w));
+  if (deviceLinkTypes.some((device) => device === type)) return String(Math.round(100 * w));
   return withLab && p < 1 ? `${Math.round(100 * p)}%` : '';
 }
 
@@ -182,7 +182,7 @@ export function drawTether(
 ): void {
   const node = nodes.find(({ id }) => id === linkFrom);
   if (!node) return;
-  const from = { x: nx(places, node), y: ny(places, node) };
+  const from = { x: nodeX(places, node), y: nodeY(places, node) };
   const far = Math.hypot(x - from.x, y - from.y) || 1;
   const edge = (places.radius + 6) / far;
   if (edge >= 1) return;

@@ -1,13 +1,18 @@
-import { byId, effFx, type NodeRecord, type SongState } from '../song/song-records';
+import { activeEffect, byId, type NodeRecord, type SongState } from '../song/song-records';
 import type { PartNode } from '../playing/device-steps';
 import type { LabFlags } from '../song/device-choices';
-import { FX_NAME } from '../tables/effect-names';
-import { isPart, PART_COLOUR, PARTS } from '../tables/device-names';
-import { INST_NAME } from '../tables/instrument-names';
-import { divCol, FX_COLOUR } from '../tables/kind-colours';
-import { ARTICULATIONS, HAIRPINS, ORNAMENTS, PLAY_MARKS } from '../tables/playing-marks';
+import { effectNames } from '../tables/effect-names';
+import { boardParts, isPart, partColours } from '../tables/device-names';
+import { instrumentNames } from '../tables/instrument-names';
+import { divisionColour, effectColours } from '../tables/kind-colours';
+import {
+  articulationMarks,
+  hairpinMarks,
+  ornamentMarks,
+  playingMarks,
+} from '../tables/playing-marks';
 import { fermataDrawing } from '../tables/score-drawings';
-import { nx, ny, type BoardPlaces, type Point } from './board-places';
+import { nodeX, nodeY, type BoardPlaces, type Point } from './board-places';
 import { isBox, isTold, traceBody, type BoardChoice, type BoardSheet } from './board-sheet';
 import { drawPlugs, drawTrack } from './draw-devices';
 import { drawSign, nodeDrawing } from './instrument-badges';
@@ -15,7 +20,7 @@ import { linkTypeFor } from './link-types';
 import { roleFaces } from './role-faces';
 import { signReach, wireRoute } from './wire-routes';
 
-export interface NodeLook {
+interface NodeLook {
   readonly song: SongState;
   readonly choice: BoardChoice;
   readonly lab: LabFlags;
@@ -31,9 +36,9 @@ const fullCircle = 2 * Math.PI;
 export function drawNode(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {
   const { c, places, pens } = sheet;
   const { choice } = look;
-  const x = Math.round(nx(places, node));
-  const y = Math.round(ny(places, node));
-  const isChosen = node.id === choice.sel || node.id === choice.linkFrom;
+  const x = Math.round(nodeX(places, node));
+  const y = Math.round(nodeY(places, node));
+  const isChosen = node.id === choice.selected || node.id === choice.linkFrom;
   c.globalAlpha = node.mute ? 0.35 : isOutOfReach(node, look) ? 0.4 : 1;
   if (isPart(node)) drawPlugs(sheet, { x, y });
   traceBody(c, { x, y, radius: places.radius, box: isBox(node) });
@@ -85,9 +90,9 @@ function drawSteps({ c, pens }: BoardSheet, { len, pat }: NodeRecord): void {
 const roleNames = { bass: '베이스', drums: '드럼' } as const;
 
 function shortName(node: NodeRecord): string {
-  if (isPart(node)) return PARTS[node.part].title;
+  if (isPart(node)) return boardParts[node.part].title;
   const { sing, inst } = node;
-  return sing === 'bass' || sing === 'drums' ? roleNames[sing] : INST_NAME[inst];
+  return sing === 'bass' || sing === 'drums' ? roleNames[sing] : instrumentNames[inst];
 }
 
 interface Words {
@@ -125,8 +130,8 @@ const barePlate = 28;
 function plateOf(sheet: BoardSheet, node: NodeRecord, { song, choice, nameOf }: NodeLook) {
   const { c, places, pens } = sheet;
   const told = isTold(choice, node);
-  const x = Math.round(nx(places, node));
-  const top = Math.round(ny(places, node)) + places.radius + 6;
+  const x = Math.round(nodeX(places, node));
+  const top = Math.round(nodeY(places, node)) + places.radius + 6;
   const plate = (text: string): NamePlate => {
     c.font = `${told ? 600 : 400} 12px ${pens.font}`;
     const width = barePlate + (text ? c.measureText(text).width + 5 : 0);
@@ -143,7 +148,7 @@ function plateOf(sheet: BoardSheet, node: NodeRecord, { song, choice, nameOf }: 
 /** Whether a plate would touch another node or its sign. */
 function touchesNode(places: BoardPlaces, { left, top, width }: NamePlate, other: NodeRecord) {
   const { radius } = places;
-  const [x, y] = [nx(places, other), ny(places, other)];
+  const [x, y] = [nodeX(places, other), nodeY(places, other)];
   const half = Math.max(radius, barePlate / 2);
   const isBeside = x + half < left || x - half > left + width;
   return !isBeside && y - radius < top + plateHeight && y + radius + 6 + plateHeight > top;
@@ -185,10 +190,10 @@ const grains = new Map([
 function drawLength({ c, places, pens }: BoardSheet, node: NodeRecord, told: boolean): void {
   const { radius, size } = places;
   const away = isBox(node) ? radius + 3 : radius * 0.71 + 6;
-  const x = Math.round(nx(places, node)) + (told ? radius + 4 : away);
-  const y = Math.round(ny(places, node)) - (told ? radius + 1 : away);
+  const x = Math.round(nodeX(places, node)) + (told ? radius + 4 : away);
+  const y = Math.round(nodeY(places, node)) - (told ? radius + 1 : away);
   const half = told ? 11 : size * (grains.get(node.div) ?? 2.75);
-  c.fillStyle = pens.colour(divCol(node.div));
+  c.fillStyle = pens.colour(divisionColour(node.div));
   c.beginPath();
   c.moveTo(x, y - half);
   c.lineTo(x + half, y);
@@ -209,19 +214,21 @@ function drawDetails(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void 
   const { c, places, pens } = sheet;
   const { song, lab } = look;
   const { radius } = places;
-  const x = Math.round(nx(places, node));
-  const y = Math.round(ny(places, node));
+  const x = Math.round(nodeX(places, node));
+  const y = Math.round(nodeY(places, node));
   drawNumber(sheet, node);
   if (isPart(node)) {
-    const colour = pens.colour(PART_COLOUR[node.part]);
+    const colour = pens.colour(partColours[node.part]);
     write(sheet, look.valueOf(node), { x, y: y + radius + 35, colour });
     return;
   }
-  const effects = [effFx(song, node.fx), effFx(song, node.fx2)].filter((fx) => fx !== 'none');
+  const effects = [activeEffect(song, node.fx), activeEffect(song, node.fx2)].filter(
+    (fx) => fx !== 'none',
+  );
   const [effect] = effects;
   if (effect) {
-    const names = effects.map((fx) => FX_NAME[fx]).join(' + ');
-    write(sheet, names, { x, y: y + radius + 35, colour: pens.colour(FX_COLOUR[effect]) });
+    const names = effects.map((fx) => effectNames[fx]).join(' + ');
+    write(sheet, names, { x, y: y + radius + 35, colour: pens.colour(effectColours[effect]) });
   }
   const marks = lab.expr ? marksOf(node) : '';
   if (marks) {
@@ -243,28 +250,28 @@ function drawDetails(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void 
 /** In link mode all nodes show their numbers. */
 export function drawNumber(sheet: BoardSheet, node: NodeRecord): void {
   const { places, pens } = sheet;
-  const x = Math.round(nx(places, node));
-  const y = Math.round(ny(places, node)) - places.radius - 8;
+  const x = Math.round(nodeX(places, node));
+  const y = Math.round(nodeY(places, node)) - places.radius - 8;
   write(sheet, twoDigits(node.id), { x, y, colour: pens.colour('ink-3') });
 }
 
 const marksOf = ({ dyn, art, hair, orn, ped, vib, gliss }: NodeRecord): string =>
   [
     dyn,
-    art && ARTICULATIONS[art].symbol,
-    hair && HAIRPINS[hair].symbol,
-    orn && ORNAMENTS[orn].symbol,
-    ped && PLAY_MARKS.ped.symbol,
-    vib && PLAY_MARKS.vib.symbol,
-    gliss && PLAY_MARKS.gliss.symbol,
+    art && articulationMarks[art].symbol,
+    hair && hairpinMarks[hair].symbol,
+    orn && ornamentMarks[orn].symbol,
+    ped && playingMarks.ped.symbol,
+    vib && playingMarks.vib.symbol,
+    gliss && playingMarks.gliss.symbol,
   ]
     .filter(Boolean)
     .join(' ');
 
 /** The square that is dragged to another node. */
 function drawHandle({ c, places, pens }: BoardSheet, node: NodeRecord): void {
-  const x = Math.round(nx(places, node)) + places.radius;
-  const y = Math.round(ny(places, node)) + 9.5;
+  const x = Math.round(nodeX(places, node)) + places.radius;
+  const y = Math.round(nodeY(places, node)) + 9.5;
   c.strokeStyle = pens.colour('ink');
   c.lineWidth = 1.25;
   c.lineCap = 'round';

@@ -20,22 +20,22 @@ export function pressHeld(
   const { band } = board;
   if (tool.kind === 'part') {
     if (!at.place) return;
-    placePart(board, at.place, tool.val);
+    placePart(board, at.place, tool.id);
     putDown(band);
     return;
   }
   const node = at.node === undefined ? undefined : byId(band.song.get(), at.node);
   if (!node || isPart(node)) return;
   pushUndo(board);
-  band.song.set((song) => changeNode(song, node.id, changeOf(tool.val, node)));
+  band.song.set((song) => changeNode(song, node.id, changeOf(tool.id, node)));
   playOf(band, node.id).flash = 1;
   renderNotes(band);
 }
 
 function changeOf(
-  val: Extract<HeldTool, { kind: 'fx' }>['val'],
+  id: Extract<HeldTool, { kind: 'fx' }>['id'],
   { rev }: NodeRecord,
 ): Partial<NodeRecord> {
-  if (val === 'rev') return { rev: !rev };
-  return val === 'none' ? { fx: val, fx2: val } : { fx: val };
+  if (id === 'rev') return { rev: !rev };
+  return id === 'none' ? { fx: id, fx2: id } : { fx: id };
 }

@@ -1,9 +1,9 @@
 import type { Drawing } from '~/ui/icon-drawings';
 
 import type { NodeRecord } from '../song/song-records';
-import { PART_DRAWING } from '../tables/device-drawings';
+import { partDrawings } from '../tables/device-drawings';
 import { isPart } from '../tables/device-names';
-import { INST_DRAWING } from '../tables/instrument-drawings';
+import { instrumentDrawings } from '../tables/instrument-drawings';
 import type { Point } from './board-places';
 
 interface Sign {
@@ -16,9 +16,9 @@ interface Sign {
 
 /** The small picture of what a node is. */
 export function nodeDrawing(node: NodeRecord): Drawing {
-  if (isPart(node)) return PART_DRAWING[node.part];
+  if (isPart(node)) return partDrawings[node.part];
   const { inst, duty } = node;
-  return inst === 'square' || inst === 'sqlead' ? pulseWave(duty) : INST_DRAWING[inst];
+  return inst === 'square' || inst === 'sqlead' ? pulseWave(duty) : instrumentDrawings[inst];
 }
 
 /** Two periods of a square wave, as long up as it sounds. */

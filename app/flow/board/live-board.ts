@@ -33,12 +33,12 @@ export function showBoard({ board, canvas, places, onShown }: ShownBoard): () =>
   const drawFrame = () => {
     frame = 0;
     slideBoard();
-    const { sel } = band.view.get();
+    const { selected } = band.view.get();
     const { over, linkFrom, pointer, opened } = hand.get();
     const hover = over?.kind === 'node' || over?.kind === 'handle' ? over.id : null;
     const wire = over?.kind === 'link' ? over.link : null;
     const panelAt = opened === null ? null : panelPlace(places.get());
-    const choice = { sel, hover, wire, linkFrom, panelAt };
+    const choice = { selected, hover, wire, linkFrom, panelAt };
     const moves = painter.draw({ places: places.get(), choice, pointer });
     for (const follow of board.frames) follow();
     if (!moves) return;

@@ -1,5 +1,5 @@
 import type { Band, NodePlay } from '../playing/band';
-import { stepDur } from '../playing/bar-grid';
+import { stepLength } from '../playing/bar-grid';
 import type { NodeRecord } from '../song/song-records';
 
 /** What the board knows of a node's playing, from one frame to the next. */
@@ -14,19 +14,20 @@ export interface NodeLight {
 
 /** Takes over what the node has played by now. True when it was struck since the last look. */
 export function followNode(light: NodeLight, play: NodePlay | undefined, now: number): boolean {
-  if (play !== light.play)
+  if (play !== light.play) {
     Object.assign(light, { play, step: null, since: Number.NEGATIVE_INFINITY });
+  }
   if (!play) return false;
   let wasStruck = play.flash > 0;
   if (wasStruck) {
     light.struck = now;
     play.flash = 0;
   }
-  for (const { t, step, hit } of play.q) {
-    if (t <= light.since || t > now) continue;
-    Object.assign(light, { step, since: t });
-    if (!hit) continue;
-    light.struck = t;
+  for (const { time, step, isHeard } of play.steps) {
+    if (time <= light.since || time > now) continue;
+    Object.assign(light, { step, since: time });
+    if (!isHeard) continue;
+    light.struck = time;
     wasStruck = true;
   }
   return wasStruck;
@@ -52,6 +53,6 @@ export function glowOf({ struck }: NodeLight, { vol }: NodeRecord, now: number):
 /** How far the node is through its pattern, from 0 to 1; null while it doesn't play. */
 export function turnOf(band: Band, light: NodeLight, node: NodeRecord, now: number): number | null {
   if (light.step === null || light.step >= node.len) return null;
-  const share = Math.min(1, (now - light.since) / stepDur(band, node.div));
+  const share = Math.min(1, (now - light.since) / stepLength(band, node.div));
   return (light.step + share) / node.len;
 }

@@ -9,7 +9,7 @@ import type { NodeRecord } from '../song/song-records';
 /** What the face of a player shows of its playing. */
 export interface PlayerNow {
   /** The notes that sound, without their octaves. */
-  readonly pcs: readonly number[];
+  readonly pitches: readonly number[];
   /** The root of the chord, or of the song while nothing plays. */
   readonly root: number;
   /** The drums that the step strikes: hat, ghost note, kick, snare or clap. */
@@ -25,7 +25,7 @@ export function playerNow(
   const { root } = band.song.get();
   const isPlaying = band.view.get().playing && !node.mute;
   return {
-    pcs: isPlaying ? soundingEvents(band, node, now).map(({ m }) => modulo(m, 12)) : [],
+    pitches: isPlaying ? soundingEvents(band, node, now).map(({ midi }) => modulo(midi, 12)) : [],
     root: (isPlaying ? chordAt(band, now)?.root : undefined) ?? root,
     drums: struckDrums(band, node, isPlaying ? step : null),
   };
@@ -34,13 +34,13 @@ export function playerNow(
 /** What a player has at the moment, by the plan that the band plays from. */
 function soundingEvents(band: Band, node: NodeRecord, now: number): readonly SongEvent[] {
   const { plan } = band.score;
-  const { at } = band.harmony;
-  const entry = at.findLast(({ t }) => t <= now) ?? at[0];
+  const { chords: at } = band.harmony;
+  const entry = at.findLast(({ time }) => time <= now) ?? at[0];
   if (!plan || !entry || node.sing === 'drums') return [];
-  const place = (now - entry.t) / sixteenth(band);
-  const bar = entry.idx % plan.bars.length;
+  const place = (now - entry.time) / sixteenth(band);
+  const bar = entry.bar % plan.bars.length;
   return singEvents(plan, band.song.get().nodes, node, bar, entry).filter(
-    ({ s, len }) => s <= place && place < s + (len || 2),
+    ({ start, len }) => start <= place && place < start + (len || 2),
   );
 }
 

@@ -1,5 +1,5 @@
 import type { NodeRecord, SongRole } from '../song/song-records';
-import { nx, ny } from './board-places';
+import { nodeX, nodeY } from './board-places';
 import type { MovingSheet } from './board-sheet';
 import type { PlayerNow } from './player-sounds';
 import type { Pens } from './theme-colours';
@@ -37,14 +37,14 @@ const keys: Face = {
     c.fillStyle = pens.colour('ink');
     for (const place of blackPlaces) drawBlackKey(c, place);
   },
-  moving: (c, pens, { pcs }) => {
+  moving: (c, pens, { pitches }) => {
     c.fillStyle = pens.colour('lit');
     for (const [key, pitch] of whiteKeys.entries()) {
-      if (pcs.includes(pitch)) c.fillRect(key * 5 - 17, 2.25, 4, 6.25);
+      if (pitches.includes(pitch)) c.fillRect(key * 5 - 17, 2.25, 4, 6.25);
     }
     for (const [key, pitch] of blackKeys.entries()) {
       const place = blackPlaces[key];
-      if (place !== undefined && pcs.includes(pitch)) drawBlackKey(c, place);
+      if (place !== undefined && pitches.includes(pitch)) drawBlackKey(c, place);
     }
   },
 };
@@ -91,7 +91,7 @@ const faders: Face = {
     }
     c.stroke();
   },
-  moving: (c, pens, { time, pcs }) => {
+  moving: (c, pens, { time, pitches }) => {
     const moved = time === null ? 0 : -5 * Math.sin(1.3 * time);
     c.lineCap = 'round';
     c.lineWidth = 3;
@@ -100,7 +100,7 @@ const faders: Face = {
       [0, -5],
       [9, 1],
     ] as const) {
-      c.strokeStyle = pens.colour(x === 0 && pcs.length > 0 ? 'lit' : 'ink');
+      c.strokeStyle = pens.colour(x === 0 && pitches.length > 0 ? 'lit' : 'ink');
       c.beginPath();
       c.moveTo(x - 2.25, rest + moved);
       c.lineTo(x + 2.25, rest + moved);
@@ -159,7 +159,7 @@ export function drawPlayer(
   now: FaceState,
 ): void {
   if (!node.sing) return;
-  const at = { x: Math.round(nx(places, node)), y: Math.round(ny(places, node)) };
+  const at = { x: Math.round(nodeX(places, node)), y: Math.round(nodeY(places, node)) };
   c.save();
   c.translate(at.x, at.y);
   c.scale(places.size, places.size);

@@ -1,8 +1,8 @@
 import type { LinkRecord, NodeRecord } from '../song/song-records';
-import { nx, ny, type BoardPlaces, type Point } from './board-places';
+import { nodeX, nodeY, type BoardPlaces, type Point } from './board-places';
 
 /** A wire's way: one curve, bent by the two points in its middle. */
-export interface WireRoute {
+interface WireRoute {
   readonly points: readonly [start: Point, bend: Point, bend: Point, end: Point];
   /** It leaves its node sideways, and not up or down. */
   readonly isFlat: boolean;
@@ -27,7 +27,12 @@ export function wireRoute(
   const from = nodes.find(({ id }) => id === a);
   const to = nodes.find(({ id }) => id === b);
   if (!from || !to) return null;
-  const [xa, ya, xb, yb] = [nx(places, from), ny(places, from), nx(places, to), ny(places, to)];
+  const [xa, ya, xb, yb] = [
+    nodeX(places, from),
+    nodeY(places, from),
+    nodeX(places, to),
+    nodeY(places, to),
+  ];
   // Two wires between the same nodes run side by side.
   const isPair = links.some((link) => link.a === b && link.b === a);
   const aside = isPair ? (a < b ? -8 : 8) : 0;
@@ -56,7 +61,10 @@ export function wireRoute(
 }
 
 /** A point of the wire, from 0 at its start to 1 at its end. */
-export function pointOfWire({ points: [p, q, r, s] }: WireRoute, share: number): Point {
+export function pointOfWire(
+  { points: [start, bend, lastBend, end] }: WireRoute,
+  share: number,
+): Point {
   const rest = 1 - share;
   const weights = [
     rest ** 3,
@@ -65,10 +73,13 @@ export function pointOfWire({ points: [p, q, r, s] }: WireRoute, share: number):
     share ** 3,
   ] as const;
   const sum = (read: (point: Point) => number) =>
-    weights[0] * read(p) + weights[1] * read(q) + weights[2] * read(r) + weights[3] * read(s);
+    weights[0] * read(start) +
+    weights[1] * read(bend) +
+    weights[2] * read(lastBend) +
+    weights[3] * read(end);
   return { x: sum(({ x }) => x), y: sum(({ y }) => y) };
 }
 
 /** The wire's direction in its middle, in radians. */
-export const wireAngle = ({ points: [p, q, r, s] }: WireRoute): number =>
-  Math.atan2(s.y - p.y + r.y - q.y, s.x - p.x + r.x - q.x);
+export const wireAngle = ({ points: [start, bend, lastBend, end] }: WireRoute): number =>
+  Math.atan2(end.y - start.y + lastBend.y - bend.y, end.x - start.x + lastBend.x - bend.x);

@@ -6,7 +6,7 @@ import type { InstrumentId } from '../tables/instrument-names';
 import { strike, type BandMaker } from './accompanist';
 import { bossaBand } from './bossa-guitar';
 import { cityBand } from './city-band';
-import { pcAbove } from './close-voicing';
+import { noteAbove } from './close-voicing';
 import { balladBand, bigBand, compBand, pompeBand } from './jazz-band';
 import { houseBand, kaiwaiBand, pianoBand } from './keyboard-band';
 import type { MeterGrid } from './melody-grid';
@@ -14,10 +14,10 @@ import type { MeterGrid } from './melody-grid';
 /** A part that is composed. Drums follow patterns of their own. */
 export type PlanRole = Exclude<SongRole, 'drums'>;
 
-type BandPart = readonly [role: PlanRole, inst: InstrumentId];
+type BandPart = readonly [role: PlanRole, inst: InstrumentId, volume?: number];
 
-/** Who plays beside the melody, by the song's accompaniment. */
-export const ACCOMP: Readonly<Partial<Record<string, readonly BandPart[]>>> = {
+/** Who plays beside the melody, by the mood's accompaniment: on what, and how loud; `usualVolume` if missing. */
+export const accompaniments: Readonly<Partial<Record<string, readonly BandPart[]>>> = {
   ballad: [
     ['chord', 'piano'],
     ['bass', 'piano'],
@@ -29,7 +29,7 @@ export const ACCOMP: Readonly<Partial<Record<string, readonly BandPart[]>>> = {
   big: [
     ['chord', 'guitar'],
     ['bass', 'bstring'],
-    ['pad', 'sax'],
+    ['pad', 'sax', 0.5],
   ],
   jballad: [
     ['chord', 'piano'],
@@ -42,23 +42,23 @@ export const ACCOMP: Readonly<Partial<Record<string, readonly BandPart[]>>> = {
   house: [
     ['chord', 'ep'],
     ['bass', 'tri'],
-    ['pad', 'square'],
+    ['pad', 'square', 0.5],
   ],
   kaiwai: [
     ['chord', 'ep'],
     ['bass', 'saw'],
-    ['pad', 'sawsyn'],
+    ['pad', 'sawsyn', 0.5],
   ],
   coast: [
     ['chord', 'dx'],
     ['bass', 'slap'],
-    ['pad', 'cut'],
+    ['pad', 'cut', 0.5],
     ['sect', 'brass'],
   ],
   night: [
     ['chord', 'dx'],
     ['bass', 'finger'],
-    ['pad', 'cut'],
+    ['pad', 'cut', 0.5],
     ['sect', 'strings'],
   ],
   bossa: [
@@ -68,14 +68,15 @@ export const ACCOMP: Readonly<Partial<Record<string, readonly BandPart[]>>> = {
 };
 
 /** Whether the song's bass is composed. Otherwise the bass line follows the chords by itself. */
-export const songBass = ({ char }: Pick<SongState, 'char'>): boolean =>
-  char?.song !== undefined && (ACCOMP[char.song.acc] ?? []).some(([role]) => role === 'bass');
+export const hasComposedBass = ({ char }: Pick<SongState, 'char'>): boolean =>
+  char?.song !== undefined &&
+  (accompaniments[char.song.acc] ?? []).some(([role]) => role === 'bass');
 
 /** Whether a node plays the drums or a bass that isn't composed: they follow the song by themselves. */
 export const isLine = (
   song: Pick<SongState, 'char'>,
   { sing }: Pick<NodeRecord, 'sing'>,
-): boolean => sing === 'drums' || (sing === 'bass' && !songBass(song));
+): boolean => sing === 'drums' || (sing === 'bass' && !hasComposedBass(song));
 
 const makers: Readonly<Partial<Record<string, BandMaker>>> = {
   ballad: pianoBand,
@@ -85,8 +86,8 @@ const makers: Readonly<Partial<Record<string, BandMaker>>> = {
   pompe: pompeBand,
   house: houseBand,
   kaiwai: kaiwaiBand,
-  coast: (grid, rnd) => cityBand(false, grid, rnd),
-  night: (grid, rnd) => cityBand(true, grid, rnd),
+  coast: (grid, random) => cityBand(false, grid, random),
+  night: (grid, random) => cityBand(true, grid, random),
   bossa: bossaBand,
 };
 
@@ -95,9 +96,9 @@ export function accompany(
   acc: string,
   chords: readonly ChordRecord[],
   grid: MeterGrid,
-  rnd: RandomSource,
+  random: RandomSource,
 ): SongBars {
-  const play = makers[acc]?.(grid, rnd);
+  const play = makers[acc]?.(grid, random);
   return chords.map((chord, bar) => {
     const next = memberAt(chords, (bar + 1) % chords.length);
     const events = play?.(chord, next) ?? [];
@@ -106,8 +107,8 @@ export function accompany(
 }
 
 /** Held notes, for whoever gives a node the part of a pad that the band doesn't have. */
-function pad({ root, pcs }: ChordRecord, { length }: MeterGrid): SongEvent[] {
-  const low = pcAbove(root, 36) + 12;
-  const notes = pcs.map((pitch) => pcAbove(pitch, low));
-  return strike(notes, { s: 0, len: length, v: 0.16, role: 'pad' });
+function pad({ root, pitches }: ChordRecord, { length }: MeterGrid): SongEvent[] {
+  const low = noteAbove(root, 36) + 12;
+  const notes = pitches.map((pitch) => noteAbove(pitch, low));
+  return strike(notes, { start: 0, len: length, level: 0.16, role: 'pad' });
 }

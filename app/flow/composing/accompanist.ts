@@ -7,11 +7,11 @@ import type { MeterGrid } from './melody-grid';
 export type Accompanist = (chord: ChordRecord, next: ChordRecord) => SongEvent[];
 
 /** Draws how a band plays in this song. */
-export type BandMaker = (grid: MeterGrid, rnd: RandomSource) => Accompanist;
+export type BandMaker = (grid: MeterGrid, random: RandomSource) => Accompanist;
 
 /** Several notes at once. */
-export const strike = (notes: readonly number[], how: Omit<SongEvent, 'm'>): SongEvent[] =>
-  notes.map((m) => ({ ...how, m }));
+export const strike = (notes: readonly number[], how: Omit<SongEvent, 'midi'>): SongEvent[] =>
+  notes.map((midi) => ({ ...how, midi }));
 
 /** Where the beats of a bar begin. */
 export const beatsOf = ({ beat, beats }: MeterGrid): number[] =>

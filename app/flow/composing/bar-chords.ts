@@ -2,27 +2,27 @@ import { isChordCode } from '../harmony/chord-codes';
 import { chordAtDegree, simpleChord, type ChordRecord } from '../harmony/scale-chords';
 import type { LabFlags } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
-import { SIMPLE_SCALE } from '../tables/named-scales';
+import { simpleScales } from '../tables/named-scales';
 
 /** Whether chords have more than three notes. One who chose a progression by hand hears it as it was chosen. */
-export const colorOn = ({ color, hand }: SongState): boolean => color || hand;
+export const hasColours = ({ color, hand }: SongState): boolean => color || hand;
 
 /** Whether the song only swings between two chords, with patterns that never begin anew. */
 export const pendulum = ({ char, scale }: SongState, lab: Pick<LabFlags, 'pendulum'>): boolean =>
-  lab.pendulum && char?.style === 'dream' && SIMPLE_SCALE[scale] !== undefined;
+  lab.pendulum && char?.style === 'dream' && simpleScales[scale] !== undefined;
 
 /** The chord with which bar `i` of the progression begins. */
-export function chordFor(song: SongState, i: number): ChordRecord {
+export function firstHalfChord(song: SongState, i: number): ChordRecord {
   const { scale, root, prog, cols, color } = song;
   const degree = prog[i] ?? 0;
   const col = cols[i] ?? null;
-  return SIMPLE_SCALE[scale] && !(col && isChordCode(col))
+  return simpleScales[scale] && !(col && isChordCode(col))
     ? simpleChord(scale, root, degree, color ? col : null)
     : codedChord(song, degree, col);
 }
 
 /** The chord of the bar's second half, where it has another one. */
-export function chordFor2(song: SongState, i: number): ChordRecord | null {
+function secondHalfChord(song: SongState, i: number): ChordRecord | null {
   const { prog, cols, prog2, cols2 } = song;
   const degree = prog2[i];
   if (prog2.length !== prog.length || degree === undefined) return null;
@@ -31,11 +31,18 @@ export function chordFor2(song: SongState, i: number): ChordRecord | null {
 }
 
 const codedChord = (song: SongState, degree: number, col: string | null): ChordRecord =>
-  chordAtDegree(song.scale, song.root, degree, col, colorOn(song), song.char?.jazz !== undefined);
+  chordAtDegree(
+    song.scale,
+    song.root,
+    degree,
+    col,
+    hasColours(song),
+    song.char?.jazz !== undefined,
+  );
 
 /** What bar `i` of the progression sounds like, with its second half. */
 export function barChord(song: SongState, i: number): ChordRecord {
-  const mid = chordFor2(song, i);
-  const chord = chordFor(song, i);
+  const mid = secondHalfChord(song, i);
+  const chord = firstHalfChord(song, i);
   return mid ? { ...chord, mid } : chord;
 }

@@ -2,47 +2,47 @@ import type { ChordRecord } from '../harmony/scale-chords';
 import { weightedChoice } from '../harmony/weighted-choice';
 import type { SongEvent } from '../song/song-events';
 import { beatsOf, strike, type BandMaker } from './accompanist';
-import { bossaVoicing, hasInterval, pcAbove } from './close-voicing';
+import { bossaVoicing, hasInterval, noteAbove } from './close-voicing';
 import { readRhythm } from './melody-grid';
 
 /** What the fingers play, in two bars that take turns. */
-const BOSSA_COMP = [
-  { w: 3, bars: ['o--.o--...o--.o--', '..o---..o--.o--.'] },
-  { w: 2.2, bars: ['o----.o----.o---', '....o----.o----.'] },
-  { w: 1.8, bars: ['o--...o--.o--.o--', '....o--.o-o---..'] },
-  { w: 1.6, bars: ['o----.o--.o----.', '..o--.o----.o--.'] },
+const fingerPatterns = [
+  { weight: 3, bars: ['o--.o--...o--.o--', '..o---..o--.o--.'] },
+  { weight: 2.2, bars: ['o----.o----.o---', '....o----.o----.'] },
+  { weight: 1.8, bars: ['o--...o--.o--.o--', '....o--.o-o---..'] },
+  { weight: 1.6, bars: ['o----.o--.o----.', '..o--.o----.o--.'] },
 ] as const;
 
 interface LowNote {
-  readonly s: number;
+  readonly start: number;
   readonly note: 'root' | 'fifth' | 'next';
-  readonly v: number;
+  readonly level: number;
 }
 
-const BOSSA_LOW: readonly { readonly w: number; readonly notes: readonly LowNote[] }[] = [
+const bassPatterns: readonly { readonly weight: number; readonly notes: readonly LowNote[] }[] = [
   {
-    w: 3,
+    weight: 3,
     notes: [
-      { s: 0, note: 'root', v: 0.62 },
-      { s: 6, note: 'fifth', v: 0.34 },
-      { s: 8, note: 'fifth', v: 0.54 },
-      { s: 14, note: 'next', v: 0.4 },
+      { start: 0, note: 'root', level: 0.62 },
+      { start: 6, note: 'fifth', level: 0.34 },
+      { start: 8, note: 'fifth', level: 0.54 },
+      { start: 14, note: 'next', level: 0.4 },
     ],
   },
   {
-    w: 2,
+    weight: 2,
     notes: [
-      { s: 0, note: 'root', v: 0.62 },
-      { s: 8, note: 'fifth', v: 0.54 },
-      { s: 14, note: 'next', v: 0.38 },
+      { start: 0, note: 'root', level: 0.62 },
+      { start: 8, note: 'fifth', level: 0.54 },
+      { start: 14, note: 'next', level: 0.38 },
     ],
   },
   {
-    w: 1.5,
+    weight: 1.5,
     notes: [
-      { s: 0, note: 'root', v: 0.62 },
-      { s: 6, note: 'root', v: 0.32 },
-      { s: 8, note: 'fifth', v: 0.54 },
+      { start: 0, note: 'root', level: 0.62 },
+      { start: 6, note: 'root', level: 0.32 },
+      { start: 8, note: 'fifth', level: 0.54 },
     ],
   },
 ];
@@ -51,9 +51,9 @@ const fifthOf = (chord: ChordRecord): number =>
   !hasInterval(chord, 7) && hasInterval(chord, 6) ? 6 : 7;
 
 /** A nylon guitar whose chords run ahead of the bar line, its thumb on the beat, and a bass. */
-export const bossaBand: BandMaker = (grid, rnd) => {
-  const comp = weightedChoice(BOSSA_COMP, ({ w }) => w, rnd).bars;
-  const low = weightedChoice(BOSSA_LOW, ({ w }) => w, rnd).notes;
+export const bossaBand: BandMaker = (grid, random) => {
+  const comp = weightedChoice(fingerPatterns, ({ weight }) => weight, random).bars;
+  const low = weightedChoice(bassPatterns, ({ weight }) => weight, random).notes;
   let bar = -1;
   let isEarly = false;
   let voicing: readonly number[] | null = null;
@@ -62,10 +62,18 @@ export const bossaBand: BandMaker = (grid, rnd) => {
   if (grid.beats !== 4) {
     return (chord) => {
       const notes = grip(chord);
-      const chords = beatsOf(grid).flatMap((s) =>
-        strike(notes, { s, len: grid.beat - 1, v: s === 0 ? 0.21 : 0.17, role: 'chord' }),
+      const chords = beatsOf(grid).flatMap((start) =>
+        strike(notes, {
+          start,
+          len: grid.beat - 1,
+          level: start === 0 ? 0.21 : 0.17,
+          role: 'chord',
+        }),
       );
-      return [...chords, { s: 0, len: 0, m: pcAbove(chord.root, 33), v: 0.62, role: 'bass' }];
+      return [
+        ...chords,
+        { start: 0, len: 0, midi: noteAbove(chord.root, 33), level: 0.62, role: 'bass' },
+      ];
     };
   }
 
@@ -75,18 +83,22 @@ export const bossaBand: BandMaker = (grid, rnd) => {
     const { mid } = chord;
     const events: SongEvent[] = [];
     const hits = readRhythm(bar % 2 === 0 ? comp[0] : comp[1]);
-    for (const { s, len } of hits) {
-      if (s === 0 && isEarly) continue;
-      const notes = grip(s >= 14 ? next : (s >= 6 && mid) || chord);
-      const v = (s % 4 === 0 ? 0.2 : 0.23) + rnd() * 0.02;
+    for (const { start, len } of hits) {
+      if (start === 0 && isEarly) continue;
+      const notes = grip(start >= 14 ? next : (start >= 6 && mid) || chord);
+      const level = (start % 4 === 0 ? 0.2 : 0.23) + random() * 0.02;
       events.push(
-        ...notes.map((m, string) => ({ s, len, m, v, d: string * 0.004, role }) as const),
+        ...notes.map(
+          (midi, string) => ({ start, len, midi, level, delay: string * 0.004, role }) as const,
+        ),
       );
     }
-    isEarly = grid.isWhole && hits.some(({ s }) => s >= 14);
-    for (const s of [0, 8]) events.push({ s, len: 7, m: thumb(chord, s), v: 0.3, role });
-    for (const { s, note, v } of low) {
-      events.push({ s, len: 0, m: bass(note, chord, next, s), v, role: 'bass' });
+    isEarly = grid.isWhole && hits.some(({ start }) => start >= 14);
+    for (const start of [0, 8]) {
+      events.push({ start, len: 7, midi: thumb(chord, start), level: 0.3, role });
+    }
+    for (const { start, note, level } of low) {
+      events.push({ start, len: 0, midi: bass(note, chord, next, start), level, role: 'bass' });
     }
     return events;
   };
@@ -95,18 +107,18 @@ export const bossaBand: BandMaker = (grid, rnd) => {
 const role = 'chord';
 
 /** The root, and in the middle of the bar the fifth below it. */
-function thumb(chord: ChordRecord, s: number): number {
-  const sounding = (s === 8 && chord.mid) || chord;
-  const root = pcAbove(sounding.root, 43);
-  if (s === 0 || chord.mid) return root;
+function thumb(chord: ChordRecord, start: number): number {
+  const sounding = (start === 8 && chord.mid) || chord;
+  const root = noteAbove(sounding.root, 43);
+  if (start === 0 || chord.mid) return root;
   const fifth = root + fifthOf(sounding);
   return fifth - 12 >= 40 ? fifth - 12 : fifth;
 }
 
-function bass(note: LowNote['note'], chord: ChordRecord, next: ChordRecord, s: number): number {
-  if (note === 'next') return pcAbove(next.root, 33);
-  const isMid = s >= 6 && chord.mid !== undefined;
-  const root = pcAbove((isMid && chord.mid ? chord.mid : chord).root, 33);
+function bass(note: LowNote['note'], chord: ChordRecord, next: ChordRecord, start: number): number {
+  if (note === 'next') return noteAbove(next.root, 33);
+  const isMid = start >= 6 && chord.mid !== undefined;
+  const root = noteAbove((isMid && chord.mid ? chord.mid : chord).root, 33);
   if (note === 'root' || isMid) return root;
   const fifth = root + fifthOf(chord);
   return fifth > 45 ? fifth - 12 : fifth;

@@ -1,18 +1,18 @@
 import type { Weights } from '../tables/weights';
 
-export interface BandPattern<Hit> {
-  readonly w: number;
+interface BandPattern<Hit> {
+  readonly weight: number;
   readonly hits: readonly Hit[];
 }
 
-export type KeyHit = readonly [start: number, length: number, level: number];
+type KeyHit = readonly [start: number, length: number, level: number];
 
 /** Root, ghost note, octave, fifth, the next chord's root, or a note beside that. */
 export type BassNote = 'R' | 'G' | 'O' | 'F' | 'N' | 'A';
-export type BassHit = readonly [start: number, note: BassNote, level: number, length: number];
+type BassHit = readonly [start: number, note: BassNote, level: number, length: number];
 
 /** The cutting guitar: muted strings, and what is heard of the chord. */
-export const CITY_CUTS: Weights = {
+export const cuttingRhythms: Weights = {
   '.x.xX.x..x.xX.xx': 3,
   'x.xxX.xxx.xxX.xx': 2,
   '..x.X..x..x.X.x.': 2,
@@ -20,12 +20,12 @@ export const CITY_CUTS: Weights = {
 };
 
 /** The brass of each bar of a phrase. */
-export const CITY_HORNS: readonly {
-  readonly w: number;
+export const hornPatterns: readonly {
+  readonly weight: number;
   readonly bars: readonly (readonly KeyHit[])[];
 }[] = [
   {
-    w: 3,
+    weight: 3,
     bars: [
       [],
       [],
@@ -37,7 +37,7 @@ export const CITY_HORNS: readonly {
     ],
   },
   {
-    w: 2,
+    weight: 2,
     bars: [
       [],
       [
@@ -52,7 +52,7 @@ export const CITY_HORNS: readonly {
     ],
   },
   {
-    w: 2,
+    weight: 2,
     bars: [
       [
         [0, 2, 0.32],
@@ -70,9 +70,9 @@ export const CITY_HORNS: readonly {
 ];
 
 /** The electric piano: start, length and level. */
-export const CITY_KEYS: readonly BandPattern<KeyHit>[] = [
+export const keyboardPatterns: readonly BandPattern<KeyHit>[] = [
   {
-    w: 3,
+    weight: 3,
     hits: [
       [0, 6, 0.26],
       [6, 4, 0.19],
@@ -81,7 +81,7 @@ export const CITY_KEYS: readonly BandPattern<KeyHit>[] = [
     ],
   },
   {
-    w: 2,
+    weight: 2,
     hits: [
       [0, 2, 0.25],
       [3, 1, 0.17],
@@ -92,7 +92,7 @@ export const CITY_KEYS: readonly BandPattern<KeyHit>[] = [
     ],
   },
   {
-    w: 1.6,
+    weight: 1.6,
     hits: [
       [0, 7, 0.24],
       [7, 1, 0.15],
@@ -103,9 +103,9 @@ export const CITY_KEYS: readonly BandPattern<KeyHit>[] = [
 ];
 
 /** The basses: start, kind, level and length. */
-export const COAST_LOW: readonly BandPattern<BassHit>[] = [
+export const dayBasses: readonly BandPattern<BassHit>[] = [
   {
-    w: 3,
+    weight: 3,
     hits: [
       [0, 'R', 0.72, 3],
       [3, 'G', 0.3, 0.3],
@@ -119,7 +119,7 @@ export const COAST_LOW: readonly BandPattern<BassHit>[] = [
     ],
   },
   {
-    w: 2,
+    weight: 2,
     hits: [
       [0, 'R', 0.72, 5],
       [6, 'R', 0.55, 1],
@@ -132,7 +132,7 @@ export const COAST_LOW: readonly BandPattern<BassHit>[] = [
     ],
   },
   {
-    w: 1.6,
+    weight: 1.6,
     hits: [
       [0, 'R', 0.7, 2],
       [2, 'O', 0.55, 1],
@@ -148,9 +148,9 @@ export const COAST_LOW: readonly BandPattern<BassHit>[] = [
   },
 ];
 
-export const NIGHT_LOW: readonly BandPattern<BassHit>[] = [
+export const nightBasses: readonly BandPattern<BassHit>[] = [
   {
-    w: 3,
+    weight: 3,
     hits: [
       [0, 'R', 0.7, 1.6],
       [2, 'O', 0.55, 1.4],
@@ -163,7 +163,7 @@ export const NIGHT_LOW: readonly BandPattern<BassHit>[] = [
     ],
   },
   {
-    w: 2,
+    weight: 2,
     hits: [
       [0, 'R', 0.7, 1.6],
       [2, 'O', 0.55, 1],

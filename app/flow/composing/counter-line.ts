@@ -10,7 +10,7 @@ export function counterLine(
   { beats, length }: MeterGrid,
   center: number,
   melody: SongBars,
-  rnd: RandomSource,
+  random: RandomSource,
 ): SongBars {
   const half = beats % 2 === 0 ? length / 2 : length;
   let before = center;
@@ -18,7 +18,7 @@ export function counterLine(
     const tones = guideTones(chord);
     const isLast = bar % 4 === 3;
     const mayMove = half < length && !isLast && tones.length > 1;
-    const moves = (chord.mid && half < length) ?? (mayMove && rnd() < 0.35);
+    const moves = (chord.mid && half < length) ?? (mayMove && random() < 0.35);
     const first = nearest(tones, before, bar, 0) ?? before;
     before = first;
     // A new chord may keep the note; the same one takes another.
@@ -27,12 +27,12 @@ export function counterLine(
       ? nearest(chord.mid ? guideTones(chord.mid) : tones, first, bar, half, left)
       : undefined;
     if (second === undefined) {
-      return [{ s: 0, len: isLast && !moves ? half : length, m: first, v: 0.5 }];
+      return [{ start: 0, len: isLast && !moves ? half : length, midi: first, level: 0.5 }];
     }
     before = second;
     return [
-      { s: 0, len: half, m: first, v: 0.5 },
-      { s: half, len: half, m: second, v: 0.45 },
+      { start: 0, len: half, midi: first, level: 0.5 },
+      { start: half, len: half, midi: second, level: 0.45 },
     ];
   });
 
@@ -43,28 +43,30 @@ export function counterLine(
     at: number,
     except?: number,
   ): number | undefined {
-    const sung = melody[bar]?.find(({ s, len }) => s <= at && at < s + Math.max(1, len))?.m;
-    const costOf = (m: number) => {
-      const apart = sung === undefined ? undefined : modulo(m - sung, 12);
+    const sung = melody[bar]?.find(
+      ({ start, len }) => start <= at && at < start + Math.max(1, len),
+    )?.midi;
+    const costOf = (midi: number) => {
+      const apart = sung === undefined ? undefined : modulo(midi - sung, 12);
       const clash = apart === 1 || apart === 11 ? 8 : apart === 0 ? 3 : 0;
-      return Math.abs(m - from) + clash;
+      return Math.abs(midi - from) + clash;
     };
-    const notes = pitches.map((pitch) => placed(pitch, from)).filter((m) => m !== except);
+    const notes = pitches.map((pitch) => placed(pitch, from)).filter((midi) => midi !== except);
     if (notes.length === 0) return undefined;
-    return notes.reduce((best, m) => (costOf(m) < costOf(best) ? m : best));
+    return notes.reduce((best, midi) => (costOf(midi) < costOf(best) ? midi : best));
   }
 
   /** The pitch near a note, and near the voice's middle. */
   function placed(pitch: number, from: number): number {
-    let m = from - 6 + modulo(pitch - from + 6, 12);
-    while (m < center - 7) m += 12;
-    while (m > center + 7) m -= 12;
-    return m;
+    let midi = from - 6 + modulo(pitch - from + 6, 12);
+    while (midi < center - 7) midi += 12;
+    while (midi > center + 7) midi -= 12;
+    return midi;
   }
 }
 
-function guideTones({ root, pcs }: ChordRecord): number[] {
-  const others = pcs.filter((pitch) => pitch !== root);
+function guideTones({ root, pitches }: ChordRecord): number[] {
+  const others = pitches.filter((pitch) => pitch !== root);
   const guides = others.filter((pitch) => [3, 4, 10, 11].includes(modulo(pitch - root, 12)));
   return guides.length > 0 ? guides : others;
 }

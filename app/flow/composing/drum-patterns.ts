@@ -3,7 +3,7 @@ import type { SongDraws } from '../song/song-draws';
 import type { DrumPattern, SongState, StepPattern } from '../song/song-records';
 import type { DrumStyle } from '../tables/drum-names';
 import { bossaDrums } from './bossa-drums';
-import { euclid, everyStep, stepMask, stepsOf } from './step-masks';
+import { everyStep, spreadSteps, stepMask, stepsOf } from './step-masks';
 import { missedSyncopation, syncopation } from './syncopation';
 
 /** A hand that adds steps by chance. */
@@ -23,10 +23,10 @@ const backbeat = stepMask(4, 12);
 
 type Recipe = (hand: Hand) => Partial<DrumPattern>;
 
-const sparse: Recipe = ({ R, maybe }) => ({
+const sparse: Recipe = ({ random, maybe }) => ({
   kick: 1 | maybe(0.5, 10),
   snare: maybe(0.3, 12),
-  hat: stepMask(Math.floor(R() * 16), Math.floor(R() * 16), Math.floor(R() * 16)),
+  hat: stepMask(Math.floor(random() * 16), Math.floor(random() * 16), Math.floor(random() * 16)),
 });
 
 const recipes: Readonly<Record<Exclude<DrumStyle, 'bossa' | 'motif'>, Recipe>> = {
@@ -55,13 +55,14 @@ const recipes: Readonly<Record<Exclude<DrumStyle, 'bossa' | 'motif'>, Recipe>> =
     hat: offbeats,
     bell: stepMask(12) | maybe(0.7, 8),
   }),
-  house: ({ R, maybe, each }) => ({
+  house: ({ random, maybe, each }) => ({
     kick: quarters,
     snare: maybe(0.35, 4, 12),
     clap: backbeat,
     hat: offbeats | each(0.45, odd),
     ghost: maybe(0.4, 15),
-    bell: R() < 0.55 ? (R() < 0.5 ? stepMask(3, 11) : stepMask(6, 14)) | maybe(0.3, 9) : 0,
+    bell:
+      random() < 0.55 ? (random() < 0.5 ? stepMask(3, 11) : stepMask(6, 14)) | maybe(0.3, 9) : 0,
   }),
   hardcore: ({ maybe, each }) => ({
     kick: quarters,
@@ -102,17 +103,17 @@ const recipes: Readonly<Record<Exclude<DrumStyle, 'bossa' | 'motif'>, Recipe>> =
     open: offbeats,
     ghost: maybe(0.4, 15),
   }),
-  back: ({ R, maybe }) => ({
-    kick: stepMask(0, 8) | (R() < 0.5 ? stepMask(R() < 0.5 ? 10 : 6) : 0) | maybe(0.3, 3),
+  back: ({ random, maybe }) => ({
+    kick: stepMask(0, 8) | (random() < 0.5 ? stepMask(random() < 0.5 ? 10 : 6) : 0) | maybe(0.3, 3),
     snare: backbeat,
     hat: eighths,
     ghost: maybe(0.4, 7),
   }),
-  broken: ({ R, each }) => ({
-    kick: 1 | euclid(16, 3 + Math.floor(R() * 3), Math.floor(R() * 4)),
+  broken: ({ random, each }) => ({
+    kick: 1 | spreadSteps(16, 3 + Math.floor(random() * 3), Math.floor(random() * 4)),
     snare: stepMask(8),
     hat: each(0.7, all),
-    ghost: stepMask(R() < 0.5 ? 14 : 11),
+    ghost: stepMask(random() < 0.5 ? 14 : 11),
   }),
   bounce: ({ maybe }) => ({
     kick: 1 | maybe(0.6, 6) | maybe(0.5, 10) | maybe(0.3, 3),
@@ -121,16 +122,16 @@ const recipes: Readonly<Record<Exclude<DrumStyle, 'bossa' | 'motif'>, Recipe>> =
     hat: offbeats | maybe(0.5, 7, 15),
     ghost: maybe(0.4, 13),
   }),
-  boombap: ({ R, maybe }) => ({
+  boombap: ({ random, maybe }) => ({
     kick: stepMask(0, 10) | maybe(0.5, 7) | maybe(0.35, 3) | maybe(0.3, 13),
     snare: backbeat,
     hat: eighths | maybe(0.3, 15),
-    ghost: R() < 0.6 ? stepMask(R() < 0.5 ? 7 : 9) | maybe(0.4, 15) : 0,
+    ghost: random() < 0.6 ? stepMask(random() < 0.5 ? 7 : 9) | maybe(0.4, 15) : 0,
     clap: maybe(0.35, 4, 12),
   }),
-  breaks: ({ R, maybe, each }) => ({
+  breaks: ({ random, maybe, each }) => ({
     kick: stepMask(0, 10) | maybe(0.6, 2) | maybe(0.4, 11),
-    snare: backbeat | (R() < 0.4 ? stepMask(R() < 0.5 ? 14 : 7) : 0),
+    snare: backbeat | (random() < 0.4 ? stepMask(random() < 0.5 ? 14 : 7) : 0),
     hat: eighths | each(0.6, odd),
     ghost: each(0.6, stepMask(7, 9, 15)),
   }),
@@ -152,12 +153,12 @@ const recipes: Readonly<Record<Exclude<DrumStyle, 'bossa' | 'motif'>, Recipe>> =
 
 /** One bar of drums in a style. */
 export function makeDrums(song: SongState, style: DrumStyle, draws: SongDraws): DrumPattern {
-  const { R } = draws;
-  if (style === 'bossa') return bossaDrums(song.char?.dparts ?? {}, R);
+  const { random } = draws;
+  if (style === 'bossa') return bossaDrums(song.char?.dparts ?? {}, random);
   const hand: Hand = {
     ...draws,
-    maybe: (chance, ...steps) => (R() < chance ? stepMask(...steps) : 0),
-    each: (chance, steps) => stepMask(...stepsOf(steps, 16).filter(() => R() < chance)),
+    maybe: (chance, ...steps) => (random() < chance ? stepMask(...steps) : 0),
+    each: (chance, steps) => stepMask(...stepsOf(steps, 16).filter(() => random() < chance)),
   };
   const lanes =
     style !== 'motif'
@@ -186,7 +187,7 @@ export function drumsFor(song: SongState, style: DrumStyle, draws: SongDraws): D
     const pattern = makeDrums(song, style, draws);
     const { kick, snare, clap } = pattern;
     const score = syncopation(kick) + 0.7 * syncopation(snare | clap);
-    return { pattern, cost: missedSyncopation(score, char.style) + draws.R() * 0.3 };
+    return { pattern, cost: missedSyncopation(score, char.style) + draws.random() * 0.3 };
   });
   return candidates.reduce((best, other) => (other.cost < best.cost ? other : best)).pattern;
 }

@@ -1,8 +1,9 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { memberAt } from '../harmony/weighted-choice';
 import type { SongDraws } from '../song/song-draws';
 import type { NodeRecord, SongState } from '../song/song-records';
-import { MELODIC_INSTS, type InstrumentId } from '../tables/instrument-names';
+import { melodicInstruments, type InstrumentId } from '../tables/instrument-names';
 import type { Articulation, Dynamic, Ornament } from '../tables/playing-marks';
 import type { Weights } from '../tables/weights';
 
@@ -37,19 +38,24 @@ const ornaments: Readonly<Record<Manner, readonly (readonly [Ornament, chance: n
 export function markNodes(song: SongState, draws: SongDraws): SongState {
   const energy = song.char?.e ?? 0.5;
   const nodes = song.nodes.map((node) => markNode(node, energy, draws));
-  const { R } = draws;
-  return { ...song, nodes, tempoMark: drawTempoMark(energy, R()), breathMark: R() < 0.25 };
+  const { random } = draws;
+  return {
+    ...song,
+    nodes,
+    tempoMark: drawTempoMark(energy, random()),
+    breathMark: random() < 0.25,
+  };
 }
 
 function markNode(node: NodeRecord, energy: number, draws: SongDraws): NodeRecord {
-  const { R, pick, wpick } = draws;
+  const { random, pick, pickByWeight } = draws;
   const manner = mannerOf(node);
   const isMelodic = manner === 'melodic';
   const isSustained = manner === 'sustained';
   const chance = (probability: number | undefined) =>
-    probability !== undefined && R() < probability;
-  const dyn = chance(0.7) && drawDynamic(manner, energy, R());
-  const art = chance(0.45) && wpick(articulations(manner, energy));
+    probability !== undefined && random() < probability;
+  const dyn = chance(0.7) && drawDynamic(manner, energy, random());
+  const art = chance(0.45) && pickByWeight(articulations(manner, energy));
   const hair = chance(isSustained ? 0.35 : 0.12) && pick(['cresc', 'dim'] as const);
   const ferm = chance(isMelodic ? 0.15 : isSustained ? 0.1 : undefined);
   const ped = chance(node.inst === 'piano' || node.inst === 'ep' ? 0.4 : undefined);
@@ -72,7 +78,7 @@ function markNode(node: NodeRecord, energy: number, draws: SongDraws): NodeRecor
 function mannerOf({ inst }: NodeRecord): Manner {
   if (inst === 'pad' || inst === 'flow' || inst === 'bowl') return 'sustained';
   if (inst === 'drum' || inst === 'glitch' || inst === 'noise') return 'percussive';
-  return MELODIC_INSTS.has(inst) ? 'melodic' : 'other';
+  return melodicInstruments.has(inst) ? 'melodic' : 'other';
 }
 
 function drawDynamic(manner: Manner, energy: number, draw: number): Dynamic {
@@ -93,10 +99,10 @@ function articulations(manner: Manner, energy: number): Weights<Articulation> {
   return { ten: 2.2 - 1.6 * energy, stac: 0.6 + 1.8 * energy, acc: 0.4 + 1.2 * energy };
 }
 
-function drawOrnament(manner: Manner, { R }: SongDraws): Ornament | undefined {
+function drawOrnament(manner: Manner, { random }: SongDraws): Ornament | undefined {
   const list = ornaments[manner];
   if (list.length === 0) return undefined;
-  let left = R();
+  let left = random();
   return list.find(([, chance]) => (left -= chance) < 0)?.[0];
 }
 

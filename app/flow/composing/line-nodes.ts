@@ -2,6 +2,7 @@ import type { SongDraws } from '../song/song-draws';
 import {
   addNode,
   removeNode,
+  usualVolume,
   type DrumPattern,
   type NodeRecord,
   type SongCharacter,
@@ -9,7 +10,7 @@ import {
 } from '../song/song-records';
 import type { BassInstrument, InstrumentId } from '../tables/instrument-names';
 import type { BassMode } from '../tables/music-moods';
-import { songBass } from './accompaniment';
+import { hasComposedBass } from './accompaniment';
 import { makeDrums } from './drum-patterns';
 import { newRoleNode } from './new-node';
 import { barSteps, everyStep } from './step-masks';
@@ -17,13 +18,13 @@ import { barSteps, everyStep } from './step-masks';
 export type SongLine = 'drums' | 'bass';
 
 /** Where the lines stand on the board. */
-export const LINE_SPOTS = {
+export const lineSpots = {
   drums: { x: 0.86, y: 0.84 },
   bass: { x: 0.2, y: 0.84 },
 } as const;
 
 /** What a bass line's node shows of the song's bass. */
-const BASS_NODE_INST: Readonly<Partial<Record<BassInstrument, InstrumentId>>> = {
+const shownBassInstruments: Readonly<Partial<Record<BassInstrument, InstrumentId>>> = {
   slap: 'bstring',
   finger: 'bstring',
   tri: 'tri',
@@ -35,31 +36,32 @@ const BASS_NODE_INST: Readonly<Partial<Record<BassInstrument, InstrumentId>>> = 
   sawb: 'saw',
 };
 
-const bassNodeInst = ({ bassInst }: SongState): InstrumentId => BASS_NODE_INST[bassInst] ?? 'piano';
+const shownBassInstrument = ({ bassInst }: SongState): InstrumentId =>
+  shownBassInstruments[bassInst] ?? 'piano';
 
 /** Adds or removes the song's drums or its bass line. A composed bass stays. */
 export function setLine(song: SongState, line: SongLine, on: boolean, draws: SongDraws): SongState {
   let next = song;
   const nodes = song.nodes.filter(({ sing }) => sing === line);
   if (on && nodes.length === 0) {
-    const inst = line === 'drums' ? 'drum' : bassNodeInst(song);
-    const part = { sing: line, inst, vol: 0.6 };
-    next = addNode(next, newRoleNode(song, draws, LINE_SPOTS[line], part));
+    const inst = line === 'drums' ? 'drum' : shownBassInstrument(song);
+    const part = { sing: line, inst, vol: usualVolume };
+    next = addNode(next, newRoleNode(song, draws, lineSpots[line], part));
   }
-  if (!on && !(line === 'bass' && songBass(song))) {
+  if (!on && !(line === 'bass' && hasComposedBass(song))) {
     for (const { id } of nodes) next = removeNode(next, id);
   }
   if (on && line === 'drums' && !next.drumPat) {
     next = { ...next, drumPat: makeDrums(next, next.drumStyle, draws) };
   }
-  return lineFlags(next);
+  return followLines(next);
 }
 
 /**
  * Brings the lines' flags, the bass node's instrument and the steps that both show in line with the song. It is
  * the same song when nothing changed: playing asks often.
  */
-export function lineFlags(song: SongState): SongState {
+export function followLines(song: SongState): SongState {
   const nodes = song.nodes.map((node) => followedLine(song, node));
   const drums = nodes.some(({ sing }) => sing === 'drums');
   const bass = nodes.some(({ sing }) => sing === 'bass');
@@ -69,9 +71,9 @@ export function lineFlags(song: SongState): SongState {
 }
 
 function followedLine(song: SongState, node: NodeRecord): NodeRecord {
-  const isBass = node.sing === 'bass' && !songBass(song);
+  const isBass = node.sing === 'bass' && !hasComposedBass(song);
   if (node.sing !== 'drums' && !isBass) return node;
-  const inst = isBass ? bassNodeInst(song) : node.inst;
+  const inst = isBass ? shownBassInstrument(song) : node.inst;
   const len = barSteps(song);
   const all = everyStep(len);
   const steps = isBass || !song.drumPat ? all : drumSteps(song.drumPat) & all || 1;
@@ -89,5 +91,5 @@ const drumSteps = ({ kick, snare, clap, ghost, hat, ...more }: DrumPattern): num
   return lanes.reduce((steps, lane) => steps | lane, 0);
 };
 
-export const pickBassMode = (char: SongCharacter | null, { wpick }: SongDraws): BassMode =>
-  wpick(char?.bassModes ?? { pattern: 2, changes: 3, pedal: 1.2, rest: 0.8 });
+export const pickBassMode = (char: SongCharacter | null, { pickByWeight }: SongDraws): BassMode =>
+  pickByWeight(char?.bassModes ?? { pattern: 2, changes: 3, pedal: 1.2, rest: 0.8 });

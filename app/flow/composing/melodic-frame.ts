@@ -3,38 +3,40 @@ import type { ChordRecord } from '../harmony/scale-chords';
 import { memberAt, type RandomSource } from '../harmony/weighted-choice';
 
 /**
- * The scale around a voice's middle. Melodies are written in places of the scale (`k`): the next place is the
- * next note, and `size` places are an octave.
+ * The scale around a voice's middle. Melodies are written in rungs of the scale: the next rung is the
+ * next note, and `size` rungs are an octave.
  */
 export interface MelodicFrame {
   readonly size: number;
   readonly middle: number;
   readonly low: number;
   readonly high: number;
-  readonly noteAt: (k: number) => number;
-  readonly isTone: (chord: ChordRecord, k: number) => boolean;
-  /** The chord's nearest note at most three places away, first in the direction; `k` when there is none. */
-  readonly nearTone: (chord: ChordRecord, k: number, direction?: number) => number;
-  /** How far places must be moved, an octave at most, to lie within the range. */
-  readonly shiftInto: (places: readonly number[]) => number;
+  readonly noteAt: (rung: number) => number;
+  readonly isTone: (chord: ChordRecord, rung: number) => boolean;
+  /** The chord's nearest note at most three rungs away, first in the direction; `rung` when there is none. */
+  readonly nearTone: (chord: ChordRecord, rung: number, direction?: number) => number;
+  /** How far rungs must be moved, an octave at most, to lie within the range. */
+  readonly shiftInto: (rungs: readonly number[]) => number;
 }
 
-/** `pcs` are the scale's steps above `root`; `center` is the MIDI note in the middle. */
+/** `pitches` are the scale's steps above `root`; `center` is the MIDI note in the middle. */
 export function melodicFrame(
-  pcs: readonly number[],
+  pitches: readonly number[],
   root: number,
   center: number,
   range = 6,
 ): MelodicFrame {
-  const size = pcs.length;
+  const size = pitches.length;
   const base = center - 3 - modulo(center - 3 - root, 12);
-  const noteAt = (k: number) => base + 12 * Math.floor(k / size) + memberAt(pcs, modulo(k, size));
-  const places = Array.from({ length: 6 * size + 1 }, (_, at) => at - 2 * size);
-  const distance = (k: number) => Math.abs(noteAt(k) - center);
-  const middle = places.reduce((best, k) => (distance(k) < distance(best) ? k : best));
+  const noteAt = (rung: number) =>
+    base + 12 * Math.floor(rung / size) + memberAt(pitches, modulo(rung, size));
+  const rungs = Array.from({ length: 6 * size + 1 }, (_, at) => at - 2 * size);
+  const distance = (rung: number) => Math.abs(noteAt(rung) - center);
+  const middle = rungs.reduce((best, rung) => (distance(rung) < distance(best) ? rung : best));
   const low = middle - range;
   const high = middle + range;
-  const isTone = (chord: ChordRecord, k: number) => chord.pcs.includes(modulo(noteAt(k), 12));
+  const isTone = (chord: ChordRecord, rung: number) =>
+    chord.pitches.includes(modulo(noteAt(rung), 12));
   return {
     size,
     middle,
@@ -42,10 +44,10 @@ export function melodicFrame(
     high,
     noteAt,
     isTone,
-    nearTone(chord, k, direction = 0) {
+    nearTone(chord, rung, direction = 0) {
       const first = direction < 0 ? -1 : 1;
-      const near = [0, 1, 2, 3].flatMap((far) => [k + far * first, k - far * first]);
-      return near.find((at) => at >= low - 1 && at <= high + 1 && isTone(chord, at)) ?? k;
+      const near = [0, 1, 2, 3].flatMap((far) => [rung + far * first, rung - far * first]);
+      return near.find((at) => at >= low - 1 && at <= high + 1 && isTone(chord, at)) ?? rung;
     },
     shiftInto(list) {
       const over = Math.max(...list) - high;
@@ -56,4 +58,4 @@ export function melodicFrame(
 }
 
 /** A step up or down, by chance. */
-export const eitherWay = (rnd: RandomSource): 1 | -1 => (rnd() < 0.5 ? 1 : -1);
+export const eitherWay = (random: RandomSource): 1 | -1 => (random() < 0.5 ? 1 : -1);

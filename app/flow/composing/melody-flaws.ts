@@ -9,15 +9,17 @@ export function melodyFlaw(bars: SongBars, feel: string): number {
   for (let bar = 0; bar < bars.length; bar += 4) {
     const phrase = bars.slice(bar, bar + 4).flat();
     if (phrase.length === 0) continue;
-    const pitches = phrase.map(({ m }) => m);
-    const intervals = pitches.slice(1).map((m, place) => m - (pitches[place] ?? m));
+    const pitches = phrase.map(({ midi }) => midi);
+    const intervals = pitches.slice(1).map((midi, place) => midi - (pitches[place] ?? midi));
     notes += phrase.length;
     moves.push(...intervals);
     flaws += Math.max(0, Math.max(...pitches) - Math.min(...pitches) - 14) * 0.6;
     for (const [place, interval] of intervals.entries()) {
       if (Math.abs(interval) >= 5) flaws += leapFlaw(interval, intervals[place + 1]);
     }
-    if (isEvenFeel(feel)) flaws += phrase.filter(({ s, len }) => s % 2 === 1 && len > 1).length;
+    if (isEvenFeel(feel)) {
+      flaws += phrase.filter(({ start, len }) => start % 2 === 1 && len > 1).length;
+    }
   }
   if (moves.length === 0) return 0;
 

@@ -1,5 +1,5 @@
 import { weightedKey, type RandomSource } from '../harmony/weighted-choice';
-import type { RhythmNote } from '../song/song-theme';
+import type { RhythmNote } from '../song/song-events';
 import type { MeterName } from '../tables/song-meters';
 import type { Weights } from '../tables/weights';
 
@@ -19,7 +19,7 @@ export function meterGrid(meter: MeterName): MeterGrid {
 }
 
 /** Rhythms of a beat, for `readRhythm`. */
-const CELLS_OF_FOUR: Readonly<Partial<Record<string, Weights>>> = {
+const cellsOfFour: Readonly<Partial<Record<string, Weights>>> = {
   lyric: { 'o---': 3, 'o-o-': 3, 'o--o': 1.5, 'ooo-': 0.6 },
   bounce: { 'o-o-': 3, 'o--o': 2, 'ooo-': 1.2, 'o-oo': 1, 'o---': 1.2 },
   run: { 'o-o-': 2, oooo: 2, 'ooo-': 1.5, 'o--o': 1 },
@@ -29,7 +29,7 @@ const CELLS_OF_FOUR: Readonly<Partial<Record<string, Weights>>> = {
   city: { 'o--o': 2.5, 'oo-o': 2, 'o-o-': 2, 'ooo-': 1, 'o---': 1.4 },
 };
 
-const CELLS_OF_SIX: typeof CELLS_OF_FOUR = {
+const cellsOfSix: typeof cellsOfFour = {
   lyric: { 'o-----': 2, 'o---o-': 3, 'o-o-o-': 2 },
   swing: { 'o---o-': 3, 'o-o-o-': 2, 'o-----': 1 },
   bounce: { 'o---o-': 3, 'o-o-o-': 3, 'o--oo-': 1 },
@@ -47,7 +47,7 @@ interface BarFeel {
 }
 
 /** Whole bars, for feels whose rhythm doesn't stop at the beat. */
-const BAR_RHYTHMS: Readonly<Partial<Record<string, BarFeel>>> = {
+const barFeels: Readonly<Partial<Record<string, BarFeel>>> = {
   swing: {
     end: 12,
     isEven: true,
@@ -94,32 +94,34 @@ const BAR_RHYTHMS: Readonly<Partial<Record<string, BarFeel>>> = {
   },
 };
 
-export const isEvenFeel = (feel: string): boolean => BAR_RHYTHMS[feel]?.isEven ?? false;
+export const isEvenFeel = (feel: string): boolean => barFeels[feel]?.isEven ?? false;
 
 /** Reads a rhythm: "o" begins a note, "-" holds it, "." is silent. */
 export const readRhythm = (text: string): RhythmNote[] =>
-  [...text.matchAll(/o-*/g)].map(({ index, 0: note }) => ({ s: index, len: note.length }));
+  [...text.matchAll(/o-*/g)].map(({ index, 0: note }) => ({ start: index, len: note.length }));
 
 /** Draws the rhythm of a bar. With `isEnd`, it comes to rest on a long note. */
 export function barRhythm(
   { beat, beats, length }: MeterGrid,
   feel: string,
-  rnd: RandomSource,
+  random: RandomSource,
   isEnd: boolean,
 ): RhythmNote[] {
-  const whole = beat === 4 && beats === 4 ? BAR_RHYTHMS[feel] : undefined;
+  const whole = beat === 4 && beats === 4 ? barFeels[feel] : undefined;
   if (whole) {
-    const notes = readRhythm(weightedKey(whole.rhythms, rnd));
-    return isEnd ? restingFrom(notes, rnd() < 0.6 ? 8 : whole.end, length) : notes;
+    const notes = readRhythm(weightedKey(whole.rhythms, random));
+    return isEnd ? restingFrom(notes, random() < 0.6 ? 8 : whole.end, length) : notes;
   }
-  const last = isEnd ? (beats >= 4 && rnd() < 0.6 ? beats - 2 : beats - 1) : beats;
-  const cells = (beat === 6 ? CELLS_OF_SIX : CELLS_OF_FOUR)[feel] ?? usualCells;
+  const last = isEnd ? (beats >= 4 && random() < 0.6 ? beats - 2 : beats - 1) : beats;
+  const cells = (beat === 6 ? cellsOfSix : cellsOfFour)[feel] ?? usualCells;
   let text = '';
-  for (let at = 0; at < last; at += 1) text += weightedKey(cells, rnd);
+  for (let at = 0; at < last; at += 1) text += weightedKey(cells, random);
   return readRhythm(isEnd ? `${text}o`.padEnd(length, '-') : text);
 }
 
 const restingFrom = (notes: readonly RhythmNote[], from: number, length: number): RhythmNote[] => [
-  ...notes.filter(({ s }) => s < from).map(({ s, len }) => ({ s, len: Math.min(len, from - s) })),
-  { s: from, len: length - from },
+  ...notes
+    .filter(({ start }) => start < from)
+    .map(({ start, len }) => ({ start, len: Math.min(len, from - start) })),
+  { start: from, len: length - from },
 ];

@@ -1,10 +1,10 @@
 import { modulo } from '../harmony/pitch-sets';
 import type { ChordRecord } from '../harmony/scale-chords';
 import { weightedKey, type RandomSource } from '../harmony/weighted-choice';
-import type { RhythmNote } from '../song/song-theme';
+import type { RhythmNote } from '../song/song-events';
 import { eitherWay, type MelodicFrame } from './melodic-frame';
 import type { MeterGrid } from './melody-grid';
-import { CONTOUR_SHAPES, withContour, type ContourShape, type Motif } from './melody-theme';
+import { contourShapes, withContour, type ContourShape, type Motif } from './melody-theme';
 import {
   answerMotif,
   invertMotif,
@@ -14,18 +14,20 @@ import {
   tailMotif,
 } from './motif-transforms';
 
-/** A note whose pitch is still a place in the scale. */
+/** A note whose pitch is still a rung of the scale. */
 export interface PlacedNote extends RhythmNote {
-  readonly k: number;
-  readonly v: number;
+  readonly rung: number;
+  readonly level: number;
 }
 
 /** How the first phrase goes on from the theme, and what a phrase does that contrasts with it. */
-const DEV_A = { sentence: 3, repeat: 1.4, answer: 1.6, climb: 1.2, tail: 1.2 } as const;
-const DEV_B = { invert: 2.4, retro: 1.5, fresh: 1.8, stretch: 1.2 } as const;
+const firstGrowths = { sentence: 3, repeat: 1.4, answer: 1.6, climb: 1.2, tail: 1.2 } as const;
+const contrastGrowths = { invert: 2.4, retro: 1.5, fresh: 1.8, stretch: 1.2 } as const;
 
 /** For those who look at a song's theme. */
-export const DEV_NAME: Readonly<Record<keyof typeof DEV_A | keyof typeof DEV_B, string>> = {
+export const growthWords: Readonly<
+  Record<keyof typeof firstGrowths | keyof typeof contrastGrowths, string>
+> = {
   sentence: '문장형',
   repeat: '되풀이',
   answer: '묻고 답하기',
@@ -44,9 +46,9 @@ interface BarIdea {
   readonly by: number;
 }
 
-export interface Development {
-  readonly a: keyof typeof DEV_A;
-  readonly b: keyof typeof DEV_B;
+interface Development {
+  readonly onward: keyof typeof firstGrowths;
+  readonly opposite: keyof typeof contrastGrowths;
   /** The first three bars of a phrase; the fourth is a cadence. */
   readonly normal: readonly BarIdea[];
   readonly contrast: readonly BarIdea[];
@@ -58,31 +60,33 @@ export function developTheme(
   shape: ContourShape | null,
   length: number,
   isLyric: boolean,
-  rnd: RandomSource,
+  random: RandomSource,
 ): Development {
-  const dir = rnd() < (isLyric ? 0.65 : 0.5) ? -1 : 1;
-  const a = weightedKey(DEV_A, rnd);
-  const b = weightedKey(DEV_B, rnd);
-  const climb = a === 'climb' ? (rnd() < 0.7 ? 1 : 2) : dir;
-  const other = contrasting(theme, shape, b, rnd);
+  const direction = random() < (isLyric ? 0.65 : 0.5) ? -1 : 1;
+  const onward = weightedKey(firstGrowths, random);
+  const opposite = weightedKey(contrastGrowths, random);
+  const climb = onward === 'climb' ? (random() < 0.7 ? 1 : 2) : direction;
+  const other = contrasting(theme, shape, opposite, random);
 
-  const said = a === 'answer' ? answerMotif(theme) : theme;
-  const isSame = a === 'repeat' || a === 'answer';
+  const said = onward === 'answer' ? answerMotif(theme) : theme;
+  const isSame = onward === 'repeat' || onward === 'answer';
   const third: BarIdea =
-    a === 'climb'
+    onward === 'climb'
       ? { motif: theme, from: 'shift', by: climb }
       : {
-          motif: (a === 'tail' ? tailMotif : sequenceMotif)(said, length, dir),
+          motif: (onward === 'tail' ? tailMotif : sequenceMotif)(said, length, direction),
           from: 'near',
-          by: dir,
+          by: direction,
         };
   const slow = stretchMotif(theme, length);
-  const isSlow = b === 'stretch';
+  const isSlow = opposite === 'stretch';
   const close =
-    b === 'invert' ? stretchMotif(other, length) : sequenceMotif(other, length, 0 - dir);
+    opposite === 'invert'
+      ? stretchMotif(other, length)
+      : sequenceMotif(other, length, 0 - direction);
   return {
-    a,
-    b,
+    onward,
+    opposite,
     normal: [
       { motif: theme, from: 'new', by: 0 },
       { motif: said, from: 'shift', by: isSame ? 0 : climb },
@@ -90,7 +94,7 @@ export function developTheme(
     ],
     contrast: [
       { motif: isSlow ? slow : other, from: 'new', by: 0 },
-      { motif: isSlow ? slow : other, from: 'shift', by: 0 - dir },
+      { motif: isSlow ? slow : other, from: 'shift', by: 0 - direction },
       { motif: close, from: 'near', by: 0 },
     ],
   };
@@ -99,14 +103,14 @@ export function developTheme(
 function contrasting(
   theme: Motif,
   shape: ContourShape | null,
-  b: Development['b'],
-  rnd: RandomSource,
+  opposite: Development['opposite'],
+  random: RandomSource,
 ): Motif {
-  if (b === 'invert') return invertMotif(theme);
-  if (b === 'retro') return retroMotif(theme);
-  if (b === 'stretch') return theme;
-  const shapes = shape ? { ...CONTOUR_SHAPES, [shape]: 0 } : CONTOUR_SHAPES;
-  return withContour(theme, weightedKey(shapes, rnd), rnd);
+  if (opposite === 'invert') return invertMotif(theme);
+  if (opposite === 'retro') return retroMotif(theme);
+  if (opposite === 'stretch') return theme;
+  const shapes = shape ? { ...contourShapes, [shape]: 0 } : contourShapes;
+  return withContour(theme, weightedKey(shapes, random), random);
 }
 
 /** Puts a motif on a chord: its strong notes are the chord's. */
@@ -119,18 +123,18 @@ export function placeMotif(
   length: number,
   boost: number,
 ): PlacedNote[] {
-  const places = motif.map(({ step }) => at + step);
-  const shift = frame.shiftInto(places);
+  const rungs = motif.map(({ step }) => at + step);
+  const shift = frame.shiftInto(rungs);
   return motif.map((note, place) => {
-    const { s, len, step } = note;
+    const { start, len, step } = note;
     const direction = step - (motif[place - 1]?.step ?? step);
-    const k = at + step + shift;
+    const rung = at + step + shift;
     const strong = isStrong(note);
     return {
-      s,
-      len: Math.max(1, Math.min(len, length - s)),
-      k: strong ? frame.nearTone(chord, k, direction) : k,
-      v: Math.min(1, 0.74 + (strong ? 0.14 : 0) + boost),
+      start,
+      len: Math.max(1, Math.min(len, length - start)),
+      rung: strong ? frame.nearTone(chord, rung, direction) : rung,
+      level: Math.min(1, 0.74 + (strong ? 0.14 : 0) + boost),
     };
   });
 }
@@ -143,20 +147,20 @@ export function cadenceBar(
   frame: MelodicFrame,
   { beat, beats, length }: MeterGrid,
   isFinal: boolean,
-  rnd: RandomSource,
+  random: RandomSource,
 ): PlacedNote[] {
-  const pickups = theme.filter(({ s }) => s < beat * (beats < 3 ? 1 : 2));
+  const pickups = theme.filter(({ start }) => start < beat * (beats < 3 ? 1 : 2));
   const target = cadenceTarget(last, chord, frame, isFinal);
   const notes: PlacedNote[] = [];
-  let k = last;
-  for (const { s, len } of pickups) {
-    k += Math.sign(target - k) || eitherWay(rnd);
-    if (s === 0) k = frame.nearTone(chord, k);
-    notes.push({ s, len, k, v: 0.8 });
+  let rung = last;
+  for (const { start, len } of pickups) {
+    rung += Math.sign(target - rung) || eitherWay(random);
+    if (start === 0) rung = frame.nearTone(chord, rung);
+    notes.push({ start, len, rung, level: 0.8 });
   }
   const from = notes.at(-1);
-  const s = from ? from.s + from.len : 0;
-  return [...notes, { s, len: length - s, k: target, v: 0.82 }];
+  const start = from ? from.start + from.len : 0;
+  return [...notes, { start, len: length - start, rung: target, level: 0.82 }];
 }
 
 function cadenceTarget(
@@ -167,12 +171,12 @@ function cadenceTarget(
 ): number {
   const { size, low, high } = frame;
   const tones = Array.from({ length: 11 }, (_, at) => last - 5 + at).filter(
-    (k) => k >= low && k <= high && frame.isTone(chord, k),
+    (rung) => rung >= low && rung <= high && frame.isTone(chord, rung),
   );
   const wanted = isFinal ? [0] : [1, 4, Math.min(size - 1, 6)];
-  const preferred = tones.filter((k) => wanted.includes(modulo(k, size)));
+  const preferred = tones.filter((rung) => wanted.includes(modulo(rung, size)));
   const nearest = (list: readonly number[]) =>
-    list.reduce((best, k) => (Math.abs(k - last) < Math.abs(best - last) ? k : best));
+    list.reduce((best, rung) => (Math.abs(rung - last) < Math.abs(best - last) ? rung : best));
   if (preferred.length > 0) return nearest(preferred);
   return tones.length > 0 ? nearest(tones) : last;
 }
@@ -181,13 +185,13 @@ function cadenceTarget(
 export const withSplitNotes = (notes: readonly PlacedNote[]): PlacedNote[] =>
   notes.flatMap((note, place) => {
     const next = notes[place + 1];
-    if (note.len < 4 || !next || Math.abs(next.k - note.k) < 2) return [note];
+    if (note.len < 4 || !next || Math.abs(next.rung - note.rung) < 2) return [note];
     const len = Math.floor(note.len / 2);
     const onward = {
-      s: note.s + len,
+      start: note.start + len,
       len: note.len - len,
-      k: note.k + Math.sign(next.k - note.k),
-      v: note.v - 0.1,
+      rung: note.rung + Math.sign(next.rung - note.rung),
+      level: note.level - 0.1,
     };
     return [{ ...note, len }, onward];
   });

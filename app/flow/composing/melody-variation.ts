@@ -10,87 +10,102 @@ interface Decoration extends MelodyKey {
   readonly feel: string;
   /** 1 to 3: how far it goes. From 2 on, a phrase may move an octave, between `lo` and `hi`. */
   readonly level: number;
-  readonly lo: number;
-  readonly hi: number;
+  readonly lowest: number;
+  readonly highest: number;
 }
 
 /** The same melody, sung another time: with passing notes, neighbours and pickups. */
-export function decorateMelody(bars: SongBars, wishes: Decoration, rnd: RandomSource): SongBars {
+export function decorateMelody(bars: SongBars, wishes: Decoration, random: RandomSource): SongBars {
   const { chords, feel, level } = wishes;
   const chance = Math.min(0.85, 0.35 + 0.16 * level);
-  const scale = wishes.pcs.map((step) => (wishes.root + step) % 12);
-  const octave = level >= 2 && rnd() < 0.6 ? octaveMove(bars, wishes, rnd) : undefined;
+  const scale = wishes.pitches.map((step) => (wishes.root + step) % 12);
+  const octave = level >= 2 && random() < 0.6 ? octaveMove(bars, wishes, random) : undefined;
 
   return bars.map((notes, bar) => {
     const chord = memberAt(chords, bar);
     const following = chords[bar + 1];
     const sung = notes.flatMap((note, place) => decorated(note, place, bar, chord));
     const isMoved = octave && bar >= octave.from && bar < octave.from + 4;
-    const moved = isMoved ? sung.map((note) => ({ ...note, m: note.m + octave.by })) : sung;
+    const moved = isMoved ? sung.map((note) => ({ ...note, midi: note.midi + octave.by })) : sung;
     const fitted = moved.flatMap((note) => {
-      const under = note.ant ? following : chord;
+      const under = note.isEarly ? following : chord;
       return under ? fitChordScale([note], under, wishes) : [note];
     });
-    return feel === 'swing' ? approachNotes(fitted, rnd) : fitted;
+    return feel === 'swing' ? approachNotes(fitted, random) : fitted;
   });
 
   function decorated(note: SongEvent, place: number, bar: number, chord: ChordRecord): SongEvent[] {
-    if (note.ant) return [note];
-    const { s, len, m } = note;
+    if (note.isEarly) return [note];
+    const { start, len, midi } = note;
     const next = bars[bar]?.[place + 1] ?? bars[bar + 1]?.[0];
-    const v = Math.max(0.5, note.v - 0.07);
-    const direction = next && next.m !== m ? (next.m > m ? 1 : -1) : eitherWay(rnd);
-    const draw = rnd();
+    const level = Math.max(0.5, note.level - 0.07);
+    const direction = next && next.midi !== midi ? (next.midi > midi ? 1 : -1) : eitherWay(random);
+    const draw = random();
     const sung: SongEvent[] = [];
-    if (place === 0 && s >= 4 && rnd() < chance * 0.6) {
-      sung.push({ s: s - 2, len: 2, m: neighbour(m, rnd() < 0.7 ? -1 : 1, chord), v });
+    if (place === 0 && start >= 4 && random() < chance * 0.6) {
+      sung.push({
+        start: start - 2,
+        len: 2,
+        midi: neighbour(midi, random() < 0.7 ? -1 : 1, chord),
+        level,
+      });
     }
     if (draw >= chance || len < 4) return [...sung, note];
     if (len >= 8) {
-      const first = chordTone(m, direction, chord);
+      const first = chordTone(midi, direction, chord);
       const second = chordTone(first, direction, chord);
       return [
         ...sung,
         { ...note, len: len - 4 },
-        { s: s + len - 4, len: 2, m: first, v },
-        { s: s + len - 2, len: 2, m: Math.abs(second - m) > 9 ? m : second, v },
+        { start: start + len - 4, len: 2, midi: first, level },
+        {
+          start: start + len - 2,
+          len: 2,
+          midi: Math.abs(second - midi) > 9 ? midi : second,
+          level,
+        },
       ];
     }
-    const isDotted = feel === 'lyric' && len === 4 && rnd() < 0.4;
+    const isDotted = feel === 'lyric' && len === 4 && random() < 0.4;
     const kept = isDotted ? 3 : Math.max(2, Math.floor(len / 4) * 2);
-    const rest = { s: s + kept, len: len - kept, m: neighbour(m, direction, chord), v };
+    const rest = {
+      start: start + kept,
+      len: len - kept,
+      midi: neighbour(midi, direction, chord),
+      level,
+    };
     return [...sung, { ...note, len: kept }, rest];
   }
 
   /** The next note of scale or chord, at most a minor third away. */
-  function neighbour(m: number, direction: number, chord: ChordRecord): number {
-    const isIn = (pitch: number) => scale.includes(pitch) || chord.pcs.includes(pitch);
-    return walk(m, direction, 3, isIn);
+  function neighbour(midi: number, direction: number, chord: ChordRecord): number {
+    const isIn = (pitch: number) => scale.includes(pitch) || chord.pitches.includes(pitch);
+    return walk(midi, direction, 3, isIn);
   }
 }
 
-const chordTone = (m: number, direction: number, { pcs }: ChordRecord): number =>
-  walk(m, direction, 12, (pitch) => pcs.includes(pitch));
+const chordTone = (midi: number, direction: number, { pitches }: ChordRecord): number =>
+  walk(midi, direction, 12, (pitch) => pitches.includes(pitch));
 
 function walk(
-  m: number,
+  midi: number,
   direction: number,
   most: number,
   isRight: (pitch: number) => boolean,
 ): number {
   let far = 1;
-  while (far < most && !isRight(modulo(m + far * direction, 12))) far += 1;
-  return m + far * direction;
+  while (far < most && !isRight(modulo(midi + far * direction, 12))) far += 1;
+  return midi + far * direction;
 }
 
 /** A phrase that is sung an octave higher or lower, if there is room for one. */
 function octaveMove(
   bars: SongBars,
-  { lo, hi }: Decoration,
-  rnd: RandomSource,
+  { lowest, highest }: Decoration,
+  random: RandomSource,
 ): { readonly from: number; readonly by: number } | undefined {
-  const from = 4 * Math.floor(rnd() * Math.max(1, Math.floor(bars.length / 4)));
-  const pitches = bars.slice(from, from + 4).flatMap((notes) => notes.map(({ m }) => m));
-  if (Math.max(...pitches) + 12 <= hi) return { from, by: 12 };
-  return Math.min(...pitches) - 12 >= lo ? { from, by: -12 } : undefined;
+  const from = 4 * Math.floor(random() * Math.max(1, Math.floor(bars.length / 4)));
+  const pitches = bars.slice(from, from + 4).flatMap((notes) => notes.map(({ midi }) => midi));
+  if (Math.max(...pitches) + 12 <= highest) return { from, by: 12 };
+  return Math.min(...pitches) - 12 >= lowest ? { from, by: -12 } : undefined;
 }

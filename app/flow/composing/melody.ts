@@ -1,9 +1,10 @@
+import { clamp } from '~/base/numbers';
 import { mulberry32 } from '~/base/seeded-draws';
 
 import type { ChordRecord } from '../harmony/scale-chords';
 import { memberAt, type RandomSource } from '../harmony/weighted-choice';
-import type { MelodyGrowth, SongBars, SongEvent } from '../song/song-events';
-import type { RhythmNote, ThemeRecord } from '../song/song-theme';
+import type { MelodyGrowth, RhythmNote, SongBars, SongEvent } from '../song/song-events';
+import type { ThemeRecord } from '../song/song-theme';
 import type { MeterName } from '../tables/song-meters';
 import { melodicFrame } from './melodic-frame';
 import {
@@ -25,7 +26,7 @@ import {
 } from './melody-phrases';
 import { makeTheme, motifOf } from './melody-theme';
 
-export interface MelodyWishes extends MelodyKey {
+interface MelodyWishes extends MelodyKey {
   /** One a bar. */
   readonly chords: readonly ChordRecord[];
   readonly meter: MeterName;
@@ -38,14 +39,14 @@ export interface MelodyWishes extends MelodyKey {
   readonly fit: boolean;
 }
 
-export interface Melody {
+interface Melody {
   readonly bars: SongBars;
   readonly theme: ThemeRecord;
-  readonly dev: MelodyGrowth;
+  readonly growth: MelodyGrowth;
 }
 
 /** Feels that rest on colours of the chord and run ahead of the bar line, and from which length notes are strong. */
-const FEEL_STRONG: Readonly<
+const colouredFeels: Readonly<
   Partial<Record<string, { readonly strong: number; readonly ahead: number }>>
 > = {
   city: { strong: 3, ahead: 0.8 },
@@ -53,8 +54,8 @@ const FEEL_STRONG: Readonly<
 };
 
 /** Composes eight melodies and keeps the one that sings best. */
-export function bestMelody(wishes: MelodyWishes, rnd: RandomSource): Melody {
-  const seeds = Array.from({ length: 8 }, () => Math.floor(rnd() * 2 ** 32));
+export function bestMelody(wishes: MelodyWishes, random: RandomSource): Melody {
+  const seeds = Array.from({ length: 8 }, () => Math.floor(random() * 2 ** 32));
   const melodies = seeds.map((seed) => {
     const melody = buildMelody(wishes, mulberry32(seed));
     return { melody, flaw: melodyFlaw(melody.bars, wishes.feel) };
@@ -62,19 +63,25 @@ export function bestMelody(wishes: MelodyWishes, rnd: RandomSource): Melody {
   return melodies.reduce((best, other) => (other.flaw < best.flaw ? other : best)).melody;
 }
 
-function buildMelody(wishes: MelodyWishes, rnd: RandomSource): Melody {
-  const { chords, pcs, root, meter, feel, center } = wishes;
+function buildMelody(wishes: MelodyWishes, random: RandomSource): Melody {
+  const { chords, pitches, root, meter, feel, center } = wishes;
   const grid = meterGrid(meter);
   const { length } = grid;
-  const frame = melodicFrame(pcs, root, center);
+  const frame = melodicFrame(pitches, root, center);
   const given = wishes.theme && motifOf(wishes.theme, length);
   const { motif: theme, shape } = given
     ? { motif: given, shape: null }
-    : makeTheme(grid, feel, rnd);
-  const { a, b, normal, contrast } = developTheme(theme, shape, length, feel === 'lyric', rnd);
-  const strongFrom = FEEL_STRONG[feel]?.strong ?? 2 * grid.beat;
-  const isStrong = ({ s, len }: RhythmNote) =>
-    s === 0 || (grid.beats === 4 && s === 8) || len >= Math.min(strongFrom, 2 * grid.beat);
+    : makeTheme(grid, feel, random);
+  const { onward, opposite, normal, contrast } = developTheme(
+    theme,
+    shape,
+    length,
+    feel === 'lyric',
+    random,
+  );
+  const strongFrom = colouredFeels[feel]?.strong ?? 2 * grid.beat;
+  const isStrong = ({ start, len }: RhythmNote) =>
+    start === 0 || (grid.beats === 4 && start === 8) || len >= Math.min(strongFrom, 2 * grid.beat);
 
   const bars: PlacedNote[][] = [];
   let last = frame.middle - 1;
@@ -88,13 +95,16 @@ function buildMelody(wishes: MelodyWishes, rnd: RandomSource): Melody {
     for (let bar = start; bar < Math.min(start + 4, chords.length); bar += 1) {
       const notes = composeBar(bar, start, earlier, isContrast, isLast, base);
       bars.push(notes);
-      last = notes.at(-1)?.k ?? last;
+      last = notes.at(-1)?.rung ?? last;
     }
   }
   return {
     bars: finished(bars.map((notes) => notes.filter(({ len }) => len > 0).map(eventOf))),
-    theme: { rh: theme.map(({ s, len }) => ({ s, len })), iv: theme.map(({ step }) => step) },
-    dev: { a, b, shape },
+    theme: {
+      rh: theme.map(({ start, len }) => ({ s: start, len })),
+      iv: theme.map(({ step }) => step),
+    },
+    growth: { onward, opposite, shape },
   };
 
   function composeBar(
@@ -108,43 +118,45 @@ function buildMelody(wishes: MelodyWishes, rnd: RandomSource): Melody {
     const chord = memberAt(chords, bar);
     const at = bar - start;
     if (at === 3) {
-      return cadenceBar(theme, last, chord, frame, grid, isLast || chord.deg === 0, rnd);
+      return cadenceBar(theme, last, chord, frame, grid, isLast || chord.degree === 0, random);
     }
-    if (earlier !== undefined && chords[earlier + at]?.deg === chord.deg) {
+    if (earlier !== undefined && chords[earlier + at]?.degree === chord.degree) {
       const same = memberAt(bars, earlier + at);
       return isLast && start >= 8 && at < 2 ? withSplitNotes(same) : same;
     }
     const { motif, from, by } = memberAt(isContrast ? contrast : normal, at);
-    const before = bars[bar - 1]?.[0]?.k ?? base;
-    const k =
+    const before = bars[bar - 1]?.[0]?.rung ?? base;
+    const rung =
       from === 'shift'
         ? before + by
         : frame.nearTone(chord, from === 'new' ? Math.round((base + last) / 2) : last + by);
-    return placeMotif(motif, k, chord, frame, isStrong, length, [0.04, 0.06, 0.03][at] ?? 0);
+    return placeMotif(motif, rung, chord, frame, isStrong, length, [0.04, 0.06, 0.03][at] ?? 0);
   }
 
-  function eventOf({ s, len, k, v }: PlacedNote): SongEvent {
-    const inside = Math.min(frame.high + 2, Math.max(frame.low - 2, k));
-    return { s, len, m: frame.noteAt(inside), v };
+  function eventOf({ start, len, rung, level }: PlacedNote): SongEvent {
+    const inside = clamp(rung, frame.low - 2, frame.high + 2);
+    return { start, len, midi: frame.noteAt(inside), level };
   }
 
   function finished(composed: SongBars): SongBars {
-    const key = { pcs, root };
-    const strong = FEEL_STRONG[feel];
+    const key = { pitches, root };
+    const strong = colouredFeels[feel];
     const fitted = phraseBreath(composed, length, 4).map((notes, bar) => {
       const chord = memberAt(chords, bar);
       let heard = wishes.fit ? fitChordScale(notes, chord, key) : notes;
-      if (feel === 'swing') heard = approachNotes(heard, rnd);
-      return strong && bar < chords.length - 1 ? colourTones(heard, chord, key, rnd) : heard;
+      if (feel === 'swing') heard = approachNotes(heard, random);
+      return strong && bar < chords.length - 1 ? colourTones(heard, chord, key, random) : heard;
     });
-    return strong && grid.isWhole ? anticipate(fitted, length, rnd, strong.ahead) : fitted;
+    return strong && grid.isWhole ? anticipate(fitted, length, random, strong.ahead) : fitted;
   }
 }
 
 /** The latest phrase before that begins with the same two chords. */
 function earlierPhrase(chords: readonly ChordRecord[], start: number): number | undefined {
   for (let earlier = start - 4; earlier >= 0; earlier -= 4) {
-    const isSame = [0, 1].every((at) => chords[earlier + at]?.deg === chords[start + at]?.deg);
+    const isSame = [0, 1].every(
+      (at) => chords[earlier + at]?.degree === chords[start + at]?.degree,
+    );
     if (isSame) return earlier;
   }
   return undefined;

@@ -1,20 +1,21 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { memberAt } from '../harmony/weighted-choice';
 import type { LabFlags } from '../song/device-choices';
 import type { SongDraws } from '../song/song-draws';
 import { addNode, type LinkRecord, type NodeRecord, type SongState } from '../song/song-records';
-import { LFO_BARS, type PartId } from '../tables/device-names';
+import { barsOfWave, type PartId } from '../tables/device-names';
 import { partShape, plainNode } from './new-node';
 import { everyStep, stepsOf } from './step-masks';
 
 type Patch = (song: SongState, draws: SongDraws) => SongState | undefined;
 
 /** Gives a new song one or two modulators that already move something. */
-export function ctrlIdioms(song: SongState, draws: SongDraws, lab: LabFlags): SongState {
+export function addModulators(song: SongState, draws: SongDraws, lab: LabFlags): SongState {
   if (!lab.ctrl) return song;
-  let left = draws.R() < 0.6 ? 1 : 2;
+  let left = draws.random() < 0.6 ? 1 : 2;
   const order = [breath, dice, sweep]
-    .map((patch) => ({ patch, place: draws.R() }))
+    .map((patch) => ({ patch, place: draws.random() }))
     .sort((a, b) => a.place - b.place);
   let next = song;
   for (const { patch } of order) {
@@ -35,7 +36,7 @@ const breath: Patch = (song, draws) => {
   );
   const target = pickFrom(lasting.length > 0 ? lasting : targets, draws);
   if (!target) return undefined;
-  const y = heightOfPeriod(draws.R() < 0.5 ? 8 : 16);
+  const y = heightOfPeriod(draws.random() < 0.5 ? 8 : 16);
   return addPart(song, draws, target, 'lfo', { y }, { type: 'mod', w: 0.45 });
 };
 
@@ -59,10 +60,10 @@ const sweep: Patch = (song, draws) => {
     draws,
   );
   if (!target) return undefined;
-  const y = 0.3 + 0.2 * draws.R();
+  const y = 0.3 + 0.2 * draws.random();
   const filtered = addPart(song, draws, target, 'filter', { y }, { type: 'feed', w: 0.7 });
   const filter = memberAt(filtered.nodes, filtered.nodes.length - 1);
-  const period = heightOfPeriod(draws.R() < 0.5 ? 2 : 4);
+  const period = heightOfPeriod(draws.random() < 0.5 ? 2 : 4);
   return addPart(filtered, draws, filter, 'lfo', { y: period }, { type: 'mod', w: 0.6 });
 };
 
@@ -72,8 +73,8 @@ const pickFrom = (nodes: readonly NodeRecord[], { pick }: SongDraws): NodeRecord
   nodes.length > 0 ? pick(nodes) : undefined;
 
 /** Where an oscillator stands whose wave lasts so many bars. */
-const heightOfPeriod = (bars: (typeof LFO_BARS)[number]): number =>
-  (LFO_BARS.indexOf(bars) + 0.5) / LFO_BARS.length;
+const heightOfPeriod = (bars: (typeof barsOfWave)[number]): number =>
+  (barsOfWave.indexOf(bars) + 0.5) / barsOfWave.length;
 
 /** Adds a device or a modulator beside a node. Devices are fed by the node, modulators move it. */
 function addPart(

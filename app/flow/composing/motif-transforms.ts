@@ -25,23 +25,27 @@ export function answerMotif(motif: Motif): Motif {
 
 /** The notes of a stretch of the bar, moved to its beginning. */
 function sliceMotif(motif: Motif, from: number, span: number): Motif {
-  const notes = motif.filter(({ s }) => s >= from && s < from + span);
+  const notes = motif.filter(({ start }) => start >= from && start < from + span);
   const first = notes[0]?.step ?? 0;
-  return notes.map(({ s, len, step }) => ({
-    s: s - from,
-    len: Math.min(len, span - (s - from)),
+  return notes.map(({ start, len, step }) => ({
+    start: start - from,
+    len: Math.min(len, span - (start - from)),
     step: step - first,
   }));
 }
 
 const doubleMotif = (motif: Motif, shift: number, up: number): Motif => [
   ...motif,
-  ...motif.map(({ s, len, step }): MotifNote => ({ s: s + shift, len, step: step + up })),
+  ...motif.map(({ start, len, step }): MotifNote => ({
+    start: start + shift,
+    len,
+    step: step + up,
+  })),
 ];
 
 /** The notes of the bar's first half, two at least. */
 export function firstHalf(motif: Motif, length: number): Motif {
-  const count = motif.findIndex(({ s }) => s >= length / 2);
+  const count = motif.findIndex(({ start }) => start >= length / 2);
   return motif.slice(0, count < 0 ? motif.length : Math.max(2, count));
 }
 
@@ -61,7 +65,11 @@ export function tailMotif(motif: Motif, length: number, up: number): Motif {
 export function stretchMotif(motif: Motif, length: number): Motif {
   const half = firstHalf(motif, length);
   const slow = half
-    .map(({ s, len, step }) => ({ s: 2 * s, len: Math.min(2 * len, length - 2 * s), step }))
-    .filter(({ s }) => s < length);
+    .map(({ start, len, step }) => ({
+      start: 2 * start,
+      len: Math.min(2 * len, length - 2 * start),
+      step,
+    }))
+    .filter(({ start }) => start < length);
   return slow.length < 2 ? half : slow;
 }

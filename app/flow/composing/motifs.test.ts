@@ -2,11 +2,11 @@ import { expect, it } from 'vitest';
 
 import { makeDraws } from '../song/song-draws';
 import { addNode, emptySong, type SongState } from '../song/song-records';
-import { DRUM_STYLE_NAME } from '../tables/drum-names';
+import { drumStyleNames } from '../tables/drum-names';
 import { drumsFor } from './drum-patterns';
 import { growMotif, makeMotifs, motifVariant, swapMotifs } from './motifs';
 import { newNode } from './new-node';
-import { euclid } from './step-masks';
+import { spreadSteps } from './step-masks';
 import { syncopation } from './syncopation';
 import { namesIn } from './table-names';
 
@@ -15,7 +15,7 @@ it.each([
   [5, 2, 0, 0b0_1001],
   [8, 3, 1, 0b1001_0010],
 ])('spreads over %i steps %i onsets, turned by %i', (len, hits, rotation, mask) => {
-  expect(euclid(len, hits, rotation)).toBe(mask);
+  expect(spreadSteps(len, hits, rotation)).toBe(mask);
 });
 
 it.each([
@@ -29,7 +29,7 @@ it.each([
 it('changes motifs without losing their onsets', () => {
   const draws = makeDraws('motifs');
   for (let times = 0; times < 300; times += 1) {
-    const motifs = makeMotifs(draws, { dens: draws.R(), style: 'dream' });
+    const motifs = makeMotifs(draws, { dens: draws.random(), style: 'dream' });
     const variants = Array.from({ length: 8 }, () => motifVariant(motifs, draws));
     for (const { len, pat } of [...motifs, ...variants]) {
       expect(len).toBeLessThanOrEqual(16);
@@ -54,7 +54,7 @@ it('gives nodes their own patterns back, and what they last played with motifs',
 it('has drums for every style', () => {
   const draws = makeDraws('drums');
   const song = { ...emptySong, motifs: makeMotifs(draws, {}) };
-  for (const style of namesIn(DRUM_STYLE_NAME)) {
+  for (const style of namesIn(drumStyleNames)) {
     const patterns = Array.from({ length: 40 }, () => drumsFor(song, style, draws));
     for (const { kick, snare, hat, ghost, clap, ride = 0, brush = 0, shake = 0, rim } of patterns) {
       const lanes = [kick, snare, hat, ghost, clap, ride, brush, shake, ...(rim ?? [])];

@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { weightedChoice } from '../harmony/weighted-choice';
 import { bankSize, grainKinds } from '../song/grain-shapes';
 import type { SongDraws } from '../song/song-draws';
@@ -6,8 +7,8 @@ import type { NodeRecord, SongRole, SongState, StepPattern } from '../song/song-
 import type { PartId } from '../tables/device-names';
 import type { EffectId } from '../tables/effect-names';
 import {
-  CHIP_INSTS,
-  INST_CAP,
+  chipInstruments,
+  mostOfInstrument,
   type InstrumentId,
   type PickedInstrument,
 } from '../tables/instrument-names';
@@ -22,7 +23,7 @@ export function newNode(song: SongState, draws: SongDraws, x: number, y: number)
   const node = plainNode(song, draws, x, y);
   const { len, pat, vol } = node;
   const mot = song.motifs.length > 0 ? motifVariant(song.motifs, draws) : null;
-  const useMot = draws.R() < 0.55;
+  const useMot = draws.random() < 0.55;
   return {
     ...node,
     // Beside a whole band, single nodes stay in the background.
@@ -50,17 +51,17 @@ export const partShape = (part: PartId) =>
 
 /** A node of the song's character, without motifs. */
 export function plainNode(song: SongState, draws: SongDraws, x: number, y: number): NodeRecord {
-  const { R, pick, wpick, between } = draws;
+  const { random, pick, pickByWeight, between } = draws;
   const { char } = song;
   const len = pick(char?.lens ?? [4, 6, 8, 8, 12, 16, 16]);
-  const share = char ? clamp(char.dens + (R() - 0.5) * 0.3, 0.05, 0.95) : 0.2 + R() * 0.5;
-  const drawn = drawPattern(len, share, R);
-  const inst = song.inst.length > 0 ? pickInst(song, draws) : instOfMood(song, draws);
-  const buf = kindBuf(Math.floor(R() * bankSize), char?.kinds, song.seed);
+  const share = char ? clamp(char.dens + (random() - 0.5) * 0.3, 0.05, 0.95) : 0.2 + random() * 0.5;
+  const drawn = drawPattern(len, share, random);
+  const inst = song.inst.length > 0 ? pickInstrument(song, draws) : instrumentOfMood(song, draws);
+  const buf = grainOfKind(Math.floor(random() * bankSize), char?.kinds, song.seed);
   const duty = pick([0.125, 0.25, 0.5]);
   const mood = char && {
-    div: Number(wpick(char.divs)),
-    fx: R() < char.noFx ? ('none' as EffectId) : pick(char.fx),
+    div: Number(pickByWeight(char.divs)),
+    fx: random() < char.noFx ? ('none' as EffectId) : pick(char.fx),
   };
 
   const habit = habitOf(inst);
@@ -80,7 +81,7 @@ export function plainNode(song: SongState, draws: SongDraws, x: number, y: numbe
     fx,
     vol,
     ...pattern,
-    rev: revChance !== undefined && R() < revChance,
+    rev: revChance !== undefined && random() < revChance,
     mute: false,
     free: pattern,
     mot: null,
@@ -122,21 +123,21 @@ export const isPicked = ({ inst }: SongState, wanted: PickedInstrument): boolean
   inst.length === 0 || inst.includes(wanted);
 
 /** One of the instruments that the person picked, rather one that suits the song. */
-export function pickInst(song: SongState, draws: SongDraws): InstrumentId {
+export function pickInstrument(song: SongState, draws: SongDraws): InstrumentId {
   const pal = song.char?.pal;
   let left = song.inst;
-  for (const inst in INST_CAP) {
+  for (const inst in mostOfInstrument) {
     if (left.length > 1 && isFull(song, inst)) left = left.filter((id) => id !== inst);
   }
-  return soundingInst(song, draws, left, (inst) => 1 + (pal?.[inst] ?? 0) * 0.5);
+  return soundingInstrument(song, draws, left, (inst) => 1 + (pal?.[inst] ?? 0) * 0.5);
 }
 
 const freePalette: Weights<PickedInstrument> = { glitch: 3.5, piano: 2.5, chip: 2.5, flow: 1.5 };
 
-function instOfMood(song: SongState, draws: SongDraws): InstrumentId {
+function instrumentOfMood(song: SongState, draws: SongDraws): InstrumentId {
   const palette = song.char?.pal ?? freePalette;
   const left = namesIn(palette).filter((inst) => !isFull(song, inst));
-  return soundingInst(
+  return soundingInstrument(
     song,
     draws,
     left.length > 0 ? left : ['piano'],
@@ -145,21 +146,25 @@ function instOfMood(song: SongState, draws: SongDraws): InstrumentId {
 }
 
 const isFull = (song: SongState, inst: string): boolean =>
-  song.nodes.filter((node) => node.inst === inst).length >= (INST_CAP[inst] ?? Infinity);
+  song.nodes.filter((node) => node.inst === inst).length >= (mostOfInstrument[inst] ?? Infinity);
 
-function soundingInst(
+function soundingInstrument(
   { char }: SongState,
-  { R, pick, wpick }: SongDraws,
+  { random, pick, pickByWeight }: SongDraws,
   list: readonly PickedInstrument[],
   weightOf: (inst: PickedInstrument) => number,
 ): InstrumentId {
-  const inst = weightedChoice(list, weightOf, R);
+  const inst = weightedChoice(list, weightOf, random);
   if (inst !== 'chip') return inst;
-  return char?.chips ? wpick(char.chips) : pick(CHIP_INSTS);
+  return char?.chips ? pickByWeight(char.chips) : pick(chipInstruments);
 }
 
 /** The first grain from `index` on that is of one of the kinds; `index` when there is none. */
-export function kindBuf(index: number, kinds: readonly number[] | undefined, seed: string): number {
+export function grainOfKind(
+  index: number,
+  kinds: readonly number[] | undefined,
+  seed: string,
+): number {
   if (!kinds) return index;
   const bank = grainKinds(seed);
   const offset = [...bank.slice(index), ...bank.slice(0, index)].findIndex((kind) =>

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 
 import { emptySong } from '../song/song-records';
-import { FREE_MOOD, MOODS } from '../tables/music-moods';
-import { barChord, chordFor } from './bar-chords';
-import { makeCols } from './new-progression';
+import { musicMoods, openMood } from '../tables/music-moods';
+import { barChord, firstHalfChord } from './bar-chords';
+import { colourChords } from './new-progression';
 import { sampleSong } from './sample-songs';
 
-it.each([...MOODS, FREE_MOOD])('finds chords for $name', (mood) => {
+it.each([...musicMoods, openMood])('finds chords for $name', (mood) => {
   for (let number = 0; number < 30; number += 1) {
     for (const bars of [4, 7, 8]) {
       const { song } = sampleSong(mood, `${mood.name}${number}`, {}, bars);
@@ -15,17 +15,17 @@ it.each([...MOODS, FREE_MOOD])('finds chords for $name', (mood) => {
       expect([prog.length, cols.length]).toEqual([length, length]);
       expect([prog2.length, cols2.length]).toEqual(song.char?.halfHarm ? [16, 16] : [0, 0]);
       const chords = prog.map((_, bar) => barChord(song, bar));
-      expect(chords.every(({ pcs, name }) => pcs.length > 1 && name !== '')).toBe(true);
+      expect(chords.every(({ pitches, name }) => pitches.length > 1 && name !== '')).toBe(true);
       if (mood.song) expect(prog.at(-1)).toBe(0);
     }
   }
 });
 
-const moodNamed = (name: string) => MOODS.find((mood) => mood.name === name) ?? FREE_MOOD;
+const moodNamed = (name: string) => musicMoods.find((mood) => mood.name === name) ?? openMood;
 
 it('colours the same chords of a song the same way each time', () => {
   const { song, draws } = sampleSong(moodNamed('Coast'), 'abc123');
-  expect(makeCols(song, draws)).toEqual(song);
+  expect(colourChords(song, draws)).toEqual(song);
 });
 
 it('swings between two chords with the pendulum', () => {
@@ -36,5 +36,5 @@ it('swings between two chords with the pendulum', () => {
 
 it('names a plain chord in a simple scale, and the one that its code asks for', () => {
   const song = { ...emptySong, prog: [1, 1, 1], cols: [null, '7', 'c089'], scale: 'major' };
-  expect([0, 1, 2].map((bar) => chordFor(song, bar).name)).toEqual(['Dm', 'Dm7', 'Dm']);
+  expect([0, 1, 2].map((bar) => firstHalfChord(song, bar).name)).toEqual(['Dm', 'Dm7', 'Dm']);
 });

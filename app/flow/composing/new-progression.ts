@@ -1,18 +1,18 @@
 import { fnv1a, mulberry32 } from '~/base/seeded-draws';
 
-import { chordCodeIvs } from '../harmony/chord-codes';
+import { chordCodeIntervals } from '../harmony/chord-codes';
 import { chordWeight } from '../harmony/chord-weights';
-import { jazzColor } from '../harmony/jazz-colours';
+import { colourAsJazz } from '../harmony/jazz-colours';
 import { majorSteps, scaleSteps } from '../harmony/pitch-sets';
 import { makeProgression } from '../harmony/progressions';
 import { chordAtDegree } from '../harmony/scale-chords';
 import type { LabFlags } from '../song/device-choices';
 import type { SongDraws } from '../song/song-draws';
 import type { SongState } from '../song/song-records';
-import { NAMED_PROGS } from '../tables/named-progressions';
-import { SIMPLE_SCALE } from '../tables/named-scales';
+import { namedProgressions } from '../tables/named-progressions';
+import { simpleScales } from '../tables/named-scales';
 import type { Weights } from '../tables/weights';
-import { colorOn, pendulum } from './bar-chords';
+import { hasColours, pendulum } from './bar-chords';
 import { drawNamed, pendulumDegrees, walkDegrees } from './degree-walks';
 import { halfHarmProgression, songProgression } from './phrase-forms';
 
@@ -33,7 +33,7 @@ export function newProgression(
 ): SongState {
   const free = { ...song, hand: false };
   const { prog, prog2 = [], name = '', kinds } = drawDegrees(free, draws, target, lab);
-  return makeCols({ ...free, prog, prog2, progName: name }, draws, kinds);
+  return colourChords({ ...free, prog, prog2, progName: name }, draws, kinds);
 }
 
 function drawDegrees(
@@ -48,8 +48,8 @@ function drawDegrees(
   if (char?.song) {
     const isMajor = steps.includes(4) && !steps.includes(3);
     const forms = char.prog?.forms?.[isMajor ? 'major' : 'minor'] ?? [];
-    if (!char.halfHarm) return { prog: songProgression(forms, isMajor, draws.R) };
-    const degrees = halfHarmProgression(forms, isMajor, draws.R);
+    if (!char.halfHarm) return { prog: songProgression(forms, isMajor, draws.random) };
+    const degrees = halfHarmProgression(forms, isMajor, draws.random);
     return {
       prog: degrees.filter((_, half) => half % 2 === 0),
       prog2: degrees.filter((_, half) => half % 2 === 1),
@@ -58,7 +58,7 @@ function drawDegrees(
   if (pendulum(song, lab)) {
     return { prog: pendulumDegrees({ scale, target, slow }, draws), name: '시계추' };
   }
-  const family = SIMPLE_SCALE[scale];
+  const family = simpleScales[scale];
   if (!family || char?.prog) {
     const { entries, form } = makeProgression(
       steps,
@@ -67,19 +67,19 @@ function drawDegrees(
         ...(char?.harm && { harm: char.harm }),
         ...(char?.prog && { prog: char.prog }),
         forms: true,
-        color: colorOn(song),
+        color: hasColours(song),
         slow,
       },
-      draws.R,
+      draws.random,
     );
     return {
-      prog: entries.map(({ deg }) => deg),
+      prog: entries.map(({ degree }) => degree),
       kinds: entries.map(({ type }) => type),
       name: form,
     };
   }
   if (family === 'major' || family === 'minor') {
-    const { name, degrees } = drawNamed(NAMED_PROGS[family], target, draws);
+    const { name, degrees } = drawNamed(namedProgressions[family], target, draws);
     return { prog: degrees, name };
   }
   return { prog: walkDegrees({ scale, target, slow }, draws) };
@@ -88,7 +88,11 @@ function drawDegrees(
 const stepsOfScale = ({ scale }: SongState): readonly number[] => scaleSteps(scale) ?? majorSteps;
 
 /** Colours the song's chords. `kinds` are codes that came with the progression. */
-export function makeCols(song: SongState, draws: SongDraws, kinds?: readonly string[]): SongState {
+export function colourChords(
+  song: SongState,
+  draws: SongDraws,
+  kinds?: readonly string[],
+): SongState {
   const { char, scale, root, prog, prog2 } = song;
   if (kinds?.length === prog.length) return { ...song, cols: kinds, cols2: [] };
   if (char?.jazz && prog2.length > 0 && prog2.length === prog.length) {
@@ -100,7 +104,7 @@ export function makeCols(song: SongState, draws: SongDraws, kinds?: readonly str
     };
   }
   if (char?.jazz) return { ...song, cols: jazzCodes(prog), cols2: [] };
-  if (!SIMPLE_SCALE[scale] || char?.prog) {
+  if (!simpleScales[scale] || char?.prog) {
     const typeOf = (degree: number) => chordAtDegree(scale, root, degree, null, false).type ?? null;
     return { ...song, cols: prog.map(typeOf), cols2: [] };
   }
@@ -109,11 +113,11 @@ export function makeCols(song: SongState, draws: SongDraws, kinds?: readonly str
   /** Drawn from the song number and the chords themselves: the same progression always has the same colours. */
   function jazzCodes(degrees: readonly number[]): string[] {
     const random = mulberry32(fnv1a(`${song.seed}|${scale}|${degrees.join(',')}`));
-    return jazzColor(stepsOfScale(song), degrees, char?.jazz ?? {}, random);
+    return colourAsJazz(stepsOfScale(song), degrees, char?.jazz ?? {}, random);
   }
 }
 
-function colourWords(song: SongState, { wpick }: SongDraws): (string | null)[] {
+function colourWords(song: SongState, { pickByWeight }: SongDraws): (string | null)[] {
   const { prog } = song;
   const words: (string | null)[] = [];
   for (const [bar, degree] of prog.entries()) {
@@ -123,7 +127,9 @@ function colourWords(song: SongState, { wpick }: SongDraws): (string | null)[] {
       words.push(null);
     } else {
       const isCadence = degree === 4 && bar === prog.length - 1;
-      const word = wpick(isCadence ? { none: 1, 7: 2.5, sus: 1 } : colourWeights(song, degree));
+      const word = pickByWeight(
+        isCadence ? { none: 1, 7: 2.5, sus: 1 } : colourWeights(song, degree),
+      );
       words.push(word === 'none' ? null : word);
     }
   }
@@ -134,7 +140,7 @@ function colourWeights({ char }: SongState, degree: number): Weights {
   const harm = char?.harm;
   if (!harm) return { none: 4, 7: 3, 9: 1.5, sus: degree === 4 ? 1.2 : 0.4 };
   const weightOf = (...types: readonly string[]) =>
-    types.reduce((sum, type) => sum + chordWeight(chordCodeIvs(type), harm), 0);
+    types.reduce((sum, type) => sum + chordWeight(chordCodeIntervals(type), harm), 0);
   return {
     none: weightOf('M', 'm') / 2,
     7: weightOf('7', 'maj7', 'm7') / 2,

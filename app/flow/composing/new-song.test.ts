@@ -3,11 +3,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { dialStore, labStore, type LabFlags, type StylePick } from '../song/device-choices';
 import { makeDraws } from '../song/song-draws';
 import { emptySong, type SongState } from '../song/song-records';
-import { fxList } from '../tables/effect-names';
-import { INST_CAP } from '../tables/instrument-names';
-import { FREE_MOOD, MOODS } from '../tables/music-moods';
-import { lineFlags, setLine } from './line-nodes';
-import { randomize } from './new-song';
+import { allEffects } from '../tables/effect-names';
+import { mostOfInstrument } from '../tables/instrument-names';
+import { musicMoods, openMood } from '../tables/music-moods';
+import { followLines, setLine } from './line-nodes';
+import { makeSong } from './new-song';
 
 const allOn: LabFlags = {
   ...labStore.get(),
@@ -21,7 +21,7 @@ const allOn: LabFlags = {
 };
 
 const make = (seed: string, pick: StylePick, before = emptySong, dials = dialStore.get()) =>
-  randomize(before, seed, makeDraws(seed), { lab: allOn, dials, pick });
+  makeSong(before, seed, makeDraws(seed), { lab: allOn, dials, pick });
 
 const rain: StylePick = { style: 'dream', mood: 'Rain', count: 12 };
 
@@ -39,7 +39,7 @@ it('makes the same song of the same number, whatever was before', () => {
   expect(make('abc124', rain).nodes).not.toEqual(song.nodes);
 });
 
-describe.each([...MOODS, FREE_MOOD])('$name', ({ name, style }) => {
+describe.each([...musicMoods, openMood])('$name', ({ name, style }) => {
   const songs = Array.from({ length: 40 }, (_, number) =>
     make(`${name}${number}`, { style, mood: name, count: 3 + (number % 22) }),
   );
@@ -70,14 +70,14 @@ function faultsOf(song: SongState): string[] {
     check([2, 4, 6, 8, 12, 16, 24, 32].includes(div), `${node}: division ${div}`);
     check(Number.isInteger(buf) && buf >= 0 && buf < 96, `${node}: grain ${buf}`);
     check(vol > 0 && vol <= 1, `${node}: volume ${vol}`);
-    check(fxList.includes(fx) && fx2 !== 'none', `${node}: effects ${fx} ${fx2}`);
+    check(allEffects.includes(fx) && fx2 !== 'none', `${node}: effects ${fx} ${fx2}`);
   }
   for (const { a, b, p = 1 } of song.links) {
     check(a !== b && ids.includes(a) && ids.includes(b) && p > 0 && p <= 1, `link ${a} ${b}`);
   }
-  for (const inst in INST_CAP) {
+  for (const inst in mostOfInstrument) {
     const count = song.nodes.filter((node) => node.inst === inst && !node.sing).length;
-    check(count <= (INST_CAP[inst] ?? 0), `${count} of ${inst}`);
+    check(count <= (mostOfInstrument[inst] ?? 0), `${count} of ${inst}`);
   }
   return faults;
 }
@@ -105,12 +105,12 @@ it('shows the drums on their node until somebody changes its steps', () => {
   const drumPat = { kick: 0b1, snare: 0b1_0000, hat: 0, ghost: 0, clap: 0, rim: [0b100] };
   const song = setLine({ ...emptySong, drumPat }, 'drums', true, draws);
   expect(song).toMatchObject({ drums: true, nodes: [{ sing: 'drums', pat: 0b1_0101, len: 16 }] });
-  expect(lineFlags(song)).toBe(song);
+  expect(followLines(song)).toBe(song);
 
   const [node] = song.nodes;
   if (!node) throw new Error('No node.');
   const edited = { ...song, nodes: [{ ...node, pat: 0b1 }], meter: '3/4' } as const;
-  expect(lineFlags(edited)).toBe(edited);
-  expect(lineFlags({ ...song, meter: '3/4' }).nodes[0]).toMatchObject({ len: 12, pat: 0b1_0101 });
+  expect(followLines(edited)).toBe(edited);
+  expect(followLines({ ...song, meter: '3/4' }).nodes[0]).toMatchObject({ len: 12, pat: 0b1_0101 });
   expect(setLine(song, 'drums', false, draws)).toMatchObject({ drums: false, nodes: [] });
 });

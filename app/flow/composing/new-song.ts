@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { Dials, LabFlags, StylePick } from '../song/device-choices';
 import { bankSize } from '../song/grain-shapes';
 import type { SongDraws } from '../song/song-draws';
@@ -9,19 +10,19 @@ import {
   type SongCharacter,
   type SongState,
 } from '../song/song-records';
-import { EXTRA_FX, LAB_LINKS } from '../tables/effect-names';
+import { extraEffects, labLinkTypes } from '../tables/effect-names';
 import { drumsFor } from './drum-patterns';
 import { markNodes } from './expression-marks';
-import { lineFlags, pickBassMode, setLine } from './line-nodes';
-import { ctrlIdioms } from './modulator-patches';
+import { followLines, pickBassMode, setLine } from './line-nodes';
+import { addModulators } from './modulator-patches';
 import { bassFrom, makeMotifs } from './motifs';
-import { isPicked, kindBuf, newNode } from './new-node';
-import { singAlone, singNodes } from './role-nodes';
+import { grainOfKind, isPicked, newNode } from './new-node';
+import { addMelody, addPlayers } from './role-nodes';
 import { drawCharacter, type KeptTempos } from './song-character';
 import { addLoop, applyQuirk } from './song-quirks';
-import { euclid } from './step-masks';
+import { spreadSteps } from './step-masks';
 
-export interface NewSongChoices {
+interface NewSongChoices {
   readonly lab: LabFlags;
   readonly dials: Dials;
   readonly pick: StylePick;
@@ -35,7 +36,7 @@ export interface NewSongChoices {
  * Makes a new song. The same song number gives the same song; from the one before it, only settings stay, and
  * what the dials hold fast. `draws` must be fresh ones of the song number, and playing goes on with them.
  */
-export function randomize(
+export function makeSong(
   before: SongState,
   seed: string,
   draws: SongDraws,
@@ -50,19 +51,21 @@ export function randomize(
   if (lab.links) song = { ...song, links: song.links.map((link) => withLabType(link, draws)) };
   if (lab.dust) song = addDust(song, char, draws);
   song = { ...song, nodes: song.nodes.map((node) => ({ ...node, layer: drawLayer(node, draws) })) };
-  if (lab.quirk && char.quirks.length > 0 && draws.R() < char.quirkP) {
+  if (lab.quirk && char.quirks.length > 0 && draws.random() < char.quirkP) {
     const quirk = draws.pick(char.quirks);
     song = withNote(applyQuirk(song, quirk, draws), { quirk });
   }
   if (lab.trip) song = { ...song, nodes: song.nodes.map((node) => withTriplets(node, draws)) };
-  const meter = char.songMeter ?? (char.meters ? draws.wpick(char.meters) : '4/4');
-  song = singNodes({ ...song, meter }, draws, lab);
+  const meter = char.songMeter ?? (char.meters ? draws.pickByWeight(char.meters) : '4/4');
+  song = addPlayers({ ...song, meter }, draws, lab);
   song = setLine(song, 'drums', char.drums, draws);
   song = setLine(song, 'bass', char.bass, draws);
-  if (!char.bass && char.melodyP > 0 && draws.R() < char.melodyP) song = singAlone(song, draws);
-  song = ctrlIdioms(song, draws, lab);
+  if (!char.bass && char.melodyP > 0 && draws.random() < char.melodyP) {
+    song = addMelody(song, draws);
+  }
+  song = addModulators(song, draws, lab);
   if (lab.expr) song = markNodes(song, draws);
-  return applyDials(lineFlags(keepFixed(song, before, dials)), dials);
+  return applyDials(followLines(keepFixed(song, before, dials)), dials);
 }
 
 function startSong(
@@ -125,14 +128,20 @@ function placeNodes(start: SongState, char: SongCharacter, draws: SongDraws): So
   }
   if (char.arpP === 0) return song;
   const nodes = song.nodes.map((node) =>
-    node.inst === 'square' || node.inst === 'tri' ? { ...node, arp: draws.R() < char.arpP } : node,
+    node.inst === 'square' || node.inst === 'tri'
+      ? { ...node, arp: draws.random() < char.arpP }
+      : node,
   );
   return { ...song, nodes };
 }
 
 /** Somewhere that isn't taken. On a full board the last try counts. */
-function drawPlace(nodes: readonly NodeRecord[], { yTop, ySpan }: SongCharacter, { R }: SongDraws) {
-  const draw = () => ({ x: 0.06 + R() * 0.88, y: Math.min(0.92, yTop + R() * ySpan) });
+function drawPlace(
+  nodes: readonly NodeRecord[],
+  { yTop, ySpan }: SongCharacter,
+  { random }: SongDraws,
+) {
+  const draw = () => ({ x: 0.06 + random() * 0.88, y: Math.min(0.92, yTop + random() * ySpan) });
   let place = draw();
   const isTaken = () =>
     nodes.some(({ x, y }) => Math.hypot(x - place.x, 0.6 * (y - place.y)) < 0.09);
@@ -147,35 +156,35 @@ function drawLinks({ nodes }: SongState, char: SongCharacter, draws: SongDraws):
     const a = draws.pick(nodes).id;
     const b = draws.pick(nodes).id;
     if (a === b || links.some((link) => link.a === a && link.b === b)) continue;
-    links.push({ a, b, type: draws.wpick(char.linkW) });
+    links.push({ a, b, type: draws.pickByWeight(char.linkW) });
   }
   return links;
 }
 
-function withEffects(node: NodeRecord, { R, pick }: SongDraws): NodeRecord {
-  const depth = Math.round((0.3 + R() * 0.6) * 100) / 100;
+function withEffects(node: NodeRecord, { random, pick }: SongDraws): NodeRecord {
+  const depth = Math.round((0.3 + random() * 0.6) * 100) / 100;
   const isStruck = node.inst === 'drum' || node.inst === 'noise';
-  const fx = !isStruck && R() < 0.2 ? pick(EXTRA_FX) : node.fx;
-  if (R() >= 0.3) return { ...node, depth, fx };
-  const others = (['reverb', 'delay', ...EXTRA_FX] as const).filter((other) => other !== fx);
+  const fx = !isStruck && random() < 0.2 ? pick(extraEffects) : node.fx;
+  if (random() >= 0.3) return { ...node, depth, fx };
+  const others = (['reverb', 'delay', ...extraEffects] as const).filter((other) => other !== fx);
   return { ...node, depth, fx, fx2: pick(others) };
 }
 
-function withLabType(link: LinkRecord, { R, pick }: SongDraws): LinkRecord {
-  const type = R() < 0.45 ? pick(LAB_LINKS) : link.type;
-  return R() < 0.5 ? { ...link, type } : { ...link, type, p: pick([0.3, 0.5, 0.7]) };
+function withLabType(link: LinkRecord, { random, pick }: SongDraws): LinkRecord {
+  const type = random() < 0.45 ? pick(labLinkTypes) : link.type;
+  return random() < 0.5 ? { ...link, type } : { ...link, type, p: pick([0.3, 0.5, 0.7]) };
 }
 
 /** A quiet grain somewhere at the top. */
 function addDust(song: SongState, char: SongCharacter, draws: SongDraws): SongState {
-  const { R, pick } = draws;
-  if (char.dust === 0 || R() >= char.dust || !isPicked(song, 'glitch')) return song;
-  const place = { x: 0.1 + R() * 0.8, y: 0.06 + R() * 0.14 };
-  const buf = kindBuf(Math.floor(R() * bankSize), [0, 9, 10], song.seed);
-  const pat = euclid(16, 2 + Math.floor(R() * 2), Math.floor(R() * 16));
+  const { random, pick } = draws;
+  if (char.dust === 0 || random() >= char.dust || !isPicked(song, 'glitch')) return song;
+  const place = { x: 0.1 + random() * 0.8, y: 0.06 + random() * 0.14 };
+  const buf = grainOfKind(Math.floor(random() * bankSize), [0, 9, 10], song.seed);
+  const pat = spreadSteps(16, 2 + Math.floor(random() * 2), Math.floor(random() * 16));
   const fx = pick(['delay', 'reverb'] as const);
-  const vol = 0.22 + R() * 0.08;
-  const change = { inst: 'glitch', buf, div: 16, fx, vol, rev: R() < 0.3 } as const;
+  const vol = 0.22 + random() * 0.08;
+  const change = { inst: 'glitch', buf, div: 16, fx, vol, rev: random() < 0.3 } as const;
   return withNote(addLoop(song, draws, place, { len: 16, pat }, change), { dusted: true });
 }
 
@@ -185,15 +194,15 @@ const withNote = (
   note: Pick<SongCharacter, 'dusted'> | Pick<SongCharacter, 'quirk'>,
 ): SongState => ({ ...song, char: song.char && { ...song.char, ...note } });
 
-function drawLayer({ inst }: NodeRecord, { R }: SongDraws): NodeRecord['layer'] {
-  if (inst === 'flow' || inst === 'pad' || inst === 'bowl') return R() < 0.6 ? 2 : 1;
-  if (R() < 0.22) return 1;
-  return R() < 0.06 ? 2 : 0;
+function drawLayer({ inst }: NodeRecord, { random }: SongDraws): NodeRecord['layer'] {
+  if (inst === 'flow' || inst === 'pad' || inst === 'bowl') return random() < 0.6 ? 2 : 1;
+  if (random() < 0.22) return 1;
+  return random() < 0.06 ? 2 : 0;
 }
 
-function withTriplets(node: NodeRecord, { R }: SongDraws): NodeRecord {
+function withTriplets(node: NodeRecord, { random }: SongDraws): NodeRecord {
   const isEven = node.div === 4 || node.div === 8 || node.div === 16;
-  return R() < 0.2 && isEven ? { ...node, div: node.div * 1.5 } : node;
+  return random() < 0.2 && isEven ? { ...node, div: node.div * 1.5 } : node;
 }
 
 /** Takes over from the song before what the dials hold fast. */

@@ -1,7 +1,8 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { SongDraws } from '../song/song-draws';
 import type { SongCharacter, StepPattern } from '../song/song-records';
-import { BASIC_FX, type EffectId } from '../tables/effect-names';
+import { basicEffects, type EffectId } from '../tables/effect-names';
 import type { InstrumentId } from '../tables/instrument-names';
 import type { Range } from '../tables/weights';
 import { thinned } from './motifs';
@@ -10,7 +11,7 @@ import { stepMask, stepsOf } from './step-masks';
 type Character = SongCharacter | null;
 
 /** How new nodes of an instrument play. */
-export interface NodeHabit {
+interface NodeHabit {
   /** What becomes of the pattern that was drawn for the node. */
   readonly pattern?: (drawn: StepPattern, draws: SongDraws, char: Character) => StepPattern;
   /** The slowest and the fastest division that it takes from the song's character, if it takes any. */
@@ -85,10 +86,10 @@ const piano: NodeHabit = {
 
 const habits: Readonly<Partial<Record<InstrumentId, NodeHabit>>> = {
   flow: {
-    pattern: (_, { pick, R }, char) => {
+    pattern: (_, { pick, random }, char) => {
       const len = pick([8, 16, 16]);
       const share = char ? clamp(char.dens + 0.2, 0.3, 0.9) : 0.55;
-      return drawPattern(len, share, R);
+      return drawPattern(len, share, random);
     },
     reach: [4, 16],
     freeDivs: [4, 8, 8, 16],
@@ -98,7 +99,10 @@ const habits: Readonly<Partial<Record<InstrumentId, NodeHabit>>> = {
     rev: 0.3,
   },
   pad: {
-    pattern: (_, { pick, R }) => ({ len: pick([4, 8]), pat: R() < 0.35 ? stepMask(0, 2) : 1 }),
+    pattern: (_, { pick, random }) => ({
+      len: pick([4, 8]),
+      pat: random() < 0.35 ? stepMask(0, 2) : 1,
+    }),
     freeDivs: [2, 4],
     suits: (fx) => (fx === 'delay' ? fx : 'reverb'),
     freeFx: reverb,
@@ -175,7 +179,8 @@ const habits: Readonly<Partial<Record<InstrumentId, NodeHabit>>> = {
     reach: [2, 32],
     freeDivs: [4, 8, 8, 16, 16, 16, 32],
     suits: any,
-    freeFx: ({ pick, R }) => (R() < 0.5 ? pick(BASIC_FX.filter((fx) => fx !== 'none')) : 'none'),
+    freeFx: ({ pick, random }) =>
+      random() < 0.5 ? pick(basicEffects.filter((fx) => fx !== 'none')) : 'none',
     vol: [0.5, 0.9],
     rev: 0.15,
   },
@@ -192,7 +197,7 @@ const usualHabit: NodeHabit = {
 export const habitOf = (inst: InstrumentId): NodeHabit => habits[inst] ?? usualHabit;
 
 /** Each step by chance; a pattern is never empty. */
-export function drawPattern(len: number, share: number, R: SongDraws['R']): StepPattern {
-  const steps = Array.from({ length: len }, (_, step) => step).filter(() => R() < share);
+export function drawPattern(len: number, share: number, random: SongDraws['random']): StepPattern {
+  const steps = Array.from({ length: len }, (_, step) => step).filter(() => random() < share);
   return { len, pat: stepMask(...steps) || 1 };
 }

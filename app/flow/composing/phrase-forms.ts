@@ -5,10 +5,10 @@ import type { NamedProgression } from '../tables/named-progressions';
 export function songProgression(
   forms: readonly NamedProgression[],
   isMajor: boolean,
-  R: RandomSource,
+  random: RandomSource,
 ): number[] {
   const usual = isMajor ? [0, 5, 3, 4] : [0, 5, 6, 0];
-  const [first, second] = drawTwo(forms, usual, (degrees) => degrees.slice(0, 4), R);
+  const [first, second] = drawTwo(forms, usual, (degrees) => degrees.slice(0, 4), random);
   const half = (form: readonly number[]) => [...form.slice(0, 3), 4];
   const [opening, onward, third = 4] = first;
   const full = [opening ?? 0, onward ?? 0, [1, 3, 4, 6].includes(third) ? third : 4, 0];
@@ -19,12 +19,14 @@ export function songProgression(
 export function halfHarmProgression(
   forms: readonly NamedProgression[],
   isMajor: boolean,
-  R: RandomSource,
+  random: RandomSource,
 ): number[] {
   const usual = isMajor ? [3, 4, 2, 5, 3, 4, 0, 0] : [0, 6, 5, 4, 0, 6, 5, 4];
   const eight = (degrees: readonly number[]) =>
-    degrees.length < 8 ? degrees.slice(0, 4).flatMap((deg) => [deg, deg]) : degrees.slice(0, 8);
-  const [first, second] = drawTwo(forms, usual, eight, R);
+    degrees.length < 8
+      ? degrees.slice(0, 4).flatMap((degree) => [degree, degree])
+      : degrees.slice(0, 8);
+  const [first, second] = drawTwo(forms, usual, eight, random);
   const open = (form: readonly number[]) => [...form.slice(0, 7), 4];
   const close = [...first.slice(0, 5), 4, 0, 0];
   return [...open(first), ...close, ...open(awayFromHome(second)), ...close];
@@ -35,14 +37,16 @@ function drawTwo(
   forms: readonly NamedProgression[],
   usual: readonly number[],
   cut: (degrees: readonly number[]) => readonly number[],
-  R: RandomSource,
+  random: RandomSource,
 ): [first: readonly number[], second: readonly number[]] {
   const startOf = (degrees: readonly number[]) => degrees.slice(0, 4).join();
   const draw = (excluded?: string) => {
     const fitting = forms.filter(
       ({ degrees }) => degrees.length >= 4 && startOf(degrees) !== excluded,
     );
-    return fitting.length > 0 ? weightedChoice(fitting, ({ w }) => w, R).degrees : undefined;
+    return fitting.length > 0
+      ? weightedChoice(fitting, ({ w: weight }) => weight, random).degrees
+      : undefined;
   };
   const first = draw();
   const second = draw(startOf(first ?? usual));

@@ -4,23 +4,24 @@ import type { SongDraws } from '../song/song-draws';
 import {
   addNode,
   removeNode,
+  usualVolume,
   type NodeRecord,
   type SongCharacter,
   type SongState,
 } from '../song/song-records';
 import {
-  MELODIC_INSTS,
+  melodicInstruments,
   type BassInstrument,
   type InstrumentId,
   type PickedInstrument,
 } from '../tables/instrument-names';
 import type { DuetMode } from '../tables/music-moods';
-import { ACCOMP, type PlanRole } from './accompaniment';
+import { accompaniments, type PlanRole } from './accompaniment';
 import { newRoleNode } from './new-node';
 import { namesIn } from './table-names';
 
 /** Where the players of a band stand on the board. */
-export const SONG_SPOTS: Readonly<Record<PlanRole, { readonly x: number; readonly y: number }>> = {
+export const playerSpots: Readonly<Record<PlanRole, { readonly x: number; readonly y: number }>> = {
   lead: { x: 0.5, y: 0.18 },
   lead2: { x: 0.72, y: 0.26 },
   chord: { x: 0.34, y: 0.5 },
@@ -30,13 +31,13 @@ export const SONG_SPOTS: Readonly<Record<PlanRole, { readonly x: number; readonl
 };
 
 /** Adds the players of a new song with a band. */
-export function singNodes(song: SongState, draws: SongDraws, lab: LabFlags): SongState {
+export function addPlayers(song: SongState, draws: SongDraws, lab: LabFlags): SongState {
   const { char } = song;
   if (!char?.song) return song;
   let next = addPlayer(song, draws, 'lead', { inst: melodic(char.lead), vol: 0.72 });
   if (lab.duet) next = setDuet(next, true, draws, lab);
-  for (const [role, inst] of ACCOMP[char.song.acc] ?? []) {
-    next = addPlayer(next, draws, role, { inst, vol: role === 'pad' ? 0.5 : 0.6 });
+  for (const [role, inst, vol = usualVolume] of accompaniments[char.song.acc] ?? []) {
+    next = addPlayer(next, draws, role, { inst, vol });
     if (role === 'bass') next = { ...next, bassInst: bassVoices[inst] ?? 'piano' };
   }
   return next;
@@ -52,11 +53,11 @@ const bassVoices: Readonly<Partial<Record<InstrumentId, BassInstrument>>> = {
 };
 
 /** Adds a melody to a song without a band. */
-export function singAlone(song: SongState, draws: SongDraws): SongState {
+export function addMelody(song: SongState, draws: SongDraws): SongState {
   const pal = song.char?.pal ?? {};
   const voices = namesIn(pal).filter(isMelodic);
   const inst =
-    voices.length > 0 ? weightedChoice(voices, (voice) => pal[voice] ?? 0, draws.R) : 'piano';
+    voices.length > 0 ? weightedChoice(voices, (voice) => pal[voice] ?? 0, draws.random) : 'piano';
   const isHigh = inst === 'bell' || inst === 'box';
   return addPlayer(song, draws, 'lead', { inst, vol: 0.42, ...(isHigh && { oct: -1 }) });
 }
@@ -80,11 +81,11 @@ export function setDuet(song: SongState, on: boolean, draws: SongDraws, lab: Lab
 const duetModeOf = (char: SongCharacter | null, { duetMode }: LabFlags): DuetMode =>
   duetMode === 'trade' || duetMode === 'counter' ? duetMode : (char?.duet ?? 'trade');
 
-function pickSecondLead(char: SongCharacter, { R, pick }: SongDraws): InstrumentId {
+function pickSecondLead(char: SongCharacter, { random, pick }: SongDraws): InstrumentId {
   const { lead, leads = {}, pal } = char;
   const isOther = (inst: PickedInstrument) => inst !== lead;
   const others = namesIn(leads).filter(isOther).filter(isMelodic);
-  if (others.length > 0) return weightedChoice(others, (inst) => leads[inst] ?? 0, R);
+  if (others.length > 0) return weightedChoice(others, (inst) => leads[inst] ?? 0, random);
   const voices = namesIn(pal).filter(isOther).filter(isMelodic);
   if (voices.length > 0) return pick(voices);
   return lead === 'violin' ? 'clarinet' : 'violin';
@@ -92,7 +93,8 @@ function pickSecondLead(char: SongCharacter, { R, pick }: SongDraws): Instrument
 
 type MelodicInstrument = Exclude<PickedInstrument, 'chip'>;
 
-const isMelodic = (inst: PickedInstrument): inst is MelodicInstrument => MELODIC_INSTS.has(inst);
+const isMelodic = (inst: PickedInstrument): inst is MelodicInstrument =>
+  melodicInstruments.has(inst);
 
 const melodic = (inst: PickedInstrument = 'piano'): MelodicInstrument =>
   isMelodic(inst) ? inst : 'piano';
@@ -106,9 +108,9 @@ function addPlayer(
   sing: PlanRole,
   part: Pick<NodeRecord, 'inst' | 'vol' | 'oct'>,
 ): SongState {
-  const { x, y } = SONG_SPOTS[sing];
-  const { R } = draws;
-  const place = { x: x + (R() - 0.5) * 0.06, y: y + (R() - 0.5) * 0.04 };
+  const { x, y } = playerSpots[sing];
+  const { random } = draws;
+  const place = { x: x + (random() - 0.5) * 0.06, y: y + (random() - 0.5) * 0.04 };
   const isVoice = sing === 'lead' || sing === 'lead2';
   const fx = isVoice && !dryVoices.has(part.inst) ? 'reverb' : 'none';
   const layer = sing === 'pad' ? 1 : 0;

@@ -3,7 +3,7 @@ import { makeDraws, type SongDraws } from '../song/song-draws';
 import { emptySong, type SongState } from '../song/song-records';
 import type { MusicMood } from '../tables/music-moods';
 import { newProgression } from './new-progression';
-import { randomize } from './new-song';
+import { makeSong } from './new-song';
 
 /** For tests: a song of a mood, with a progression of `bars` bars, and the draws that go on with it. */
 export function sampleSong(
@@ -15,6 +15,6 @@ export function sampleSong(
   const draws = makeDraws(seed);
   const lab = { ...labStore.get(), ...wanted };
   const pick = { style, mood: name, count: 8 };
-  const song = randomize(emptySong, seed, draws, { lab, dials: dialStore.get(), pick });
+  const song = makeSong(emptySong, seed, draws, { lab, dials: dialStore.get(), pick });
   return { song: newProgression(song, draws, bars, lab), draws };
 }

@@ -1,13 +1,15 @@
-import { clamp, scaleIdOf } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
+import { scaleIdOf } from '../harmony/pitch-sets';
 import { weightedChoice } from '../harmony/weighted-choice';
 import type { StylePick } from '../song/device-choices';
 import type { SongDraws } from '../song/song-draws';
 import type { SongCharacter } from '../song/song-records';
-import { DEFAULT_HARM } from '../tables/chord-types';
+import { usualChordWeights } from '../tables/chord-types';
 import type { PickedInstrument } from '../tables/instrument-names';
-import { FREE_MOOD, MOODS, moodsOf, type MusicMood } from '../tables/music-moods';
-import { NO_STYLE, STYLES, styleById, type MusicStyle } from '../tables/music-styles';
-import { PROG_DEFAULTS } from '../tables/named-progressions';
+import { moodsOf, musicMoods, openMood, type MusicMood } from '../tables/music-moods';
+import { musicStyles, openStyle, styleById, type MusicStyle } from '../tables/music-styles';
+import { usualProgressionRules } from '../tables/named-progressions';
 import type { Range } from '../tables/weights';
 import { namesIn } from './table-names';
 
@@ -21,11 +23,11 @@ export function drawCharacter(
   kept: KeptTempos = new Map(),
 ): SongCharacter {
   const { mood, style } = drawMood(pick, kept, draws);
-  const { R, wpick, between } = draws;
+  const { random, pickByWeight, between } = draws;
   const bpm = drawTempo(mood, kept, draws);
-  const scale = mood.scales ? wpick(mood.scales) : drawScale(draws);
+  const scale = mood.scales ? pickByWeight(mood.scales) : drawScale(draws);
   const some = (chances: readonly [chance: number, low: number, high: number] | undefined) =>
-    chances && R() < chances[0] ? between([chances[1], chances[2]]) : 0;
+    chances && random() < chances[0] ? between([chances[1], chances[2]]) : 0;
   const tex = {
     tape: mood.tex.tape ? between(mood.tex.tape) : 0,
     hiss: some(mood.tex.hiss),
@@ -33,18 +35,18 @@ export function drawCharacter(
   };
 
   const pal: Partial<Record<PickedInstrument, number>> = {};
-  for (const inst of namesIn(mood.pal)) pal[inst] = (mood.pal[inst] ?? 0) * (0.6 + R() * 0.8);
-  const root = Math.floor(R() * 12);
-  const hasBass = R() < 0.85;
-  const bassInst = wpick(mood.bass);
+  for (const inst of namesIn(mood.pal)) pal[inst] = (mood.pal[inst] ?? 0) * (0.6 + random() * 0.8);
+  const root = Math.floor(random() * 12);
+  const hasBass = random() < 0.85;
+  const bassInst = pickByWeight(mood.bass);
   const [drumChance, drumStyles = { sparse: 1 }] = mood.drums;
-  const drums = R() < drumChance;
-  const drumStyle = wpick(drumStyles);
+  const drums = random() < drumChance;
+  const drumStyle = pickByWeight(drumStyles);
   const ensemble = mood.song;
   const count = clamp(Math.round(pick.count * between(mood.count)), ensemble ? 0 : 3, 24);
   const dens = between(mood.dens);
-  const links = mood.links * (0.5 + R());
-  const linkWeight = () => 0.5 + R() * 2;
+  const links = mood.links * (0.5 + random());
+  const linkWeight = () => 0.5 + random() * 2;
   const linkW = { sync: linkWeight(), pos: linkWeight(), jump: linkWeight() };
   const sway = between(mood.sway);
   const swing = between(mood.swing ?? style.swing);
@@ -99,13 +101,13 @@ export function drawCharacter(
 function drawMood(
   { style, mood: name }: StylePick,
   kept: KeptTempos,
-  { R, pick }: SongDraws,
+  { random, pick }: SongDraws,
 ): { readonly mood: MusicMood; readonly style: MusicStyle } {
-  if (style === 'none') return { mood: FREE_MOOD, style: NO_STYLE };
-  const picked = MOODS.find((mood) => mood.name === name && mood.style === style);
-  const chosen = styleById(style) ?? pick(STYLES);
-  const weightOf = (mood: MusicMood) => mood.w * (1 + (kept.get(mood.name)?.length ?? 0));
-  return { mood: picked ?? weightedChoice(moodsOf(chosen.id), weightOf, R), style: chosen };
+  if (style === 'none') return { mood: openMood, style: openStyle };
+  const picked = musicMoods.find((mood) => mood.name === name && mood.style === style);
+  const chosen = styleById(style) ?? pick(musicStyles);
+  const weightOf = (mood: MusicMood) => mood.weight * (1 + (kept.get(mood.name)?.length ?? 0));
+  return { mood: picked ?? weightedChoice(moodsOf(chosen.id), weightOf, random), style: chosen };
 }
 
 function drawTempo({ name, bpm }: MusicMood, kept: KeptTempos, { between }: SongDraws): number {
@@ -119,11 +121,11 @@ function drawTempo({ name, bpm }: MusicMood, kept: KeptTempos, { between }: Song
 const isWithin = (value: number, [low, high]: Range): boolean => value >= low && value <= high;
 
 /** Any scale at all, of three notes or more. */
-function drawScale({ R }: SongDraws): string {
+function drawScale({ random }: SongDraws): string {
   const above = Array.from({ length: 11 }, (_, step) => step + 1);
-  let pcs: number[] = [];
-  while (pcs.length < 3) pcs = [0, ...above.filter(() => R() < 0.5)];
-  return scaleIdOf(pcs);
+  let pitches: number[] = [];
+  while (pitches.length < 3) pitches = [0, ...above.filter(() => random() < 0.5)];
+  return scaleIdOf(pitches);
 }
 
 /** How the song's chords are chosen: as the style does it, with what the mood changes. */
@@ -132,20 +134,24 @@ export const harmonyOf = (
   style: MusicStyle,
 ): Partial<SongCharacter> => ({
   ...(style.jazz && { jazz: { ...style.jazz, ...mood.jazz } }),
-  ...((mood.harm ?? style.harm) && { harm: { ...(style.harm ?? DEFAULT_HARM), ...mood.harm } }),
-  ...((mood.prog ?? style.prog) && { prog: { ...PROG_DEFAULTS, ...style.prog, ...mood.prog } }),
+  ...((mood.harm ?? style.harm) && {
+    harm: { ...(style.harm ?? usualChordWeights), ...mood.harm },
+  }),
+  ...((mood.prog ?? style.prog) && {
+    prog: { ...usualProgressionRules, ...style.prog, ...mood.prog },
+  }),
 });
 
 /** Who leads, and how the others play beside it, in moods with a band. */
 function bandOf(
   { song }: MusicMood,
   style: MusicStyle,
-  { wpick }: SongDraws,
+  { pickByWeight }: SongDraws,
 ): Partial<SongCharacter> {
   if (!song) return {};
-  const acc = wpick(song.acc);
-  const lead = wpick(song.lead);
-  const songMeter = wpick(song.meters);
+  const acc = pickByWeight(song.acc);
+  const lead = pickByWeight(song.lead);
+  const songMeter = pickByWeight(song.meters);
   return {
     song: { acc, feel: song.feel, ...(style.vary && { vary: style.vary }) },
     lead,

@@ -4,13 +4,13 @@ import { modulo, scaleSteps } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
 import type { SongBars } from '../song/song-events';
 import type { SongState } from '../song/song-records';
-import { okTheme } from '../song/song-theme';
-import { MOODS, type MusicMood } from '../tables/music-moods';
+import { readTheme } from '../song/song-theme';
+import { musicMoods, type MusicMood } from '../tables/music-moods';
 import { barChord } from './bar-chords';
 import { sampleSong } from './sample-songs';
 import { lapPlan, makePlan, showPlan, singEvents } from './song-plan';
 
-const bands = MOODS.filter(({ song }) => song);
+const bands = musicMoods.filter(({ song }) => song);
 
 function planned(mood: MusicMood, seed: string, vary: 'same' | 'deco' | 'solo' = 'same') {
   const { song } = sampleSong(mood, seed, { duet: true });
@@ -33,16 +33,16 @@ function singingOf(melodies: readonly Sung[]) {
   for (const { song, bars } of melodies) {
     for (let bar = 0; bar < bars.length; bar += 4) {
       const phrase = bars.slice(bar, bar + 4);
-      const pitches = phrase.flat().map(({ m }) => m);
-      moves.push(...pitches.slice(1).map((m, at) => Math.abs(m - (pitches[at] ?? m))));
+      const pitches = phrase.flat().map(({ midi }) => midi);
+      moves.push(...pitches.slice(1).map((midi, at) => Math.abs(midi - (pitches[at] ?? midi))));
       narrow.push(Math.max(...pitches) - Math.min(...pitches) <= 14);
-      rests.push(phrase[3]?.every(({ s, len }) => s + len < 16) ?? false);
+      rests.push(phrase[3]?.every(({ start, len }) => start + len < 16) ?? false);
     }
     for (const [bar, notes] of bars.entries()) {
       const chord = barChord(song, bar);
-      for (const { s, m, ant } of notes) {
-        const { pcs } = (s === 8 && chord.mid) || chord;
-        if (s % 8 === 0 && !ant) tones.push(pcs.includes(modulo(m, 12)));
+      for (const { start, midi, isEarly: ant } of notes) {
+        const { pitches } = (start === 8 && chord.mid) || chord;
+        if (start % 8 === 0 && !ant) tones.push(pitches.includes(modulo(midi, 12)));
       }
     }
   }
@@ -77,13 +77,13 @@ describe.each([...new Set(bands.map(({ song }) => song?.feel))])('melodies that 
   it('are told from notes by chance', () => {
     const wandering = melodies.map(({ song, bars }): Sung => {
       const scale = scaleSteps(song.scale) ?? [];
-      const stray = (m: number, at: number) => {
-        const up = memberAt(scale, (m * 7 + at * 5) % scale.length);
+      const stray = (midi: number, at: number) => {
+        const up = memberAt(scale, (midi * 7 + at * 5) % scale.length);
         return 60 + modulo(song.root + up, 12) + 12 * (at % 2);
       };
       return {
         song,
-        bars: bars.map((notes) => notes.map((n, at) => ({ ...n, m: stray(n.m, at) }))),
+        bars: bars.map((notes) => notes.map((n, at) => ({ ...n, midi: stray(n.midi, at) }))),
       };
     });
     const { steps, leaps } = singingOf(wandering);
@@ -97,12 +97,16 @@ describe.each(bands)('$name', (mood) => {
     for (let number = 0; number < 4; number += 1) {
       const { song, plan } = planned(mood, `band${number}`, 'deco');
       expect(structuredClone(plan)).toEqual(makePlan(song, 'deco'));
-      for (const { bars, acc } of [plan, ...plan.laps, { bars: plan.counter, acc: [] }]) {
-        for (const { s, len, m, v } of [...bars, ...acc].flat()) {
-          expect(Number.isInteger(s) && s >= 0 && s < 16, `step ${s}`).toBe(true);
+      for (const { bars, accompaniment: acc } of [
+        plan,
+        ...plan.laps,
+        { bars: plan.counter, accompaniment: [] },
+      ]) {
+        for (const { start, len, midi, level } of [...bars, ...acc].flat()) {
+          expect(Number.isInteger(start) && start >= 0 && start < 16, `step ${start}`).toBe(true);
           expect(
-            len >= 0 && len <= 34 && m >= 28 && m <= 100 && v > 0 && v <= 1,
-            `${len} ${m} ${v}`,
+            len >= 0 && len <= 34 && midi >= 28 && midi <= 100 && level > 0 && level <= 1,
+            `${len} ${midi} ${level}`,
           ).toBe(true);
         }
       }
@@ -110,7 +114,7 @@ describe.each(bands)('$name', (mood) => {
       expect(roles).toEqual(expect.arrayContaining(['lead', 'lead2', 'chord', 'bass']));
       for (const node of song.nodes.filter(({ sing }) => sing && sing !== 'drums')) {
         const notes = plan.bars.flatMap((_, bar) =>
-          singEvents(plan, song.nodes, node, bar, { lap: 0, home: true }),
+          singEvents(plan, song.nodes, node, bar, { lap: 0, playsTheme: true }),
         );
         expect(notes.length, node.sing).toBeGreaterThan(2);
       }
@@ -123,8 +127,8 @@ it.each(['5/4', '7/8'] as const)('begins every bar of %s on the one', (meter) =>
     for (const seed of ['one', 'two', 'three']) {
       const { song } = sampleSong(mood, seed);
       const plan = makePlan({ ...song, meter }, 'deco');
-      for (const { acc } of plan ? [plan, ...plan.laps] : []) {
-        expect(acc.filter((events) => !events.some(({ s }) => s === 0))).toEqual([]);
+      for (const { accompaniment: acc } of plan ? [plan, ...plan.laps] : []) {
+        expect(acc.filter((events) => !events.some(({ start }) => start === 0))).toEqual([]);
       }
     }
   }
@@ -140,7 +144,7 @@ it('lets two voices take turns, or one sing below the other', () => {
       .filter(({ sing }) => sing === 'lead' || sing === 'lead2')
       .map((node) =>
         plan.bars
-          .map((_, bar) => singEvents(plan, song.nodes, node, bar, { lap, home: false }))
+          .map((_, bar) => singEvents(plan, song.nodes, node, bar, { lap, playsTheme: false }))
           .map((notes) => (notes.length > 0 ? 'o' : '.'))
           .join(''),
       );
@@ -152,15 +156,15 @@ it('lets two voices take turns, or one sing below the other', () => {
 
 it('returns from solos to the theme', () => {
   const { plan } = planned(club, 'solo', 'solo');
-  expect(lapPlan(plan, { lap: 0, home: true })).toBe(plan);
-  expect(lapPlan(plan, { lap: 3, home: true })).toBe(plan);
-  const solos = [1, 2, 3, 4, 5].map((lap) => lapPlan(plan, { lap, home: false }));
+  expect(lapPlan(plan, { lap: 0, playsTheme: true })).toBe(plan);
+  expect(lapPlan(plan, { lap: 3, playsTheme: true })).toBe(plan);
+  const solos = [1, 2, 3, 4, 5].map((lap) => lapPlan(plan, { lap, playsTheme: false }));
   expect(new Set(solos).size).toBe(4);
   expect(solos[4]).toBe(solos[0]);
 });
 
 it('sings the theme that it is given', () => {
-  const theme = okTheme({
+  const theme = readTheme({
     rh: [
       { s: 2, len: 2 },
       { s: 4, len: 4 },
@@ -171,7 +175,7 @@ it('sings the theme that it is given', () => {
   const { song } = sampleSong(ballad, 'given');
   const plan = makePlan({ ...song, theme }, 'same');
   expect(plan?.theme).toEqual(theme);
-  expect(plan?.bars[0]?.map(({ s }) => s)).toEqual([2, 4, 8]);
+  expect(plan?.bars[0]?.map(({ start }) => start)).toEqual([2, 4, 8]);
 });
 
 it('shows on the nodes when they play, and leaves steps that somebody changed', () => {
@@ -186,7 +190,7 @@ it('shows on the nodes when they play, and leaves steps that somebody changed', 
 
 it('repeats a melody alike, and not the same', () => {
   const onsets = (bars: SongBars) =>
-    new Set(bars.flatMap((notes, bar) => notes.map(({ s }) => bar * 16 + s)));
+    new Set(bars.flatMap((notes, bar) => notes.map(({ start }) => bar * 16 + start)));
   for (const mood of bands) {
     const { plan } = planned(mood, 'repeats', 'deco');
     const theme = onsets(plan.bars);

@@ -17,7 +17,7 @@ import { improviseSolo } from './solo';
 import { barSteps, stepMask } from './step-masks';
 
 /** The MIDI note around which a lead sings; 76 for all others. */
-const LEAD_CENTER: Readonly<Partial<Record<string, number>>> = {
+const leadCentres: Readonly<Partial<Record<string, number>>> = {
   dx: 74,
   brass: 72,
   cut: 72,
@@ -51,7 +51,7 @@ export function planKey(song: SongState, vary: RepeatMode): string {
 }
 
 /** What becomes of the song's music when its progression comes again. */
-export const varyMode = ({ char }: Pick<SongState, 'char'>, { vary }: Dials): RepeatMode =>
+export const repeatMode = ({ char }: Pick<SongState, 'char'>, { vary }: Dials): RepeatMode =>
   vary === 'style' ? (char?.song?.vary ?? 'deco') : vary;
 
 const bandOf = ({ char }: SongState) => char?.song ?? { acc: 'ballad', feel: 'lyric' };
@@ -65,34 +65,34 @@ export function makePlan(song: SongState, vary: RepeatMode): SongPlan | null {
   if (prog.length === 0) return null;
   const key = planKey(song, vary);
   const { acc, feel } = bandOf(song);
-  const center = LEAD_CENTER[char?.lead ?? 'piano'] ?? 76;
+  const center = leadCentres[char?.lead ?? 'piano'] ?? 76;
   const grid = meterGrid(meter);
-  const chords = prog.map((deg, bar) => ({ ...barChord(song, bar), deg }));
-  const pcs = scaleSteps(scale) ?? majorSteps;
-  const wishes = { chords, pcs, root, meter, feel, center };
-  const withBand = (melody: SongBars, rnd: RandomSource): LapPlan => ({
-    bars: fixMidBar(melody, chords, grid.length, { pcs, root }),
-    acc: accompany(acc, chords, grid, rnd),
+  const chords = prog.map((degree, bar) => ({ ...barChord(song, bar), degree }));
+  const pitches = scaleSteps(scale) ?? majorSteps;
+  const wishes = { chords, pitches, root, meter, feel, center };
+  const withBand = (melody: SongBars, random: RandomSource): LapPlan => ({
+    bars: fixMidBar(melody, chords, grid.length, { pitches, root }),
+    accompaniment: accompany(acc, chords, grid, random),
   });
 
-  const rnd = mulberry32(fnv1a(key) ^ 334_517);
+  const random = mulberry32(fnv1a(key) ^ 334_517);
   const fit = char?.jazz !== undefined;
-  const melody = bestMelody({ ...wishes, theme, fit }, rnd);
-  const first = withBand(melody.bars, rnd);
+  const melody = bestMelody({ ...wishes, theme, fit }, random);
+  const first = withBand(melody.bars, random);
   const counterDraws = mulberry32(fnv1a(`${key}|counter`));
   return {
     ...first,
     key,
     counter: counterLine(chords, grid, center - 9, first.bars, counterDraws),
     theme: melody.theme,
-    dev: melody.dev,
+    growth: melody.growth,
     vary,
     laps: (vary === 'same' ? [] : vary === 'solo' ? [1, 2, 3, 4] : [1, 2, 3]).map(composeLap),
   };
 
   function composeLap(level: number): LapPlan {
     const lapDraws = mulberry32(fnv1a(`${key}|lap${level}`));
-    const range = { lo: center - 16, hi: center + 14 };
+    const range = { lowest: center - 16, highest: center + 14 };
     const sung =
       vary === 'solo'
         ? improviseSolo({ ...wishes, grid, theme: melody.theme, heat: level - 1 }, lapDraws)
@@ -105,11 +105,11 @@ export function makePlan(song: SongState, vary: RepeatMode): SongPlan | null {
 export interface Lap {
   readonly lap: number;
   /** The pass plays the theme as it was written. */
-  readonly home: boolean;
+  readonly playsTheme: boolean;
 }
 
-export function lapPlan(plan: SongPlan, { lap, home }: Lap): LapPlan {
-  const isHead = lap === 0 || (plan.vary === 'solo' && home);
+export function lapPlan(plan: SongPlan, { lap, playsTheme }: Lap): LapPlan {
+  const isHead = lap === 0 || (plan.vary === 'solo' && playsTheme);
   return (isHead ? undefined : plan.laps[(lap - 1) % plan.laps.length]) ?? plan;
 }
 
@@ -144,7 +144,7 @@ function roleEvents(
 ): readonly SongEvent[] {
   if (node.sing === 'lead2' && !isTrading(node)) return plan.counter[bar] ?? [];
   if (node.sing === 'lead' || node.sing === 'lead2') return lap.bars[bar] ?? [];
-  return (lap.acc[bar] ?? []).filter(({ role }) => role === node.sing);
+  return (lap.accompaniment[bar] ?? []).filter(({ role }) => role === node.sing);
 }
 
 /** Shows on the players' nodes in which steps they play. Nodes whose steps the user changed stay as they are. */
@@ -156,7 +156,7 @@ export function showPlan(song: SongState, plan: SongPlan): SongState {
     const { sing, singAuto = null, pat } = node;
     if (!sing || isLine(song, node) || (singAuto !== null && singAuto !== pat)) return node;
     const steps = laps.flatMap((lap) =>
-      plan.bars.flatMap((_, bar) => roleEvents(plan, lap, node, bar).map(({ s }) => s)),
+      plan.bars.flatMap((_, bar) => roleEvents(plan, lap, node, bar).map(({ start }) => start)),
     );
     const mask = stepMask(...steps.filter((step) => step < len)) || 1;
     if (pat === mask && singAuto === mask && node.len === len) return node;

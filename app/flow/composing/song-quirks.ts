@@ -8,8 +8,8 @@ import {
   type StepPattern,
 } from '../song/song-records';
 import type { Quirk } from '../tables/music-moods';
-import { isPicked, kindBuf, newNode, withOwnPattern } from './new-node';
-import { euclid } from './step-masks';
+import { grainOfKind, isPicked, newNode, withOwnPattern } from './new-node';
+import { spreadSteps } from './step-masks';
 
 /** Changes one thing in a new song that its mood doesn't ask for. */
 export const applyQuirk = (song: SongState, quirk: Quirk, draws: SongDraws): SongState =>
@@ -28,19 +28,19 @@ const quirks: Readonly<Record<Quirk, (song: SongState, draws: SongDraws) => Song
   },
   musicBoxDrop(song, draws) {
     if (!isPicked(song, 'box')) return song;
-    const { R } = draws;
-    const place = { x: 0.15 + R() * 0.7, y: 0.06 + R() * 0.12 };
-    const step = () => 1 << Math.floor(R() * 16);
-    const pat = step() | (R() < 0.5 ? step() : 0);
+    const { random } = draws;
+    const place = { x: 0.15 + random() * 0.7, y: 0.06 + random() * 0.12 };
+    const step = () => 1 << Math.floor(random() * 16);
+    const pat = step() | (random() < 0.5 ? step() : 0);
     const change = { inst: 'box', div: 8, fx: 'delay', vol: 0.4, rev: false } as const;
     return addLoop(song, draws, place, { len: 16, pat }, change);
   },
   raindrop(song, draws) {
     if (!isPicked(song, 'glitch')) return song;
-    const { R } = draws;
-    const place = { x: 0.1 + R() * 0.8, y: 0.05 + R() * 0.1 };
-    const buf = kindBuf(Math.floor(R() * bankSize), [0, 10, 1], song.seed);
-    const pat = euclid(16, 3 + Math.floor(R() * 3), Math.floor(R() * 16));
+    const { random } = draws;
+    const place = { x: 0.1 + random() * 0.8, y: 0.05 + random() * 0.1 };
+    const buf = grainOfKind(Math.floor(random() * bankSize), [0, 10, 1], song.seed);
+    const pat = spreadSteps(16, 3 + Math.floor(random() * 3), Math.floor(random() * 16));
     const change = { inst: 'glitch', buf, div: 16, fx: 'delay', vol: 0.35, rev: false } as const;
     return addLoop(song, draws, place, { len: 16, pat }, change);
   },
@@ -48,7 +48,7 @@ const quirks: Readonly<Record<Quirk, (song: SongState, draws: SongDraws) => Song
     const node = anyNode(song, draws, ['flow']);
     if (!node) return song;
     const len = draws.pick([5, 7]);
-    const pat = euclid(len, 2 + Math.floor(draws.R() * 2), 0);
+    const pat = spreadSteps(len, 2 + Math.floor(draws.random() * 2), 0);
     return changeNode(song, node.id, withOwnPattern(node, { len, pat }));
   },
   grainOne(song, draws) {

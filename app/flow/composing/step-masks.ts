@@ -1,5 +1,5 @@
 import type { SongState } from '../song/song-records';
-import { METERS } from '../tables/song-meters';
+import { songMeters } from '../tables/song-meters';
 
 /** Masks of steps: bit i is set when step i sounds. */
 export const stepMask = (...steps: readonly number[]): number =>
@@ -16,7 +16,7 @@ export const turnSteps = (mask: number, len: number, by: number): number =>
   stepMask(...stepsOf(mask, len).map((step) => (step + by) % len));
 
 /** `hits` steps of `len`, as evenly spread as they can be. */
-export const euclid = (len: number, hits: number, rotation: number): number =>
+export const spreadSteps = (len: number, hits: number, rotation: number): number =>
   stepMask(
     ...Array.from({ length: len }, (_, step) => step)
       .filter((step) => (step * hits) % len < hits)
@@ -24,4 +24,5 @@ export const euclid = (len: number, hits: number, rotation: number): number =>
   );
 
 /** Sixteenths of a bar. */
-export const barSteps = ({ meter }: Pick<SongState, 'meter'>): number => METERS[meter].q * 4;
+export const barSteps = ({ meter }: Pick<SongState, 'meter'>): number =>
+  songMeters[meter].quarters * 4;

@@ -5,11 +5,11 @@ import type { Range } from '../tables/weights';
 import { stepsOf } from './step-masks';
 
 /** How strong each sixteenth of a bar is. */
-const METRIC_WEIGHTS = [5, 1, 2, 1, 3, 1, 2, 1, 4, 1, 2, 1, 3, 1, 2, 1];
+const stepStrengths = [5, 1, 2, 1, 3, 1, 2, 1, 4, 1, 2, 1, 3, 1, 2, 1];
 
 /** How far a rhythm leans against the beat: each onset counts by the stronger step that stays silent behind it. */
 export function syncopation(mask: number, len = 16): number {
-  const weightOf = (step: number) => memberAt(METRIC_WEIGHTS, Math.floor((step * 16) / len) % 16);
+  const weightOf = (step: number) => memberAt(stepStrengths, Math.floor((step * 16) / len) % 16);
   const steps = stepsOf(mask, len);
   return steps.reduce((sum, step, place) => {
     const next = memberAt(steps, (place + 1) % steps.length);
@@ -20,7 +20,7 @@ export function syncopation(mask: number, len = 16): number {
   }, 0);
 }
 
-const SYNC_RANGE: Readonly<Record<StyleId, Range>> = {
+const usualSyncopation: Readonly<Record<StyleId, Range>> = {
   dream: [1, 5],
   jazz: [3, 7],
   kaiwai: [1, 6],
@@ -31,6 +31,6 @@ const SYNC_RANGE: Readonly<Record<StyleId, Range>> = {
 
 /** How far a score lies outside what suits the style. */
 export function missedSyncopation(score: number, style: StyleId): number {
-  const [low, high] = SYNC_RANGE[style];
+  const [low, high] = usualSyncopation[style];
   return Math.max(0, low - score, score - high);
 }

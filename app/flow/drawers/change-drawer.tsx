@@ -1,10 +1,10 @@
 import { Radio, RadioGroup } from '~/ui/radio-group';
 
 import type { Band } from '../playing/band';
-import { SECTION_NAME } from '../playing/section-change';
-import { DIAL_CHOICE_NAME, type Dials } from '../song/device-choices';
+import { sectionNames } from '../playing/section-change';
+import { dialChoiceNames, type Dials } from '../song/device-choices';
 import { SettingCells, SettingChoices, SwitchRow } from './choice-rows';
-import { Legend, MARKS, Picture, strokes } from './drawer-pictures';
+import { Legend, legendMarks, Picture, strokes } from './drawer-pictures';
 import { RulerRow } from './drawn-ruler';
 import { DrawerSection, SettingsDrawer, Told, type DrawerProps } from './flow-drawer';
 import { automaticCount } from './setting-lines';
@@ -43,7 +43,7 @@ export function ChangeDrawer({ band, onClose }: DrawerProps) {
       </DrawerSection>
       <DrawerSection
         title={vary.label}
-        value={<Told band={band} read={({ dials }) => DIAL_CHOICE_NAME[dials.vary]} />}
+        value={<Told band={band} read={({ dials }) => dialChoiceNames[dials.vary]} />}
       >
         <SettingCells
           band={band}
@@ -52,8 +52,8 @@ export function ChangeDrawer({ band, onClose }: DrawerProps) {
         />
         <Legend
           marks={[
-            { text: '한 바퀴', path: MARKS.long },
-            { text: '즉흥', path: MARKS.wave },
+            { text: '한 바퀴', path: legendMarks.long },
+            { text: '즉흥', path: legendMarks.wave },
             { text: '같은 코드 진행을 다시 연주할 때' },
           ]}
         />
@@ -103,7 +103,7 @@ const DialTable = ({ band }: { readonly band: Band }) => (
   <div className="vk-dials">
     <span />
     {columns.map((column) => (
-      <small key={column}>{DIAL_CHOICE_NAME[column]}</small>
+      <small key={column}>{dialChoiceNames[column]}</small>
     ))}
     {Object.values(sides).map((setting) => (
       <DialRow key={setting.label} band={band} setting={setting} />
@@ -174,7 +174,7 @@ function Arrangements({ band }: { readonly band: Band }) {
                 <i key={layer} />
               ))}
             </span>
-            {SECTION_NAME[section]}
+            {sectionNames[section]}
           </small>
         ))}
       </div>

@@ -8,7 +8,7 @@ import { useSetting, type Choice, type ChoiceSetting, type Setting } from './set
 
 import './choice-rows.css';
 
-export interface ChoiceRow<Value extends string | number> extends Choice<Value> {
+interface ChoiceRow<Value extends string | number> extends Choice<Value> {
   /** Says the same as the name without words. */
   readonly picture?: ReactNode;
 }
@@ -22,7 +22,7 @@ interface ChoiceRowsProps<Value extends string | number> {
   readonly shape?: 'is-double' | 'is-single' | 'is-drawn';
 }
 
-/** Where the keys enter a group: at what is chosen, or at the first row while nothing is. */
+/** Where the focus enters a group: at what is chosen, or at the first row while nothing is. */
 const entrance = <Value extends string | number>(
   rows: readonly Choice<Value>[],
   chosen: Value,

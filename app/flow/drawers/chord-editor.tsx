@@ -1,16 +1,17 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 
-import { chordFor } from '../composing/bar-chords';
+import { firstHalfChord } from '../composing/bar-chords';
 import { modulo, withSigns } from '../harmony/pitch-sets';
 import type { ChordRecord } from '../harmony/scale-chords';
 import type { Band } from '../playing/band';
 import type { SongState } from '../song/song-records';
 import type { NamedProgression } from '../tables/named-progressions';
-import { NOTE_NAMES } from '../tables/named-scales';
+import { pitchNames } from '../tables/named-scales';
 import { ChoiceRows } from './choice-rows';
-import { Legend, MARKS } from './drawer-pictures';
+import { Legend, legendMarks } from './drawer-pictures';
 import { DrawerSection, Told } from './flow-drawer';
 import { FoldButton, useFold } from './fold-button';
 import { soundingChord } from './setting-lines';
@@ -124,12 +125,12 @@ interface ChordRowsProps {
 }
 
 function ChordRows({ band, song, chosen, onChoose }: ChordRowsProps) {
-  const sounding = band.view.use((view) => (view.playing ? view.idx : -1));
+  const sounding = band.view.use((view) => (view.playing ? view.bar : -1));
   return (
     <>
       <div className="vk-chords">
         {song.prog.map((_, bar) => {
-          const chord = chordFor(song, bar);
+          const chord = firstHalfChord(song, bar);
           return (
             <button
               key={bar}
@@ -148,10 +149,10 @@ function ChordRows({ band, song, chosen, onChoose }: ChordRowsProps) {
       </div>
       <Legend
         marks={[
-          { text: '근음', path: MARKS.ring },
-          { text: '구성음', path: MARKS.dot, look: 'is-disc' },
-          { text: '안 쓰는 음', path: MARKS.dash },
-          { text: '지금 울리는 코드', path: MARKS.dot, look: 'is-disc is-now' },
+          { text: '근음', path: legendMarks.ring },
+          { text: '구성음', path: legendMarks.dot, look: 'is-disc' },
+          { text: '안 쓰는 음', path: legendMarks.dash },
+          { text: '지금 울리는 코드', path: legendMarks.dot, look: 'is-disc is-now' },
           { text: '누르면 바꿀 후보' },
         ]}
       />
@@ -162,10 +163,10 @@ function ChordRows({ band, song, chosen, onChoose }: ChordRowsProps) {
 /** The chord on the twelve notes above the tonic. */
 const ChordTones = ({ chord, root }: { readonly chord: ChordRecord; readonly root: number }) => (
   <span className="vk-tones" aria-hidden>
-    {NOTE_NAMES.map((_, step) => {
+    {pitchNames.map((_, step) => {
       const pitch = modulo(root + step, 12);
       const look =
-        pitch === chord.root ? 'is-root' : chord.pcs.includes(pitch) ? 'is-tone' : undefined;
+        pitch === chord.root ? 'is-root' : chord.pitches.includes(pitch) ? 'is-tone' : undefined;
       return <i key={step} className={look} />;
     })}
   </span>
@@ -179,26 +180,21 @@ interface CandidatesProps {
 
 function Candidates({ band, song, bar }: CandidatesProps) {
   const { here, elsewhere } = chordChoices(song, bar);
-  const { name: current } = chordFor(song, bar);
-  // A chord of another degree changes the rows. The keys go on from where it stands now.
-  const chosen = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (document.activeElement === document.body) chosen.current?.focus({ preventScroll: true });
-  }, [current]);
+  const { name: current } = firstHalfChord(song, bar);
+  // A chord of another degree changes the rows. The focus goes on from where it stands now.
+  const place = useKeptFocus<HTMLDivElement>('[aria-pressed="true"]');
   // Below the sixteen chords of a band they would open out of sight.
-  const place = useRef<HTMLDivElement>(null);
   useEffect(() => {
     place.current?.scrollIntoView({ block: 'nearest' });
-  }, [bar]);
+  }, [place, bar]);
   const chips = (label: string, choices: readonly ChordChoice[]) => (
     <>
       <h4>{label}</h4>
       <div className="vk-chips" role="group" aria-label={label}>
         {choices.map((choice) => (
           <button
-            key={`${choice.deg} ${choice.key}`}
+            key={`${choice.degree} ${choice.key}`}
             type="button"
-            ref={choice.name === current ? chosen : null}
             className="vk-chip"
             aria-pressed={choice.name === current}
             onClick={() => replaceChord(band, bar, choice)}

@@ -3,10 +3,10 @@ import type { Drawing } from '~/ui/icon-drawings';
 import './drawer-pictures.css';
 
 /** The width of what is drawn in a drawer. */
-export const DRAWER_WIDTH = 268;
+export const drawerWidth = 268;
 
 /** One for each drawer, in the hand of the house's icons. */
-export const DRAWER_GLYPHS = {
+export const drawerGlyphs = {
   song: { line: 'M5 18.5V7.25L12.5 5v11M19 18.5V9' },
   pitch: { line: 'M3.75 5.5h16.5M6 5.5v13M12 5.5V15M18 5.5v5.75' },
   time: {
@@ -24,7 +24,7 @@ export const DRAWER_GLYPHS = {
   },
 } as const satisfies Readonly<Record<string, Drawing>>;
 
-export type DrawerKey = keyof typeof DRAWER_GLYPHS;
+export type DrawerKey = keyof typeof drawerGlyphs;
 
 export const diceDrawing: Drawing = {
   line: 'M8 4.25h8A3.75 3.75 0 0 1 19.75 8v8A3.75 3.75 0 0 1 16 19.75H8A3.75 3.75 0 0 1 4.25 16V8A3.75 3.75 0 0 1 8 4.25z',
@@ -36,7 +36,7 @@ export const diceDrawing: Drawing = {
 export const binaryText = (value: number): string => Math.max(0, Math.round(value)).toString(2);
 
 /** Ones as upright strokes and noughts as dashes, from x on above y. */
-export function binaryStripPath(digits: string, x: number, y: number, height = 7): string {
+function binaryStripPath(digits: string, x: number, y: number, height = 7): string {
   let at = x;
   let path = '';
   for (const digit of digits) {
@@ -51,7 +51,7 @@ interface BinaryStripProps {
   readonly width?: number;
 }
 
-export const BinaryStrip = ({ digits, width = DRAWER_WIDTH }: BinaryStripProps) => (
+export const BinaryStrip = ({ digits, width = drawerWidth }: BinaryStripProps) => (
   <svg className="vk-binary" viewBox={`0 0 ${width} 12`} width={width} aria-hidden>
     <path d={binaryStripPath(digits, 0, 10, 8)} />
   </svg>
@@ -86,7 +86,7 @@ interface LegendMark {
 }
 
 /** Strokes that legends name. */
-export const MARKS = {
+export const legendMarks = {
   long: 'M7 1v8',
   half: 'M7 4.5v4.5',
   short: 'M7 7v2',

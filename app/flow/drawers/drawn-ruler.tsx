@@ -1,3 +1,4 @@
+import { clamp } from '~/base/numbers';
 import { Slider } from '~/ui/slider';
 
 import type { Band } from '../playing/band';
@@ -18,7 +19,7 @@ export function RulerRow({ band, setting }: RulerRowProps) {
     <div className="vk-ruler">
       <Slider
         label={label}
-        value={Math.min(max, Math.max(min, value))}
+        value={clamp(value, min, max)}
         min={min}
         max={max}
         onChange={(next) => setting.write(band, next)}

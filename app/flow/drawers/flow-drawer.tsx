@@ -1,11 +1,13 @@
-import { useLayoutEffect, useRef, type ReactNode } from 'react';
+import { useLayoutEffect, type ReactNode } from 'react';
 
 import { Glyph, Icon } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
+import { useKeptFocus } from '~/ui/kept-focus';
+import { useReturnedFocus } from '~/ui/returned-focus';
 import { useBackInMain } from '~/workspace/phone-panes';
 
 import type { Band } from '../playing/band';
-import { DRAWER_GLYPHS, type DrawerKey } from './drawer-pictures';
+import { drawerGlyphs, type DrawerKey } from './drawer-pictures';
 import { nowLines } from './setting-lines';
 import { useSettings, type SettingsNow } from './setting-kinds';
 
@@ -39,37 +41,23 @@ export const useFlowBack = (handler: () => void, enabled?: boolean): void =>
 /** How far each drawer was scrolled when it was closed. */
 const leftAt = new Map<DrawerKey, number>();
 
-/** Pulled out of the rail over the board. The focus goes in and comes back. */
+/** Pulled out of the rail over the board. The focus goes in, and comes back. */
 export function FlowDrawer(props: FlowDrawerProps) {
   const { id, drawing, title, help, beside, onClose, children, footer } = props;
-  const drawer = useRef<HTMLDivElement>(null);
+  const drawer = useKeptFocus<HTMLDivElement>();
+  useReturnedFocus(drawer);
   useFlowBack(onClose);
   useLayoutEffect(() => {
     const element = drawer.current;
     if (!element) return undefined;
-    const opener = document.activeElement;
     element.focus({ preventScroll: true });
-    if (id) element.scrollTop = leftAt.get(id) ?? 0;
+    if (id) element.scrollTo(0, leftAt.get(id) ?? 0);
     return () => {
       if (id) leftAt.set(id, element.scrollTop);
-      const hadFocus = element.contains(document.activeElement);
-      if (hadFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
-  }, [id]);
-  // What was pressed may be gone by then. The keys stay here.
-  const keepFocus = () =>
-    requestAnimationFrame(() => {
-      if (document.activeElement === document.body) drawer.current?.focus({ preventScroll: true });
-    });
+  }, [drawer, id]);
   return (
-    <div
-      ref={drawer}
-      className="vk-drawer"
-      role="dialog"
-      aria-label={title}
-      tabIndex={-1}
-      onClick={keepFocus}
-    >
+    <div ref={drawer} className="vk-drawer" role="dialog" aria-label={title} tabIndex={-1}>
       <header title={help}>
         <Glyph drawing={drawing} size={20} />
         <h2>{title}</h2>
@@ -96,7 +84,7 @@ interface SettingsDrawerProps extends DrawerProps, Omit<FlowDrawerProps, 'drawin
 
 /** A drawer with settings of the song. Its first line says how they are now. */
 export const SettingsDrawer = ({ id, band, children, ...drawer }: SettingsDrawerProps) => (
-  <FlowDrawer id={id} drawing={DRAWER_GLYPHS[id]} {...drawer}>
+  <FlowDrawer id={id} drawing={drawerGlyphs[id]} {...drawer}>
     <DrawerNow band={band} id={id} />
     {children}
   </FlowDrawer>

@@ -9,7 +9,7 @@ import { pickStore } from '../song/device-choices';
 import { moodsOf } from '../tables/music-moods';
 import { offeredStyles } from '../tables/music-styles';
 import { ChoiceRows } from './choice-rows';
-import { BinaryStrip, diceDrawing, Legend, MARKS } from './drawer-pictures';
+import { BinaryStrip, diceDrawing, Legend, legendMarks } from './drawer-pictures';
 import { DrawerSection, SettingsDrawer, type DrawerProps } from './flow-drawer';
 import { styleName } from './setting-lines';
 
@@ -65,8 +65,8 @@ export function GenreDrawer({ band, onClose }: DrawerProps) {
         <BinaryStrip digits={seedDigits(seed)} />
         <Legend
           marks={[
-            { text: '1', path: MARKS.long },
-            { text: '0', path: MARKS.dash },
+            { text: '1', path: legendMarks.long },
+            { text: '0', path: legendMarks.dash },
             { text: '곡 번호를 이진수로 나타낸 것, 번호가 같으면 같은 곡' },
           ]}
         />

@@ -1,6 +1,6 @@
 import { ChordEditor } from './chord-editor';
 import { SwitchRow } from './choice-rows';
-import { Legend, MARKS } from './drawer-pictures';
+import { Legend, legendMarks } from './drawer-pictures';
 import { DrawerSection, SettingsDrawer, Told, type DrawerProps } from './flow-drawer';
 import { RootStrings, ScaleEditor } from './scale-editor';
 import { keyName } from './setting-lines';
@@ -27,10 +27,10 @@ export function HarmonyDrawer({ band, onClose }: DrawerProps) {
         <RootStrings band={band} />
         <Legend
           marks={[
-            { text: '높은 음', path: MARKS.half },
-            { text: '낮은 음', path: MARKS.long },
-            { text: '으뜸음', path: MARKS.long, look: 'is-bold' },
-            { text: '음계 밖', path: MARKS.long, look: 'is-faint' },
+            { text: '높은 음', path: legendMarks.half },
+            { text: '낮은 음', path: legendMarks.long },
+            { text: '으뜸음', path: legendMarks.long, look: 'is-bold' },
+            { text: '음계 밖', path: legendMarks.long, look: 'is-faint' },
           ]}
         />
       </DrawerSection>

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 
-import { chordFor } from '../composing/bar-chords';
+import { firstHalfChord } from '../composing/bar-chords';
 import { testBand } from '../playing/test-band';
 import { dialStore } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
@@ -20,7 +20,7 @@ const usualDials = dialStore.get();
 beforeEach(() => dialStore.set(usualDials));
 
 const bandOf = (song: Partial<SongState>) => testBand({ chord: true, ...song }).band;
-const namesOf = (song: SongState) => song.prog.map((_, bar) => chordFor(song, bar).name);
+const namesOf = (song: SongState) => song.prog.map((_, bar) => firstHalfChord(song, bar).name);
 
 test('notes go in and out of a scale until three are left', () => {
   const band = bandOf({ scale: 'penta', prog: [0, 4], cols: ['7', null], hand: true });
@@ -38,11 +38,11 @@ test('a key that a person chose is where the song comes back to', () => {
   band.harmony.trip = { left: 1 };
   changeRoot(band, 9);
   const home = { scale: 'major', root: 9 };
-  expect(band.harmony).toMatchObject({ home, trip: null });
-  expect(band.form.home).toBe(null);
-  band.form.home = { scale: 'minor', root: 0 };
+  expect(band.harmony).toMatchObject({ homeKey: home, trip: null });
+  expect(band.form.homeKey).toBe(null);
+  band.form.homeKey = { scale: 'minor', root: 0 };
   changeRoot(band, 9);
-  expect(band.form.home).toEqual(home);
+  expect(band.form.homeKey).toEqual(home);
 });
 
 test('a song that was not played yet keeps its chords while they are switched off', () => {
@@ -65,8 +65,8 @@ test('a progression is changed chord by chord, and then stays', () => {
   expect(dialStore.get().prog).toBe('fix');
 
   const { here, elsewhere } = chordChoices(song.get(), 1);
-  expect(here.every(({ deg }) => deg === 4)).toBe(true);
-  expect(elsewhere.map(({ deg }) => deg)).toEqual([0, 1, 2, 3, 5, 6]);
+  expect(here.every(({ degree }) => degree === 4)).toBe(true);
+  expect(elsewhere.map(({ degree }) => degree)).toEqual([0, 1, 2, 3, 5, 6]);
   const [, second] = elsewhere;
   if (!second) throw new Error('There are other chords.');
   replaceChord(band, 1, second);
@@ -78,8 +78,8 @@ test('in a pentatonic scale, chords stand on their own note', () => {
   const band = bandOf({ scale: 'penta', root: 5, prog: [4], cols: [null] });
   expect(namesOf(band.song.get())).toEqual(['C']);
   const { here, elsewhere } = chordChoices(band.song.get(), 0);
-  expect(here.every(({ deg }) => deg === 3)).toBe(true);
-  expect(elsewhere.map(({ deg }) => deg)).toEqual([0, 1, 2, 4]);
+  expect(here.every(({ degree }) => degree === 3)).toBe(true);
+  expect(elsewhere.map(({ degree }) => degree)).toEqual([0, 1, 2, 4]);
 });
 
 test.each(['major', 'penta'])('a named progression is itself in %s', (scale) => {
@@ -88,7 +88,7 @@ test.each(['major', 'penta'])('a named progression is itself in %s', (scale) => 
   if (!form) throw new Error('It is in the book.');
   chooseForm(band, form);
   const song = band.song.get();
-  expect(song.prog.map((_, bar) => chordFor(song, bar).root)).toEqual([5, 7, 4, 9]);
+  expect(song.prog.map((_, bar) => firstHalfChord(song, bar).root)).toEqual([5, 7, 4, 9]);
   expect(song.progName).toBe('왕도 진행');
 });
 

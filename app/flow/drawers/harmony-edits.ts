@@ -1,25 +1,25 @@
-import { chordFor, colorOn } from '../composing/bar-chords';
+import { firstHalfChord, hasColours } from '../composing/bar-chords';
 import { applyDials } from '../composing/new-song';
-import { makeCols } from '../composing/new-progression';
+import { colourChords } from '../composing/new-progression';
 import { weightedChords } from '../harmony/chord-candidates';
 import { chordCode, chordName } from '../harmony/chord-codes';
 import type { WeightedChord } from '../harmony/chord-weights';
 import { majorSteps, modulo, scaleIdOf, scaleSteps } from '../harmony/pitch-sets';
 import { realizeDegrees } from '../harmony/progressions';
-import { barDur, onGrid } from '../playing/bar-grid';
-import { nowT, put, type Band } from '../playing/band';
+import { barLength, onGrid } from '../playing/bar-grid';
+import { audioNow, setFields, type Band } from '../playing/band';
 import { renderNotes } from '../playing/notes-ahead';
 import { dialStore } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
-import { DEFAULT_HARM } from '../tables/chord-types';
-import { STYLES } from '../tables/music-styles';
+import { usualChordWeights } from '../tables/chord-types';
+import { musicStyles } from '../tables/music-styles';
 import {
-  NAMED_PROGS,
-  ROOT_MOTION,
+  namedProgressions,
+  usualRootMotion,
   type NamedProgression,
   type ProgressionForms,
 } from '../tables/named-progressions';
-import { SIMPLE_SCALE } from '../tables/named-scales';
+import { simpleScales } from '../tables/named-scales';
 
 const noProgression = { prog: [], cols: [], prog2: [], cols2: [], progName: '', hand: false };
 
@@ -27,9 +27,9 @@ const noProgression = { prog: [], cols: [], prog2: [], cols2: [], progName: '', 
 function settleIn(band: Band, change: Partial<SongState>): void {
   band.song.set((song) => ({ ...song, ...change }));
   const { scale, root } = band.song.get();
-  const home = { scale, root };
-  put(band.harmony, { home, trip: null });
-  if (band.form.home) band.form.home = home;
+  const homeKey = { scale, root };
+  setFields(band.harmony, { homeKey, trip: null });
+  if (band.form.homeKey) band.form.homeKey = homeKey;
   renderNotes(band);
 }
 
@@ -60,15 +60,15 @@ export function setChords(band: Band, chord: boolean): void {
   const isNew = chord && band.sound !== null;
   band.song.set((song) => ({ ...song, chord, ...(isNew && noProgression) }));
   if (isNew) {
-    const free = Math.max(nowT(band) + 0.02, band.planned);
-    put(band.harmony, { idx: 0, at: [], next: onGrid(band, free, barDur(band)) });
+    const free = Math.max(audioNow(band) + 0.02, band.planned);
+    setFields(band.harmony, { bar: 0, chords: [], next: onGrid(band, free, barLength(band)) });
   }
   renderNotes(band);
 }
 
 /** The song with a colour for each chord. */
 const coloured = (song: SongState, band: Band): SongState =>
-  song.cols.length === song.prog.length ? song : makeCols(song, band.draws);
+  song.cols.length === song.prog.length ? song : colourChords(song, band.draws);
 
 export const setColour = (band: Band, color: boolean): void => {
   band.song.set((song) => (color ? coloured({ ...song, color }, band) : { ...song, color }));
@@ -76,39 +76,39 @@ export const setColour = (band: Band, color: boolean): void => {
 };
 
 export interface ChordChoice {
-  readonly deg: number;
+  readonly degree: number;
   /** The chord as songs store it. */
   readonly key: string;
   readonly name: string;
 }
 
 const candidates = (song: SongState): readonly WeightedChord[] =>
-  weightedChords(stepsOf(song), song.char?.harm ?? DEFAULT_HARM, colorOn(song), 0);
+  weightedChords(stepsOf(song), song.char?.harm ?? usualChordWeights, hasColours(song), 0);
 
 /** What may stand in place of a bar's chord: chords on the same degree, and the likeliest of each other one. */
 export function chordChoices(
   song: SongState,
   bar: number,
 ): { readonly here: readonly ChordChoice[]; readonly elsewhere: readonly ChordChoice[] } {
-  const chords = candidates(song).toSorted((one, other) => other.w - one.w);
+  const chords = candidates(song).toSorted((one, other) => other.weight - one.weight);
   const steps = stepsOf(song);
   // Songs in a pentatonic scale may count the degrees of the whole one. So the chord's root tells its place.
-  const place = steps.indexOf(modulo(chordFor(song, bar).root - song.root, 12));
-  const degree = place < 0 ? modulo(song.prog[bar] ?? 0, steps.length) : place;
-  const choiceOf = ({ deg, rel, ivs, mask }: WeightedChord): ChordChoice => ({
-    deg,
+  const place = steps.indexOf(modulo(firstHalfChord(song, bar).root - song.root, 12));
+  const current = place < 0 ? modulo(song.prog[bar] ?? 0, steps.length) : place;
+  const choiceOf = ({ degree, step, intervals, mask }: WeightedChord): ChordChoice => ({
+    degree,
     key: chordCode(mask),
-    name: chordName(modulo(song.root + rel, 12), ivs),
+    name: chordName(modulo(song.root + step, 12), intervals),
   });
   return {
     here: chords
-      .filter(({ deg }) => deg === degree)
+      .filter(({ degree }) => degree === current)
       .slice(0, 12)
       .map(choiceOf),
     elsewhere: steps
-      .map((_, deg) => deg)
-      .filter((deg) => deg !== degree)
-      .flatMap((deg) => chords.find((chord) => chord.deg === deg) ?? [])
+      .map((_, degree) => degree)
+      .filter((degree) => degree !== current)
+      .flatMap((degree) => chords.find((chord) => chord.degree === degree) ?? [])
       .map(choiceOf),
   };
 }
@@ -137,29 +137,29 @@ export const removeChord = (band: Band, bar: number): void =>
   });
 
 /** The chord fills its whole bar. */
-export const replaceChord = (band: Band, bar: number, { deg, key }: ChordChoice): void =>
+export const replaceChord = (band: Band, bar: number, { degree, key }: ChordChoice): void =>
   setByHand(band, ({ prog, cols, prog2, cols2 }) => {
     const other = <Each>(list: readonly Each[], value: Each) =>
       list.map((each, place) => (place === bar ? value : each));
     return {
-      prog: other(prog, deg),
+      prog: other(prog, degree),
       cols: other(cols, key),
-      prog2: other(prog2, deg),
+      prog2: other(prog2, degree),
       cols2: other(cols2, key),
     };
   });
 
 /** Whether a song in a pentatonic scale takes its chords from the scale of seven notes around it. */
 const countsWholeScale = (song: SongState): boolean =>
-  SIMPLE_SCALE[song.scale] !== undefined && stepsOf(song).length < 7 && !song.char?.prog;
+  simpleScales[song.scale] !== undefined && stepsOf(song).length < 7 && !song.char?.prog;
 
 export type ProgressionFamily = keyof ProgressionForms;
 
 /** The progressions that have a name: those of the styles, then the well-known ones. None is there twice. */
 export function formBook(family: ProgressionFamily): readonly NamedProgression[] {
   const all = [
-    ...STYLES.flatMap(({ prog }) => prog?.forms?.[family] ?? []),
-    ...NAMED_PROGS[family],
+    ...musicStyles.flatMap(({ prog }) => prog?.forms?.[family] ?? []),
+    ...namedProgressions[family],
   ];
   const seen = new Set<string>();
   return all.filter(({ degrees }) => {
@@ -174,17 +174,23 @@ export function chooseForm(band: Band, { name, degrees }: NamedProgression): voi
   setByHand(band, (song) => {
     if (countsWholeScale(song)) {
       const named = { ...song, prog: degrees, prog2: [], progName: name };
-      return makeCols(named, band.draws);
+      return colourChords(named, band.draws);
     }
-    const motion = { ...ROOT_MOTION, ...song.char?.prog?.motion };
-    const chords = realizeDegrees(stepsOf(song), degrees, candidates(song), motion, band.draws.R);
+    const motion = { ...usualRootMotion, ...song.char?.prog?.motion };
+    const chords = realizeDegrees(
+      stepsOf(song),
+      degrees,
+      candidates(song),
+      motion,
+      band.draws.random,
+    );
     return {
-      prog: chords.map(({ deg }) => deg),
+      prog: chords.map(({ degree }) => degree),
       cols: chords.map(({ mask }) => chordCode(mask)),
       prog2: [],
       cols2: [],
       progName: name,
     };
   });
-  band.harmony.idx = band.song.get().prog.length;
+  band.harmony.bar = band.song.get().prog.length;
 }

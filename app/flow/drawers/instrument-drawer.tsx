@@ -3,8 +3,8 @@ import type { Drawing } from '~/ui/icon-drawings';
 import { notice } from '~/ui/notices';
 import { SettingSwitch } from '~/ui/settings-rows';
 
-import { INST_DRAWING } from '../tables/instrument-drawings';
-import { PICK_INST_NAME, type PickedInstrument } from '../tables/instrument-names';
+import { instrumentDrawings } from '../tables/instrument-drawings';
+import { pickableInstruments, type PickedInstrument } from '../tables/instrument-names';
 import { Legend } from './drawer-pictures';
 import { DrawerSection, SettingsDrawer, type DrawerProps } from './flow-drawer';
 import { applyPicks, clearPicks, togglePick } from './instrument-edits';
@@ -82,8 +82,8 @@ export function InstrumentDrawer({ band, onClose }: DrawerProps) {
                   aria-pressed={picks.includes(inst)}
                   onClick={() => togglePick(band, inst)}
                 >
-                  <Glyph drawing={inst === 'chip' ? chipDrawing : INST_DRAWING[inst]} />
-                  <span>{PICK_INST_NAME[inst]}</span>
+                  <Glyph drawing={inst === 'chip' ? chipDrawing : instrumentDrawings[inst]} />
+                  <span>{pickableInstruments[inst]}</span>
                 </button>
               ))}
             </div>

@@ -1,9 +1,9 @@
-import { pickInst } from '../composing/new-node';
+import { pickInstrument } from '../composing/new-node';
 import type { Band } from '../playing/band';
 import { renderNotes } from '../playing/notes-ahead';
 import type { NodeRecord, SongState } from '../song/song-records';
 import { isPart } from '../tables/device-names';
-import { MELODIC_INSTS, type PickedInstrument } from '../tables/instrument-names';
+import { melodicInstruments, type PickedInstrument } from '../tables/instrument-names';
 
 /** Only picked instruments are used for new songs and nodes; without any, all that suit the mood. */
 export const togglePick = ({ song }: Band, inst: PickedInstrument): void =>
@@ -29,10 +29,10 @@ export function applyPicks(band: Band): void {
 function repicked(song: SongState, node: NodeRecord, { draws }: Band): NodeRecord {
   // Drums and basses sound as the song says, whatever their nodes show.
   if (isPart(node) || node.sing === 'drums' || node.sing === 'bass') return node;
-  if (!node.sing) return { ...node, inst: pickInst(song, draws) };
+  if (!node.sing) return { ...node, inst: pickInstrument(song, draws) };
   // A player of the band keeps its own rather than take one that carries no tune.
-  const voices = song.inst.filter((id) => id === 'chip' || MELODIC_INSTS.has(id));
+  const voices = song.inst.filter((id) => id === 'chip' || melodicInstruments.has(id));
   if (voices.length === 0) return node;
-  const inst = pickInst({ ...song, inst: voices }, draws);
+  const inst = pickInstrument({ ...song, inst: voices }, draws);
   return { ...node, inst: inst === 'noise' ? 'square' : inst };
 }

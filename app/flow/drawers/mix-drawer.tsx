@@ -1,8 +1,8 @@
 import { namesIn } from '../composing/table-names';
 import type { Band } from '../playing/band';
-import { TEXTURES } from '../tables/effect-names';
+import { textureNames } from '../tables/effect-names';
 import { SettingChoices } from './choice-rows';
-import { Legend, MARKS, Picture } from './drawer-pictures';
+import { Legend, legendMarks, Picture } from './drawer-pictures';
 import { Faders } from './drawn-faders';
 import { RulerRow } from './drawn-ruler';
 import { DrawerSection, SettingsDrawer, Told, type DrawerProps } from './flow-drawer';
@@ -29,7 +29,7 @@ export const MixDrawer = ({ band, onClose }: DrawerProps) => (
       <Faders band={band} settings={[vol, dens, spread, gate, send]} />
       <Legend
         marks={[
-          { text: '한 칸 = 10', path: MARKS.dash },
+          { text: '한 칸 = 10', path: legendMarks.dash },
           { text: '지금 값, 위아래로 끈다', path: 'M3.5 5h7', look: 'is-bold' },
         ]}
       />
@@ -41,15 +41,17 @@ export const MixDrawer = ({ band, onClose }: DrawerProps) => (
       <SettingChoices band={band} setting={space} shape="is-single" />
     </DrawerSection>
     <DrawerSection title="빈티지 효과">
-      {namesIn(TEXTURES).map((id) => (
+      {namesIn(textureNames).map((id) => (
         <Texture key={id} band={band} id={id} />
       ))}
-      <Legend marks={[{ text: '파형 = 지금 양만큼 바뀐 소리, 0이면 꺼진다', path: MARKS.wave }]} />
+      <Legend
+        marks={[{ text: '파형 = 지금 양만큼 바뀐 소리, 0이면 꺼진다', path: legendMarks.wave }]}
+      />
     </DrawerSection>
   </SettingsDrawer>
 );
 
-type TextureId = keyof typeof TEXTURES;
+type TextureId = keyof typeof textureNames;
 
 interface TextureProps {
   readonly band: Band;

@@ -1,14 +1,14 @@
-import { songBass } from '../composing/accompaniment';
+import { hasComposedBass } from '../composing/accompaniment';
 import type { Band } from '../playing/band';
 import type { SongState } from '../song/song-records';
-import { DRUM_STYLE_NAME } from '../tables/drum-names';
+import { drumStyleNames } from '../tables/drum-names';
 import { SettingChoices, SwitchRow } from './choice-rows';
 import {
   BinaryStrip,
   binaryText,
-  DRAWER_WIDTH,
+  drawerWidth,
   Legend,
-  MARKS,
+  legendMarks,
   Picture,
   strokes,
 } from './drawer-pictures';
@@ -24,7 +24,7 @@ import './rhythm-drawer.css';
 export function RhythmDrawer({ band, onClose }: DrawerProps) {
   const isExpressive = useSettings(band, ({ lab }) => lab.expr);
   // There the switch does nothing, and its words say why.
-  const isBassComposed = useSettings(band, ({ song }) => songBass(song));
+  const isBassComposed = useSettings(band, ({ song }) => hasComposedBass(song));
   const { bpm, meter, swing, drums, bass, drumStyle, swingGrid } = songSettings;
   return (
     <SettingsDrawer
@@ -50,9 +50,9 @@ export function RhythmDrawer({ band, onClose }: DrawerProps) {
         />
         <Legend
           marks={[
-            { text: '센 박', path: MARKS.long },
-            { text: '중간', path: MARKS.half },
-            { text: '여린 박', path: MARKS.short },
+            { text: '센 박', path: legendMarks.long },
+            { text: '중간', path: legendMarks.half },
+            { text: '여린 박', path: legendMarks.short },
           ]}
         />
       </DrawerSection>
@@ -72,7 +72,7 @@ export function RhythmDrawer({ band, onClose }: DrawerProps) {
         value={
           <Told
             band={band}
-            read={({ song }) => (song.drums ? DRUM_STYLE_NAME[song.drumStyle] : '드럼 없음')}
+            read={({ song }) => (song.drums ? drumStyleNames[song.drumStyle] : '드럼 없음')}
           />
         }
       >
@@ -86,9 +86,9 @@ export function RhythmDrawer({ band, onClose }: DrawerProps) {
         />
         <Legend
           marks={[
-            { text: '큰북', path: MARKS.long },
-            { text: '작은북', path: MARKS.half },
-            { text: '하이햇', path: MARKS.short },
+            { text: '큰북', path: legendMarks.long },
+            { text: '작은북', path: legendMarks.half },
+            { text: '하이햇', path: legendMarks.short },
             { text: '16칸 = 한 마디' },
           ]}
         />
@@ -111,8 +111,8 @@ function BinaryTempo({ band }: { readonly band: Band }) {
       </p>
       <Legend
         marks={[
-          { text: '1', path: MARKS.long },
-          { text: '0', path: MARKS.dash },
+          { text: '1', path: legendMarks.long },
+          { text: '0', path: legendMarks.dash },
           { text: '눌러서 끌면 바뀐다' },
         ]}
       />
@@ -131,14 +131,14 @@ const pairText = (song: SongState): string => {
 
 /** How long both notes of a pair are, above the places where they are alike and where they swing in triplets. */
 function SwingPicture({ band }: { readonly band: Band }) {
-  const middle = useSettings(band, ({ song }) => DRAWER_WIDTH * firstShare(song));
-  const end = DRAWER_WIDTH - 0.5;
-  const [alike, triplet] = [DRAWER_WIDTH / 2, (DRAWER_WIDTH * 2) / 3];
+  const middle = useSettings(band, ({ song }) => drawerWidth * firstShare(song));
+  const end = drawerWidth - 0.5;
+  const [alike, triplet] = [drawerWidth / 2, (drawerWidth * 2) / 3];
   return (
     <svg
       className="vk-swing"
-      viewBox={`0 0 ${DRAWER_WIDTH} 46`}
-      width={DRAWER_WIDTH}
+      viewBox={`0 0 ${drawerWidth} 46`}
+      width={drawerWidth}
       height={46}
       aria-hidden
     >

@@ -3,9 +3,9 @@ import { Radio, RadioGroup } from '~/ui/radio-group';
 
 import { modulo, pitchName, withSigns } from '../harmony/pitch-sets';
 import type { Band } from '../playing/band';
-import { NOTE_NAMES } from '../tables/named-scales';
+import { pitchNames } from '../tables/named-scales';
 import { ChoiceRows } from './choice-rows';
-import { Legend, MARKS } from './drawer-pictures';
+import { Legend, legendMarks } from './drawer-pictures';
 import { FoldButton, useFold } from './fold-button';
 import { stepsOf, toggleStep } from './harmony-edits';
 import { useSetting } from './setting-kinds';
@@ -63,8 +63,8 @@ export function ScaleEditor({ band }: { readonly band: Band }) {
       <ScaleNotes band={band} />
       <Legend
         marks={[
-          { text: '쓰는 음', path: MARKS.long },
-          { text: '안 쓰는 음', path: MARKS.dash },
+          { text: '쓰는 음', path: legendMarks.long },
+          { text: '안 쓰는 음', path: legendMarks.dash },
           { text: '누르면 그 음을 넣고 뺀다' },
         ]}
       />
@@ -89,7 +89,7 @@ function ScaleNotes({ band }: { readonly band: Band }) {
   };
   return (
     <div className="vk-notes" role="group" aria-label="쓰는 음 — 눌러 켜고 끈다(으뜸음은 늘)">
-      {NOTE_NAMES.map((_, step) => (
+      {pitchNames.map((_, step) => (
         <button
           key={step}
           type="button"

@@ -1,5 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react';
 
+import { joinStops } from '~/base/join-stops';
+
 import type { Band, BandView } from '../playing/band';
 import {
   dialStore,
@@ -61,7 +63,7 @@ export function useSettings<Value>(band: Band, read: (now: SettingsNow) => Value
     (listener: () => void) => {
       const stores = [band.song, band.view, labStore, dialStore, pickStore];
       const ends = stores.map((store) => store.subscribe(listener));
-      return () => ends.forEach((end) => end());
+      return joinStops(ends);
     },
     [band],
   );

@@ -1,13 +1,13 @@
-import { chordFor } from '../composing/bar-chords';
+import { firstHalfChord } from '../composing/bar-chords';
 import { namesIn } from '../composing/table-names';
 import { pitchName, scaleTitle, withSigns } from '../harmony/pitch-sets';
 import type { ChordRecord } from '../harmony/scale-chords';
 import { toolName } from '../playing/held-tool';
-import { DIAL_CHOICE_NAME } from '../song/device-choices';
+import { dialChoiceNames } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
-import { DRUM_STYLE_NAME } from '../tables/drum-names';
-import { TEXTURES } from '../tables/effect-names';
-import { BASS_INST_NAME, PICK_INST_NAME } from '../tables/instrument-names';
+import { drumStyleNames } from '../tables/drum-names';
+import { textureNames } from '../tables/effect-names';
+import { bassInstrumentNames, pickableInstruments } from '../tables/instrument-names';
 import { styleById } from '../tables/music-styles';
 import type { DrawerKey } from './drawer-pictures';
 import { type SettingsNow } from './setting-kinds';
@@ -30,11 +30,11 @@ export const automaticCount = (song: SongState): number =>
 
 /** The effects of old tapes and machines that are heard. */
 const texturesOf = ({ M }: SongState): string[] =>
-  namesIn(TEXTURES)
+  namesIn(textureNames)
     .filter((key) => M[key] > 0.02)
-    .map((key) => TEXTURES[key]);
+    .map((key) => textureNames[key]);
 
-const pickedNames = ({ inst }: SongState): string[] => inst.map((id) => PICK_INST_NAME[id]);
+const pickedNames = ({ inst }: SongState): string[] => inst.map((id) => pickableInstruments[id]);
 
 /** What a drawer is about, in one or two words for its button. */
 export const shortLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string>> = {
@@ -61,7 +61,7 @@ export const nowLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string>>
   pitch: (now) => {
     const { song } = now;
     if (!song.chord) return `${keyName(song)}, 코드 없음`;
-    const chord = soundingChord(now) ?? (song.prog.length > 0 ? chordFor(song, 0) : null);
+    const chord = soundingChord(now) ?? (song.prog.length > 0 ? firstHalfChord(song, 0) : null);
     return chord ? `${keyName(song)}, 코드 ${withSigns(chord.name)}` : keyName(song);
   },
   time: ({ song: { bpm, meter, swing, drums, drumStyle } }) =>
@@ -69,13 +69,13 @@ export const nowLines: Readonly<Record<DrawerKey, (now: SettingsNow) => string>>
       `♩${bpm}`,
       meter,
       swing > 0.01 ? `스윙 ${Math.round(swing * 100)}` : '스윙 없음',
-      drums ? `드럼 ${DRUM_STYLE_NAME[drumStyle]}` : '드럼 없음',
+      drums ? `드럼 ${drumStyleNames[drumStyle]}` : '드럼 없음',
     ].join(', '),
   change: ({ song, dials }) => {
     const count = automaticCount(song);
     return [
       count > 0 ? `자동 ${count}개` : '모두 고정',
-      `반복 ${DIAL_CHOICE_NAME[dials.vary]}`,
+      `반복 ${dialChoiceNames[dials.vary]}`,
       song.progEvery > 0 && `${song.progEvery}바퀴마다 새 코드 진행`,
     ]
       .filter(Boolean)
@@ -103,8 +103,8 @@ export const linesText = ({
   drumFeel,
 }: SongState): string =>
   [
-    chord && bass && `${BASS_INST_NAME[bassInst]}${bassModeWords[bassMode]}`,
-    drums && `드럼 ${DRUM_STYLE_NAME[drumStyle]}${drumFeelWords[drumFeel]}`,
+    chord && bass && `${bassInstrumentNames[bassInst]}${bassModeWords[bassMode]}`,
+    drums && `드럼 ${drumStyleNames[drumStyle]}${drumFeelWords[drumFeel]}`,
   ]
     .filter(Boolean)
     .join(', ');

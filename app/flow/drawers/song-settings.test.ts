@@ -83,7 +83,7 @@ test('drawers say in a few words how they are set', () => {
     ...{ bpm: 78, swing: 0.24, drums: true, drumStyle: 'sparse' },
     ...{ inst: ['piano', 'mallet', 'harp'], mono: true, progEvery: 4, autoNodes: true },
   });
-  band.view.set((view) => ({ ...view, held: { kind: 'part', val: 'lfo' } }));
+  band.view.set((view) => ({ ...view, held: { kind: 'part', id: 'lfo' } }));
   const now = settingsNow(band);
   const linesOf = (lines: typeof nowLines) =>
     Object.fromEntries(Object.entries(lines).map(([id, line]) => [id, line(now)]));

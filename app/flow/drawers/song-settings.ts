@@ -8,17 +8,17 @@ import { restart, setTempo } from '../playing/playback';
 import { setSection } from '../playing/section-change';
 import { setMacro } from '../playing/song-form';
 import {
-  DIAL_CHOICE_NAME,
-  DIALS,
+  dialChoiceNames,
   dialStore,
+  songDials,
   type DialName,
   type Dials,
 } from '../song/device-choices';
 import type { MixRecord, SongState } from '../song/song-records';
-import { DRUM_STYLE_NAME, type DrumStyle } from '../tables/drum-names';
-import { MIX_FADERS, TEXTURES } from '../tables/effect-names';
-import { NAMED_SCALES, NOTE_NAMES } from '../tables/named-scales';
-import { METERS, type MeterName } from '../tables/song-meters';
+import { drumStyleNames, type DrumStyle } from '../tables/drum-names';
+import { mixFaders, textureNames } from '../tables/effect-names';
+import { namedScales, pitchNames } from '../tables/named-scales';
+import { songMeters, type MeterName } from '../tables/song-meters';
 import { changeRoot, changeScale, setChords, setColour } from './harmony-edits';
 import {
   labNumber,
@@ -54,9 +54,9 @@ const mixShare = (key: keyof MixRecord, label: string): NumberSetting => ({
 
 /** Who decides about a side of songs. */
 const dial = (name: DialName): ChoiceSetting<Dials[DialName]> => ({
-  label: DIALS[name].title,
-  help: DIALS[name].help,
-  choices: DIALS[name].choices.map((value) => ({ value, label: DIAL_CHOICE_NAME[value] })),
+  label: songDials[name].title,
+  help: songDials[name].help,
+  choices: songDials[name].choices.map((value) => ({ value, label: dialChoiceNames[value] })),
   read: ({ dials }) => dials[name],
   write: ({ song }, value) => {
     dialStore.set((dials) => ({ ...dials, [name]: value }));
@@ -80,22 +80,22 @@ const line = (name: 'drums' | 'bass', label: string, help: string): Setting<bool
   },
 });
 
-const meterNames = Object.keys(METERS) as MeterName[];
+const meterNames = Object.keys(songMeters) as MeterName[];
 
 /** What leads a song through its sections. */
-export type Arrangement = SongState['macro'] | 'off';
+type Arrangement = SongState['macro'] | 'off';
 
 /** Every setting of the drawers. */
 export const songSettings = {
   root: {
     label: '으뜸음',
-    choices: NOTE_NAMES.map((name, value) => ({ value, label: withSigns(name) })),
+    choices: pitchNames.map((name, value) => ({ value, label: withSigns(name) })),
     read: ({ song }) => song.root,
     write: changeRoot,
   } satisfies ChoiceSetting<number>,
   scale: {
     label: '음계',
-    choices: NAMED_SCALES.map(({ id, name }) => ({ value: id, label: withSigns(name) })),
+    choices: namedScales.map(({ id, name }) => ({ value: id, label: withSigns(name) })),
     read: ({ song }) => song.scale,
     write: changeScale,
   } satisfies ChoiceSetting<string>,
@@ -151,7 +151,7 @@ export const songSettings = {
   ),
   drumStyle: {
     label: '드럼 스타일',
-    choices: choicesOf(DRUM_STYLE_NAME),
+    choices: choicesOf(drumStyleNames),
     read: ({ song }) => song.drumStyle,
     write: (band, drumStyle) => {
       band.song.set((now) => {
@@ -224,14 +224,14 @@ export const songSettings = {
   cond: labSwitch('cond', '조건 칸', '친 칸 일부가 두 바퀴, 네 바퀴에 한 번만 울린다'),
   tmLock: labNumber('tmLock', '패턴 잠금'),
 
-  vol: mixShare('vol', MIX_FADERS.vol),
-  dens: mixShare('dens', MIX_FADERS.dens),
-  spread: mixShare('spread', MIX_FADERS.spread),
-  gate: mixShare('gate', MIX_FADERS.gate),
-  send: mixShare('send', MIX_FADERS.send),
-  tape: mixShare('tape', TEXTURES.tape),
-  hiss: mixShare('hiss', TEXTURES.hiss),
-  bit: mixShare('bit', TEXTURES.bit),
+  vol: mixShare('vol', mixFaders.vol),
+  dens: mixShare('dens', mixFaders.dens),
+  spread: mixShare('spread', mixFaders.spread),
+  gate: mixShare('gate', mixFaders.gate),
+  send: mixShare('send', mixFaders.send),
+  tape: mixShare('tape', textureNames.tape),
+  hiss: mixShare('hiss', textureNames.hiss),
+  bit: mixShare('bit', textureNames.bit),
   space: {
     label: '공간',
     choices: [

@@ -1,20 +1,26 @@
-import { DEFAULT_HARM, type ChordWeights } from '../tables/chord-types';
+import { usualChordWeights, type ChordWeights } from '../tables/chord-types';
 import { chordWeight, type ChordCandidate, type WeightedChord } from './chord-weights';
-import { modulo, pcMask, pcsOf } from './pitch-sets';
+import { modulo, pitchesOf, pitchMask } from './pitch-sets';
 
 const subsetsOfScales = new Map<number, readonly ChordCandidate[]>();
 
 /** Every chord of two to five notes on every degree. The list is shared: it is not to be changed. */
 export function chordSubsets(scale: readonly number[]): readonly ChordCandidate[] {
-  const key = pcMask(scale);
+  const key = pitchMask(scale);
   const known = subsetsOfScales.get(key);
   if (known) return known;
-  const candidates = scale.flatMap((rel, deg) => {
-    const above = scale.map((step) => modulo(step - rel, 12)).filter((step) => step > 0);
+  const candidates = scale.flatMap((step, degree) => {
+    const above = scale.map((other) => modulo(other - step, 12)).filter((up) => up > 0);
     above.sort((a, b) => a - b);
     return subsets(above).map((others): ChordCandidate => {
-      const ivs = [0, ...others];
-      return { deg, rel, ivs, mask: pcMask(ivs), pcs: pcsOf(rel, ivs) };
+      const intervals = [0, ...others];
+      return {
+        degree,
+        step,
+        intervals,
+        mask: pitchMask(intervals),
+        pitches: pitchesOf(step, intervals),
+      };
     });
   });
   subsetsOfScales.set(key, candidates);
@@ -41,16 +47,16 @@ export function weightedChords(
   tension: number,
 ): readonly WeightedChord[] {
   const rounded = Math.round(tension * 10) / 10;
-  const key = [pcMask(scale), color, rounded].join('|');
+  const key = [pitchMask(scale), color, rounded].join('|');
   const ofSet = weighted.get(set) ?? new Map<string, readonly WeightedChord[]>();
   weighted.set(set, ofSet);
   const known = ofSet.get(key);
   if (known) return known;
   const chords = chordSubsets(scale)
-    .filter(({ ivs }) => color || ivs.length <= 3)
-    .map((chord) => ({ ...chord, w: chordWeight(chord.ivs, set, rounded) }));
-  const least = 0.001 * Math.max(...chords.map(({ w }) => w));
-  const likely = chords.filter(({ w }) => w > least);
+    .filter(({ intervals }) => color || intervals.length <= 3)
+    .map((chord) => ({ ...chord, weight: chordWeight(chord.intervals, set, rounded) }));
+  const least = 0.001 * Math.max(...chords.map(({ weight }) => weight));
+  const likely = chords.filter(({ weight }) => weight > least);
   ofSet.set(key, likely);
   return likely;
 }
@@ -58,16 +64,16 @@ export function weightedChords(
 const defaults = new Map<string, readonly number[]>();
 
 /** The plainest chord of a degree. */
-export function defaultChordIvs(scale: readonly number[], deg: number): readonly number[] {
-  const key = `${pcMask(scale)}|${deg}`;
+export function plainestIntervals(scale: readonly number[], degree: number): readonly number[] {
+  const key = `${pitchMask(scale)}|${degree}`;
   const known = defaults.get(key);
   if (known) return known;
   let best: readonly number[] = [0];
   let bestWeight = Number.NEGATIVE_INFINITY;
-  for (const { deg: on, ivs } of chordSubsets(scale)) {
-    if (on !== deg || ivs.length > 3) continue;
-    const weight = chordWeight(ivs, DEFAULT_HARM);
-    if (weight > bestWeight) [best, bestWeight] = [ivs, weight];
+  for (const { degree: on, intervals } of chordSubsets(scale)) {
+    if (on !== degree || intervals.length > 3) continue;
+    const weight = chordWeight(intervals, usualChordWeights);
+    if (weight > bestWeight) [best, bestWeight] = [intervals, weight];
   }
   defaults.set(key, best);
   return best;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { chordCode, chordCodeMask, chordCodeRot, chordName, toTriad } from './chord-codes';
+import { chordCode, chordCodeMask, chordCodeTurn, chordName, toTriad } from './chord-codes';
 import { noteName, scaleIdOf, scaleSteps, scaleTitle } from './pitch-sets';
 
 test('scales made by hand are named after their notes', () => {
@@ -15,7 +15,7 @@ test('scales made by hand are named after their notes', () => {
 
 test('codes keep a chord and the turn of its root', () => {
   expect(chordCode(0x91, 14)).toBe('c091^2');
-  expect(chordCodeRot('c091^b')).toBe(11);
+  expect(chordCodeTurn('c091^b')).toBe(11);
   expect(chordCodeMask('maj7')).toBe(0b1000_1001_0001);
   expect(chordCodeMask('c91')).toBe(0);
 });
@@ -26,8 +26,8 @@ test.each([
   ['C/E', 4, [0, 3, 8]],
   ['[C C# D]', 0, [0, 1, 2]],
   ['[C C# D D#]', 0, [0, 1, 2, 3]],
-])('%s is named', (name, root, ivs) => {
-  expect(chordName(root, ivs)).toBe(name);
+])('%s is named', (name, root, intervals) => {
+  expect(chordName(root, intervals)).toBe(name);
 });
 
 test('a triad keeps what says most about the chord', () => {

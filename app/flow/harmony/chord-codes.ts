@@ -1,9 +1,9 @@
-import { CHORD_TYPE, type ChordType } from '../tables/chord-types';
-import { hexMask, maskBits, modulo, pcMask, pcsOf, pitchName } from './pitch-sets';
+import { chordTypes, type ChordType } from '../tables/chord-types';
+import { hexMask, maskBits, modulo, pitchesOf, pitchMask, pitchName } from './pitch-sets';
 
 /**
  * A chord as songs store it: "c", the mask of its notes above the root, and after "^" by how many semitones the
- * root lies above the scale's degree. The ids of `CHORD_TYPE` are read as well.
+ * root lies above the scale's degree. The ids of `chordTypes` are read as well.
  */
 const code = /^c([\da-f]{3})(?:\^([1-9ab]))?$/;
 
@@ -16,25 +16,27 @@ export function chordCode(mask: number, rotation = 0): string {
 
 /** 0 for a text that names no chord. */
 export function chordCodeMask(text: string): number {
-  const type = CHORD_TYPE.find(({ id }) => id === text);
-  if (type) return pcMask(type.ivs);
+  const type = chordTypes.find(({ id }) => id === text);
+  if (type) return pitchMask(type.intervals);
   const digits = code.exec(text)?.[1];
   return digits === undefined ? 0 : Number.parseInt(digits, 16) | 1;
 }
 
-export const chordCodeRot = (text: string): number =>
+export const chordCodeTurn = (text: string): number =>
   Number.parseInt(code.exec(text)?.[2] ?? '0', 16);
 
 const typesByMask = new Map<number, ChordType>();
-for (const type of [...CHORD_TYPE].reverse()) typesByMask.set(pcMask(type.ivs), type);
+for (const type of [...chordTypes].reverse()) typesByMask.set(pitchMask(type.intervals), type);
 
 export const chordTypeOf = (mask: number): ChordType | undefined => typesByMask.get(mask);
 
-export function chordName(root: number, ivs: readonly number[]): string {
-  const type = chordTypeOf(pcMask(ivs));
+export function chordName(root: number, intervals: readonly number[]): string {
+  const type = chordTypeOf(pitchMask(intervals));
   if (type) return pitchName(root) + type.suffix;
-  const pcs = pcsOf(root, ivs);
-  return (pcs.length === 3 && triadName(pcs, root)) || `[${pcs.map(pitchName).join(' ')}]`;
+  const pitches = pitchesOf(root, intervals);
+  return (
+    (pitches.length === 3 && triadName(pitches, root)) || `[${pitches.map(pitchName).join(' ')}]`
+  );
 }
 
 const triadSuffix = new Map([
@@ -48,9 +50,11 @@ const triadSuffix = new Map([
 ]);
 
 /** Names an inversion after its real root: "C/E". */
-function triadName(pcs: readonly number[], bass: number): string | undefined {
-  for (const root of [bass, ...pcs.filter((pitch) => pitch !== bass)]) {
-    const others = pcs.filter((pitch) => pitch !== root).map((pitch) => modulo(pitch - root, 12));
+function triadName(pitches: readonly number[], bass: number): string | undefined {
+  for (const root of [bass, ...pitches.filter((pitch) => pitch !== bass)]) {
+    const others = pitches
+      .filter((pitch) => pitch !== root)
+      .map((pitch) => modulo(pitch - root, 12));
     const suffix = triadSuffix.get(others.sort((a, b) => a - b).join(' '));
     if (suffix === undefined) continue;
     return pitchName(root) + suffix + (root === bass ? '' : `/${pitchName(bass)}`);
@@ -61,11 +65,11 @@ function triadName(pcs: readonly number[], bass: number): string | undefined {
 const triadOrder = [7, 3, 4, 6, 8, 5, 2, 10, 11, 9, 1];
 
 /** The root and the two notes that say most about the chord. */
-export function toTriad(ivs: readonly number[]): readonly number[] {
-  if (ivs.length <= 3) return ivs;
-  const kept = triadOrder.filter((interval) => ivs.includes(interval)).slice(0, 2);
+export function toTriad(intervals: readonly number[]): readonly number[] {
+  if (intervals.length <= 3) return intervals;
+  const kept = triadOrder.filter((interval) => intervals.includes(interval)).slice(0, 2);
   return [0, ...kept].sort((a, b) => a - b);
 }
 
 /** The chord's notes above its root; none for a text that names no chord. */
-export const chordCodeIvs = (text: string): number[] => maskBits(chordCodeMask(text));
+export const chordCodeIntervals = (text: string): number[] => maskBits(chordCodeMask(text));

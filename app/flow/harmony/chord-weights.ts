@@ -1,42 +1,42 @@
 import type { ChordWeights } from '../tables/chord-types';
 import type { RootMotion } from '../tables/named-progressions';
 import { chordTypeOf } from './chord-codes';
-import { modulo, pcMask } from './pitch-sets';
+import { modulo, pitchMask } from './pitch-sets';
 
 /** A chord that a scale can hold. */
 export interface ChordCandidate {
-  readonly deg: number;
+  readonly degree: number;
   /** Its root above the tonic. */
-  readonly rel: number;
-  readonly ivs: readonly number[];
+  readonly step: number;
+  readonly intervals: readonly number[];
   readonly mask: number;
   /** Its notes above the tonic. */
-  readonly pcs: readonly number[];
+  readonly pitches: readonly number[];
 }
 
 export interface WeightedChord extends ChordCandidate {
-  readonly w: number;
+  readonly weight: number;
 }
 
 /** For notes above the root, 0 to 11 and ascending. Tension, 0 to 1, forgives odd and dissonant chords. */
-export function chordWeight(ivs: readonly number[], set: ChordWeights, tension = 0): number {
-  const count = (...intervals: number[]) => intervals.filter((at) => ivs.includes(at)).length;
+export function chordWeight(intervals: readonly number[], set: ChordWeights, tension = 0): number {
+  const count = (...some: number[]) => some.filter((at) => intervals.includes(at)).length;
   const strictness = 1 - set.tens * tension;
   return (
-    (set.size[ivs.length] ?? 0) *
+    (set.size[intervals.length] ?? 0) *
     (count(3, 4) ? 1 : set.noThird) *
     (count(7) ? 1 : set.noFifth) *
     set.sev ** count(10, 11) *
     set.ext ** count(2, 5, 9) *
     set.alt ** count(1, 6, 8) *
-    (isQuartal(ivs) ? set.quart : 1) *
-    (chordTypeOf(pcMask(ivs)) ? 1 : set.odd ** strictness) *
-    Math.exp(-set.diss * strictness * dissonance(ivs))
+    (isQuartal(intervals) ? set.quart : 1) *
+    (chordTypeOf(pitchMask(intervals)) ? 1 : set.odd ** strictness) *
+    Math.exp(-set.diss * strictness * dissonance(intervals))
   );
 }
 
-const isQuartal = (ivs: readonly number[]): boolean =>
-  ivs.length >= 3 && ivs.every((_, step) => ivs.includes((step * 5) % 12));
+const isQuartal = (intervals: readonly number[]): boolean =>
+  intervals.length >= 3 && intervals.every((_, step) => intervals.includes((step * 5) % 12));
 
 /** By the distance of two notes, at most half an octave. */
 const harshness = new Map([
@@ -45,10 +45,12 @@ const harshness = new Map([
   [2, 0.15],
 ]);
 
-function dissonance(ivs: readonly number[]): number {
+function dissonance(intervals: readonly number[]): number {
   let sum = 0;
-  for (const [place, low] of ivs.entries()) {
-    for (const high of ivs.slice(place + 1)) sum += harshness.get(pitchDistance(low, high)) ?? 0;
+  for (const [place, low] of intervals.entries()) {
+    for (const high of intervals.slice(place + 1)) {
+      sum += harshness.get(pitchDistance(low, high)) ?? 0;
+    }
   }
   return sum;
 }
@@ -60,16 +62,16 @@ const pitchDistance = (a: number, b: number): number => {
 
 /** How likely a chord follows another: by its root's move, by common notes and by how little voices move. */
 export function moveWeight(from: ChordCandidate, to: WeightedChord, motion: RootMotion): number {
-  if (from.deg === to.deg && from.mask === to.mask) return 0;
-  const shared = to.pcs.filter((pitch) => from.pcs.includes(pitch)).length;
-  const isSame = from.pcs.length === to.pcs.length && shared === to.pcs.length;
+  if (from.degree === to.degree && from.mask === to.mask) return 0;
+  const shared = to.pitches.filter((pitch) => from.pitches.includes(pitch)).length;
+  const isSame = from.pitches.length === to.pitches.length && shared === to.pitches.length;
   return (
-    (motion.root[modulo(to.rel - from.rel, 12)] ?? 0) *
-    to.w *
+    (motion.root[modulo(to.step - from.step, 12)] ?? 0) *
+    to.weight *
     (1 + 0.35 * shared) *
-    Math.exp(-0.12 * voiceDistance(from.pcs, to.pcs)) *
+    Math.exp(-0.12 * voiceDistance(from.pitches, to.pitches)) *
     (isSame ? 0.05 : 1) *
-    (to.rel === 0 ? motion.home : 1)
+    (to.step === 0 ? motion.home : 1)
   );
 }
 
@@ -80,8 +82,8 @@ const nearestSum = (from: readonly number[], to: readonly number[]): number =>
   from.reduce((sum, x) => sum + Math.min(...to.map((y) => pitchDistance(x, y))), 0);
 
 /** How strongly a chord wants to go home. */
-export function cadencePull({ rel, pcs }: ChordCandidate, motion: RootMotion): number {
-  if (rel === 0) return 0;
-  const leads = pcs.includes(11) || pcs.includes(1);
-  return (motion.root[modulo(12 - rel, 12)] ?? 0) * (leads ? 1.6 : 1);
+export function cadencePull({ step, pitches }: ChordCandidate, motion: RootMotion): number {
+  if (step === 0) return 0;
+  const leads = pitches.includes(11) || pitches.includes(1);
+  return (motion.root[modulo(12 - step, 12)] ?? 0) * (leads ? 1.6 : 1);
 }

@@ -1,16 +1,16 @@
 import type { JazzColours } from '../tables/music-styles';
-import { defaultChordIvs } from './chord-candidates';
+import { plainestIntervals } from './chord-candidates';
 import { chordCode } from './chord-codes';
-import { modulo, pcMask } from './pitch-sets';
+import { modulo, pitchMask } from './pitch-sets';
 import { memberAt, type RandomSource } from './weighted-choice';
 
 interface Coloured {
-  readonly ivs: readonly number[];
+  readonly intervals: readonly number[];
   readonly rotation?: number;
 }
 
 /** One chord code for each degree: sevenths, ninths, dominants that lead on, and what stands in for them. */
-export function jazzColor(
+export function colourAsJazz(
   scale: readonly number[],
   degrees: readonly number[],
   colours: JazzColours,
@@ -18,14 +18,14 @@ export function jazzColor(
 ): string[] {
   if (scale.length !== 7) {
     return degrees.map((degree) =>
-      chordCode(pcMask(defaultChordIvs(scale, modulo(degree, scale.length)))),
+      chordCode(pitchMask(plainestIntervals(scale, modulo(degree, scale.length)))),
     );
   }
   const codes: string[] = [];
   for (const place of degrees.keys()) {
-    const { ivs, rotation } = colourOf(scale, degrees, place, colours, random) ?? {};
+    const { intervals, rotation } = colourOf(scale, degrees, place, colours, random) ?? {};
     const before = codes.at(-1);
-    codes.push(ivs ? chordCode(pcMask(ivs), rotation) : (before ?? chordCode(1)));
+    codes.push(intervals ? chordCode(pitchMask(intervals), rotation) : (before ?? chordCode(1)));
   }
   return codes;
 }
@@ -53,13 +53,13 @@ function colourOf(
   const passes = (pdim > 0 || two7 > 0) && degree === 0 && before === 0 && next === 1;
   if (passes && interval(0, 2) === 4 && interval(1, 2) === 3) {
     const draw = random();
-    if (draw < pdim) return { ivs: [0, 3, 6, 9], rotation: 1 };
-    if (draw < pdim + two7) return { ivs: dominant(), rotation: stepAt(1) };
+    if (draw < pdim) return { intervals: [0, 3, 6, 9], rotation: 1 };
+    if (draw < pdim + two7) return { intervals: dominant(), rotation: stepAt(1) };
   }
   if (degree === before) return undefined;
   const isMinorSecond = interval(1, 2) === 3 && interval(1, 4) === 7;
   if (two7 > 0 && degree === 1 && next === 4 && isMinorSecond && chance(two7 * 0.4)) {
-    return { ivs: dominant() };
+    return { intervals: dominant() };
   }
 
   const second = interval(degree, 1);
@@ -75,22 +75,22 @@ function colourOf(
   const mayLead = leadsTo === 5 && next !== degree && !isDiminished && !staysMinor;
 
   if (isDominant(degree) || (mayLead && chance(degree === 4 ? 1 : degree === 0 ? dom / 3 : dom))) {
-    let ivs = [0, 4, 7, 10];
-    if (degree === 4 && !nextIsMinor && second === 2 && chance(sus)) ivs = [0, 2, 5, 7, 10];
-    else if (nextIsMinor && (second === 1 || chance(0.45))) ivs = [0, 1, 4, 7, 10];
-    else if (second === 2 && chance(ext)) ivs = [0, 2, 4, 7, 10];
+    let intervals = [0, 4, 7, 10];
+    if (degree === 4 && !nextIsMinor && second === 2 && chance(sus)) intervals = [0, 2, 5, 7, 10];
+    else if (nextIsMinor && (second === 1 || chance(0.45))) intervals = [0, 1, 4, 7, 10];
+    else if (second === 2 && chance(ext)) intervals = [0, 2, 4, 7, 10];
     const hasSubstitute = tri > 0 && place > 0 && leadsTo === 5 && next !== degree;
-    return hasSubstitute && chance(tri) ? { ivs: dominant(), rotation: 6 } : { ivs };
+    return hasSubstitute && chance(tri) ? { intervals: dominant(), rotation: 6 } : { intervals };
   }
-  if (third === 4 && fifth === 8) return { ivs: [0, 4, 7, 11] };
+  if (third === 4 && fifth === 8) return { intervals: [0, 4, 7, 11] };
   if (degree === 0 && third === 4) {
-    if (chance(six)) return { ivs: chance(ext * 0.6) ? [0, 2, 4, 7, 9] : [0, 4, 7, 9] };
-    return { ivs: chance(ext) ? [0, 2, 4, 7, 11] : [0, 4, 7, 11] };
+    if (chance(six)) return { intervals: chance(ext * 0.6) ? [0, 2, 4, 7, 9] : [0, 4, 7, 9] };
+    return { intervals: chance(ext) ? [0, 2, 4, 7, 11] : [0, 4, 7, 11] };
   }
   if (degree === 0 && third === 3) {
-    if (chance(m6)) return { ivs: [0, 3, 7, 9] };
-    return { ivs: m9 && chance(ext * 0.6) ? [0, 2, 3, 7, seventh] : [0, 3, 7, seventh] };
+    if (chance(m6)) return { intervals: [0, 3, 7, 9] };
+    return { intervals: m9 && chance(ext * 0.6) ? [0, 2, 3, 7, seventh] : [0, 3, 7, seventh] };
   }
   const hasNinth = second === 2 && !isDiminished && chance(ext);
-  return { ivs: [0, ...(hasNinth ? [2] : []), third, fifth, seventh] };
+  return { intervals: [0, ...(hasNinth ? [2] : []), third, fifth, seventh] };
 }

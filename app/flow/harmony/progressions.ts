@@ -1,24 +1,24 @@
-import { DEFAULT_HARM, type ChordWeights } from '../tables/chord-types';
+import { usualChordWeights, type ChordWeights } from '../tables/chord-types';
 import {
-  PROG_DEFAULTS,
-  ROOT_MOTION,
+  usualProgressionRules,
+  usualRootMotion,
   type NamedProgression,
   type ProgressionRules,
   type RootMotion,
 } from '../tables/named-progressions';
 import type { Weights } from '../tables/weights';
-import { defaultChordIvs, weightedChords } from './chord-candidates';
+import { plainestIntervals, weightedChords } from './chord-candidates';
 import { chordCode } from './chord-codes';
 import { cadencePull, moveWeight, type WeightedChord } from './chord-weights';
-import { modulo, pcMask, pcsOf } from './pitch-sets';
+import { modulo, pitchesOf, pitchMask } from './pitch-sets';
 import { memberAt, weightedChoice, weightedKey, type RandomSource } from './weighted-choice';
 
-export interface ProgressionEntry {
-  readonly deg: number;
+interface ProgressionEntry {
+  readonly degree: number;
   readonly type: string;
 }
 
-export interface MadeProgression {
+interface MadeProgression {
   readonly entries: readonly ProgressionEntry[];
   /** The name of the form that it follows; "" for a free one. */
   readonly form: string;
@@ -41,9 +41,9 @@ export function makeProgression(
   wishes: ProgressionWishes,
   random: RandomSource,
 ): MadeProgression {
-  const { target = 0, harm = DEFAULT_HARM, color = true, tension = 0 } = wishes;
-  const rules: ProgressionRules = { ...PROG_DEFAULTS, ...wishes.prog };
-  const motion: RootMotion = { ...ROOT_MOTION, ...rules.motion };
+  const { target = 0, harm = usualChordWeights, color = true, tension = 0 } = wishes;
+  const rules: ProgressionRules = { ...usualProgressionRules, ...wishes.prog };
+  const motion: RootMotion = { ...usualRootMotion, ...rules.motion };
   const candidates = weightedChords(scale, harm, color, tension);
 
   const form = wishes.forms ? drawForm(scale, rules, random) : undefined;
@@ -73,8 +73,8 @@ export function makeProgression(
   return { entries: held.map(entryOf), form: '' };
 }
 
-const entryOf = ({ deg, mask }: WeightedChord): ProgressionEntry => ({
-  deg,
+const entryOf = ({ degree, mask }: WeightedChord): ProgressionEntry => ({
+  degree,
   type: chordCode(mask),
 });
 
@@ -86,7 +86,7 @@ function drawForm(
   if (!forms || scale.length !== 7) return undefined;
   const family = scale.includes(4) && !scale.includes(3) ? forms.major : forms.minor;
   if (family.length === 0 || random() >= formP) return undefined;
-  return weightedChoice(family, ({ w }) => w, random);
+  return weightedChoice(family, ({ w: weight }) => weight, random);
 }
 
 /** Chooses a chord for each degree, so that the voices move little. */
@@ -98,29 +98,37 @@ export function realizeDegrees(
   random: RandomSource,
 ): WeightedChord[] {
   const chords: WeightedChord[] = [];
-  for (const degree of degrees) {
-    const deg = modulo(degree, scale.length);
+  for (const wanted of degrees) {
+    const degree = modulo(wanted, scale.length);
     const previous = chords.at(-1);
-    chords.push(previous?.deg === deg ? previous : chordOn(deg, previous));
+    chords.push(previous?.degree === degree ? previous : chordOn(degree, previous));
   }
   return chords;
 
-  function chordOn(deg: number, previous: WeightedChord | undefined): WeightedChord {
-    const there = candidates.filter((chord) => chord.deg === deg);
-    if (there.length === 0) return plainChord(scale, deg);
+  function chordOn(degree: number, previous: WeightedChord | undefined): WeightedChord {
+    const there = candidates.filter((chord) => chord.degree === degree);
+    if (there.length === 0) return plainChord(scale, degree);
     const weight = previous
-      ? (chord: WeightedChord) => moveWeight(previous, chord, motion) || chord.w * 0.1
+      ? (chord: WeightedChord) => moveWeight(previous, chord, motion) || chord.weight * 0.1
       : firstWeight;
     return weightedChoice(there, weight, random);
   }
 }
 
-const firstWeight = ({ w, ivs }: WeightedChord): number => (ivs.includes(7) ? 2 * w : w);
+const firstWeight = ({ weight, intervals }: WeightedChord): number =>
+  intervals.includes(7) ? 2 * weight : weight;
 
-function plainChord(scale: readonly number[], deg: number): WeightedChord {
-  const ivs = defaultChordIvs(scale, deg);
-  const rel = memberAt(scale, deg);
-  return { deg, rel, ivs, mask: pcMask(ivs), pcs: pcsOf(rel, ivs), w: 1 };
+function plainChord(scale: readonly number[], degree: number): WeightedChord {
+  const intervals = plainestIntervals(scale, degree);
+  const step = memberAt(scale, degree);
+  return {
+    degree,
+    step,
+    intervals,
+    mask: pitchMask(intervals),
+    pitches: pitchesOf(step, intervals),
+    weight: 1,
+  };
 }
 
 function firstChord(
@@ -128,8 +136,8 @@ function firstChord(
   candidates: readonly WeightedChord[],
   random: RandomSource,
 ): WeightedChord {
-  const onTonic = candidates.filter(({ deg }) => deg === 0);
-  const withTonic = candidates.filter(({ pcs }) => pcs.includes(0));
+  const onTonic = candidates.filter(({ degree }) => degree === 0);
+  const withTonic = candidates.filter(({ pitches }) => pitches.includes(0));
   const first = onTonic.length > 0 ? onTonic : withTonic;
   return first.length > 0 ? weightedChoice(first, firstWeight, random) : plainChord(scale, 0);
 }
@@ -162,11 +170,11 @@ function cadenceChord(
   random: RandomSource,
 ): WeightedChord {
   const last = memberAt(chords, chords.length - 1);
-  const away = candidates.filter(({ rel }) => rel !== 0);
+  const away = candidates.filter(({ step }) => step !== 0);
   if (away.length === 0) return last;
   const pull = (chord: WeightedChord) =>
     end === 'IV'
-      ? (chord.rel === 5 ? 4 : 0.3) * (chord.pcs.includes(0) ? 1.3 : 1)
+      ? (chord.step === 5 ? 4 : 0.3) * (chord.pitches.includes(0) ? 1.3 : 1)
       : cadencePull(chord, motion) ** motion.pull;
   return weightedChoice(away, (chord) => moveWeight(last, chord, motion) * pull(chord), random);
 }

@@ -25,6 +25,6 @@ test.each([
   ['the fourth replaces the third', 'major', 0, 4, 'sus', 'Gsus4', [7, 0, 2]],
   ['an augmented fourth does not', 'lydian', 0, 0, 'sus', 'C', [0, 4, 7]],
   ['degrees beyond the scale begin anew', 'penta', 0, 8, null, 'Dm', [2, 5, 9]],
-])('%s', (_, scale, root, degree, color, name, pcs) => {
-  expect(simpleChord(scale, root, degree, color)).toMatchObject({ name, pcs });
+])('%s', (_, scale, root, degree, color, name, pitches) => {
+  expect(simpleChord(scale, root, degree, color)).toMatchObject({ name, pitches });
 });

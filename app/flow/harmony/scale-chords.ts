@@ -1,15 +1,15 @@
-import { SIMPLE_SCALE, SIMPLE_STEPS } from '../tables/named-scales';
-import { defaultChordIvs } from './chord-candidates';
-import { chordCode, chordCodeIvs, chordCodeRot, chordName, toTriad } from './chord-codes';
-import { majorSteps, modulo, pcMask, pcsOf, pitchName, scaleSteps } from './pitch-sets';
+import { simpleScales, simpleScaleSteps } from '../tables/named-scales';
+import { plainestIntervals } from './chord-candidates';
+import { chordCode, chordCodeIntervals, chordCodeTurn, chordName, toTriad } from './chord-codes';
+import { majorSteps, modulo, pitchesOf, pitchMask, pitchName, scaleSteps } from './pitch-sets';
 import { memberAt } from './weighted-choice';
 
 /** The chord of a bar, or of half of one. */
 export interface ChordRecord {
-  readonly deg: number;
+  readonly degree: number;
   readonly root: number;
   /** The notes' pitch classes, the root first. */
-  readonly pcs: readonly number[];
+  readonly pitches: readonly number[];
   readonly name: string;
   /** Semitones from the root to what the bass plays as its fifth. */
   readonly fifth: number;
@@ -32,24 +32,24 @@ export function chordAtDegree(
   free = false,
 ): ChordRecord {
   const scale = scaleSteps(scaleId) ?? majorSteps;
-  const deg = modulo(degree, scale.length);
-  const step = memberAt(scale, deg);
-  let ivs: readonly number[] = chordCodeIvs(code ?? '');
-  let rotation = free ? chordCodeRot(code ?? '') : 0;
-  const staysIn = pcsOf(step, ivs).every((pitch) => scale.includes(pitch));
-  if (ivs.length < 2 || (!free && !staysIn)) {
-    ivs = defaultChordIvs(scale, deg);
+  const place = modulo(degree, scale.length);
+  const step = memberAt(scale, place);
+  let intervals: readonly number[] = chordCodeIntervals(code ?? '');
+  let rotation = free ? chordCodeTurn(code ?? '') : 0;
+  const staysIn = pitchesOf(step, intervals).every((pitch) => scale.includes(pitch));
+  if (intervals.length < 2 || (!free && !staysIn)) {
+    intervals = plainestIntervals(scale, place);
     rotation = 0;
   }
-  if (!color) ivs = toTriad(ivs);
+  if (!color) intervals = toTriad(intervals);
   const root = modulo(keyRoot + step + rotation, 12);
   return {
-    deg,
+    degree: place,
     root,
-    pcs: pcsOf(root, ivs),
-    name: chordName(root, ivs),
-    fifth: [7, 6, 8, 5].find((interval) => ivs.includes(interval)) ?? memberAt(ivs, 1),
-    type: chordCode(pcMask(ivs), rotation),
+    pitches: pitchesOf(root, intervals),
+    name: chordName(root, intervals),
+    fifth: [7, 6, 8, 5].find((interval) => intervals.includes(interval)) ?? memberAt(intervals, 1),
+    type: chordCode(pitchMask(intervals), rotation),
   };
 }
 
@@ -63,17 +63,17 @@ export function simpleChord(
   degree: number,
   color: string | null,
 ): ChordRecord {
-  const family = SIMPLE_SCALE[scaleId];
+  const family = simpleScales[scaleId];
   if (!family) return chordAtDegree(scaleId, keyRoot, degree, color, true);
-  const steps = SIMPLE_STEPS[family];
-  const deg = modulo(degree, steps.length);
-  const from = memberAt(steps, deg);
+  const steps = simpleScaleSteps[family];
+  const place = modulo(degree, steps.length);
+  const from = memberAt(steps, place);
   const up = (count: number) => {
-    const to = deg + count;
+    const to = place + count;
     return memberAt(steps, to % steps.length) + 12 * Math.floor(to / steps.length) - from;
   };
   // The fifth degree of a minor key is major, so that it leads home.
-  const isMinorFifth = family === 'minor' && deg === 4;
+  const isMinorFifth = family === 'minor' && place === 4;
   let third = isMinorFifth ? 4 : up(2);
   const fifth = up(4);
   const root = modulo(keyRoot + from, 12);
@@ -92,5 +92,5 @@ export function simpleChord(
       name = `${pitchName(root)}sus4`;
     }
   }
-  return { deg, root, pcs: pcsOf(root, [0, third, fifth, ...more]), name, fifth };
+  return { degree: place, root, pitches: pitchesOf(root, [0, third, fifth, ...more]), name, fifth };
 }

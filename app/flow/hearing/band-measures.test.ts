@@ -37,14 +37,14 @@ it('finds the beat that a band begins least together', () => {
   const bass = { inst: 'slap', midi: 40 };
   const chord = { inst: 'dx', midi: 60 };
   const notes = [
-    { ...kick, t: 0 },
-    { ...bass, t: 0.004 },
-    { ...chord, t: 0.5 },
-    { ...bass, t: 0.51 },
+    { ...kick, time: 0 },
+    { ...bass, time: 0.004 },
+    { ...chord, time: 0.5 },
+    { ...bass, time: 0.51 },
     // A strummed string, and an eighth that comes early, on purpose.
-    { ...chord, t: 0.52 },
-    { ...chord, t: 0.75 },
-    { ...kick, t: 1 },
+    { ...chord, time: 0.52 },
+    { ...chord, time: 0.75 },
+    { ...kick, time: 1 },
   ];
   expect(beatSpread({ notes, bars, song })).toBeCloseTo(10, 3);
   expect(beatSpread({ notes: notes.slice(-2), bars, song })).toBeUndefined();

@@ -26,8 +26,8 @@ export function beatSpread({
   const beat = 60 / song.bpm;
   const spreads = bars.flatMap(({ from, to }) =>
     Array.from({ length: Math.round((to - from) / beat) }, (_, place) => {
-      const near = notes.filter(({ t }) => Math.abs(t - from - place * beat) < reach);
-      const begins = players.flatMap((isPlayer) => near.find(isPlayer)?.t ?? []);
+      const near = notes.filter(({ time }) => Math.abs(time - from - place * beat) < reach);
+      const begins = players.flatMap((isPlayer) => near.find(isPlayer)?.time ?? []);
       return begins.length > 1 ? 1000 * (Math.max(...begins) - Math.min(...begins)) : 0;
     }),
   );

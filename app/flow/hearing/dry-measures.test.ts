@@ -6,7 +6,10 @@ import { energyInHarmony, notesOnTime, stepsIn, type DueNote } from './dry-measu
 import { hearingRate } from './sound-measures';
 
 /** Two bars of piano, C major and A minor, whose notes all last for the bar. */
-const notes = [48, 64, 67, 72, 57, 64, 69, 72].map((midi, place) => ({ midi, t: 0.1 + place / 2 }));
+const notes = [48, 64, 67, 72, 57, 64, 69, 72].map((midi, place) => ({
+  midi,
+  time: 0.1 + place / 2,
+}));
 const stretches = [
   { from: 0.1, to: 2.1, chord: [0, 4, 7], scale: [0, 2, 4, 5, 7, 9, 11] },
   { from: 2.1, to: 4.1, chord: [9, 0, 4], scale: [0, 2, 4, 5, 7, 9, 11] },
@@ -15,8 +18,8 @@ const stretches = [
 function play(change: (note: DueNote) => Partial<DueNote & { readonly seconds: number }>) {
   const samples = silence(4.5, hearingRate);
   for (const note of notes) {
-    const { t, midi, seconds } = { seconds: 1.8, ...note, ...change(note) };
-    const from = Math.round(t * hearingRate);
+    const { time, midi, seconds } = { seconds: 1.8, ...note, ...change(note) };
+    const from = Math.round(time * hearingRate);
     const wave = hammeredPiano(midi, hearingRate).subarray(0, seconds * hearingRate);
     for (const [frame, value] of wave.entries()) {
       const left = (wave.length - frame) / hearingRate;
@@ -29,7 +32,7 @@ function play(change: (note: DueNote) => Partial<DueNote & { readonly seconds: n
     ...energyInHarmony(samples, stretches),
     steps: stepsIn(
       samples,
-      notes.map(({ t }) => t),
+      notes.map(({ time }) => time),
     ).length,
   };
 }
@@ -42,7 +45,7 @@ test('a clean song is found clean', () => {
 });
 
 test('late notes, wrong notes and notes that break off are heard', () => {
-  expect(play(({ t }) => ({ t: t + 0.04 })).onTime).toBeLessThan(0.3);
+  expect(play(({ time }) => ({ time: time + 0.04 })).onTime).toBeLessThan(0.3);
   expect(play(({ midi }) => ({ midi: midi + 1 })).scale).toBeLessThan(0.6);
   expect(play(() => ({ seconds: 0.3 })).steps).toBeGreaterThan(0);
 });

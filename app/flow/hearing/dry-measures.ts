@@ -5,7 +5,7 @@ import { powerSpectrum } from './spectrum';
 
 /** A note with an attack, and when it must be heard, in seconds. */
 export interface DueNote {
-  readonly t: number;
+  readonly time: number;
   readonly midi: number;
 }
 
@@ -40,12 +40,12 @@ const partials = 20;
 const attackPowers = powerSpectrum(attackSize);
 
 /** How much a note's partials grow, all together, in each ms from 60 before its time to 60 after it. */
-function growthsAround(samples: Samples, { t, midi }: DueNote): number[] {
+function growthsAround(samples: Samples, { time, midi }: DueNote): number[] {
   const bins = Array.from({ length: partials }, (_, i) =>
     Math.round(((i + 1) * noteHz(midi) * attackSize) / hearingRate),
   ).filter((bin) => bin < attackSize / 2);
   const levels = Array.from({ length: 2 * (far + step) + 1 }, (_, ms) => {
-    const middle = Math.round((t + (ms - far - step) / 1000) * hearingRate);
+    const middle = Math.round((time + (ms - far - step) / 1000) * hearingRate);
     const powers = attackPowers(samples, middle - attackSize / 2);
     // So that soft partials count, but noise doesn't.
     return bins.map((bin) => (powers[bin] ?? 0) ** 0.25);
@@ -104,7 +104,9 @@ export function stepsIn(samples: Samples, beginnings: readonly number[]): number
     peaks.push(bends.subarray(at, at + window).reduce((most, bend) => Math.max(most, bend), 0));
   }
   const begins = new Set(
-    beginnings.flatMap((t) => Array.from({ length: 31 }, (_, i) => Math.round(t * 1000) + i - 10)),
+    beginnings.flatMap((time) =>
+      Array.from({ length: 31 }, (_, i) => Math.round(time * 1000) + i - 10),
+    ),
   );
   return peaks.flatMap((peak, ms) => {
     if (peak < leastStep || begins.has(ms)) return [];

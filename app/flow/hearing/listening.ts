@@ -23,7 +23,7 @@ import { hearingRate, type HeardSound } from './sound-measures';
 import { drawSound, type PictureRow } from './sound-picture';
 
 /** One thing to listen to. `npm run listen` hands them out to several pages. */
-export type ListeningTask =
+type ListeningTask =
   | { readonly kind: 'mood'; readonly style: string; readonly mood: string }
   | { readonly kind: 'copy'; readonly name: string }
   | { readonly kind: 'notes' }

@@ -2,9 +2,9 @@ import { mulberry32 } from '~/base/seeded-draws';
 
 import type { SongState } from '../song/song-records';
 import { pickStore } from '../song/device-choices';
-import { audio } from '../sound/sound-graph';
-import { fxList } from '../tables/effect-names';
-import { majorSteps, pcsOf, scaleSteps } from '../harmony/pitch-sets';
+import { makeSoundGraph } from '../sound/sound-graph';
+import { allEffects } from '../tables/effect-names';
+import { majorSteps, pitchesOf, scaleSteps } from '../harmony/pitch-sets';
 import { makeBand, type Band, type SectionName } from '../playing/band';
 import { tick } from '../playing/band-tick';
 import { closeBand, newSong, togglePlay } from '../playing/playback';
@@ -13,7 +13,7 @@ import type { HarmonyStretch } from './dry-measures';
 
 /** A source that was started: a note of an instrument, or a grain, which has no name. */
 export interface StartedNote {
-  readonly t: number;
+  readonly time: number;
   readonly inst: string;
   readonly midi: number;
 }
@@ -52,7 +52,7 @@ export async function playOffline(wishes: OfflineWishes): Promise<HeardSong> {
   const context = new OfflineAudioContext(2, seconds * hearingRate, hearingRate);
   const random = mulberry32(1);
   const band = makeBand({
-    openSound: () => audio({ context, random, isTouch: false }),
+    openSound: () => makeSoundGraph({ context, random, isTouch: false }),
     isRunning: () => true,
     lookahead: () => lookahead,
     random,
@@ -92,7 +92,7 @@ const unpitched: ReadonlySet<string> = new Set(['glitch', 'flow', 'drum', 'noise
 /** Without effects, texture, drums, grains and waves, whose echoes and free pitches hide what notes do. */
 export const dry = (song: SongState): SongState => ({
   ...song,
-  fxOff: fxList,
+  fxOff: allEffects,
   M: { ...song.M, tape: 0, hiss: 0, bit: 0 },
   nodes: song.nodes.filter(
     ({ inst, sing }) => !(sing === undefined && unpitched.has(inst)) && sing !== 'drums',
@@ -102,14 +102,14 @@ export const dry = (song: SongState): SongState => ({
 /** Writes down the bars that were planned since the last time. */
 function noteBars({ harmony, song, section }: Band, bars: HeardBar[]): void {
   const { scale, root } = song.get();
-  for (const { t, tMid, chord } of harmony.at) {
-    if (t <= (bars.at(-1)?.from ?? -1)) continue;
+  for (const { time, middle, chord } of harmony.chords) {
+    if (time <= (bars.at(-1)?.from ?? -1)) continue;
     bars.push({
-      from: t,
-      to: 2 * tMid - t,
-      scale: pcsOf(root, scaleSteps(scale) ?? majorSteps),
-      chord: [...chord.pcs, ...(chord.mid?.pcs ?? [])],
-      section: section.sec,
+      from: time,
+      to: 2 * middle - time,
+      scale: pitchesOf(root, scaleSteps(scale) ?? majorSteps),
+      chord: [...chord.pitches, ...(chord.mid?.pitches ?? [])],
+      section: section.name,
     });
   }
 }
@@ -125,7 +125,7 @@ function followStarts(
   const draw = mulberry32(7);
   prototype.start = function (this: AudioBufferSourceNode, when = 0, ...rest) {
     const note = nameOf(band, this.buffer);
-    if (note) notes.push({ t: when, ...note });
+    if (note) notes.push({ time: when, ...note });
     const shift = mishap === 'late' ? 0.12 * (draw() - 0.5) : 0;
     start.call(this, Math.max(0, when + shift), ...rest);
     if (mishap === 'wrong' && draw() < 0.5) this.playbackRate.value *= 2 ** (1 / 12);

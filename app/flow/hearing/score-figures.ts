@@ -1,4 +1,4 @@
-import { METERS, type MeterName } from '../tables/song-meters';
+import { songMeters, type MeterName } from '../tables/song-meters';
 import { bandWith, lostWhenKept, type Mood } from './kept-songs';
 import { readBars } from './read-score';
 
@@ -17,7 +17,7 @@ export interface ScoreFigures {
 const longPlay = 200;
 /** One song for each hour of a week. */
 const songsOfWeek = 168;
-const meters = Object.keys(METERS) as MeterName[];
+const meters = Object.keys(songMeters) as MeterName[];
 
 export function readMood(mood: Mood, moodCount: number): ScoreFigures {
   const count = Math.ceil(songsOfWeek / moodCount);

@@ -1,6 +1,6 @@
 import { renderNote } from '../instruments/render-note';
 import { silence } from '../instruments/signal-kit';
-import { INST_NAME } from '../tables/instrument-names';
+import { instrumentNames } from '../tables/instrument-names';
 import { hearingRate } from './sound-measures';
 import type { PictureRow } from './sound-picture';
 
@@ -10,7 +10,7 @@ const seconds = 0.8;
 
 /** Each instrument climbs alone. What climbs down meanwhile is an error of its recipe. */
 export function climbingNotes(): PictureRow[] {
-  return Object.keys(INST_NAME)
+  return Object.keys(instrumentNames)
     .filter((inst) => inst !== 'glitch' && inst !== 'flow')
     .map((inst) => {
       const samples = silence(seconds * notes.length, hearingRate);

@@ -89,7 +89,7 @@ export function figuresOfDrySong({ sound, song, notes, bars }: HeardSong): Parti
   const every = Math.ceil(due.length / mostNotes);
   const judged = due
     .filter((_, place) => place % every === 0)
-    .map(({ t, inst, midi }) => ({ t: t + latency, midi: sounding(inst, midi) }));
+    .map(({ time, inst, midi }) => ({ time: time + latency, midi: sounding(inst, midi) }));
   const harmony = energyInHarmony(mono, bars);
   return {
     onTime: 100 * notesOnTime(mono, judged),
@@ -98,7 +98,7 @@ export function figuresOfDrySong({ sound, song, notes, bars }: HeardSong): Parti
     hasHeldBass: holdsBass(song),
     steps: stepsIn(
       mono,
-      notes.map(({ t }) => t + latency),
+      notes.map(({ time }) => time + latency),
     ).length,
   };
 }
@@ -110,9 +110,9 @@ export const figuresOfMelody = (
 ): Pick<SongFigures, 'melody'> => ({ melody: melodyLead(melody, others) });
 
 /** Whether no other note begins so soon before or after that the two can't be told apart. */
-const standsAlone = ({ t }: StartedNote, notes: readonly StartedNote[]): boolean =>
+const standsAlone = ({ time }: StartedNote, notes: readonly StartedNote[]): boolean =>
   notes.every((other) => {
-    const distance = Math.abs(other.t - t);
+    const distance = Math.abs(other.time - time);
     return distance < 0.005 || distance > 0.065;
   });
 

@@ -4,7 +4,7 @@ import { lcgNoise, render, tau } from '../instruments/signal-kit';
 import { hearingRate, measureSound, spectrumLine } from './sound-measures';
 
 const sine = (hz: number, level: number, phase = 0) =>
-  render(4, hearingRate, (t) => level * Math.sin(tau * hz * t + phase));
+  render(4, hearingRate, (time) => level * Math.sin(tau * hz * time + phase));
 
 test('a tone of 997 Hz has the loudness that the standard says', () => {
   const left = sine(997, 10 ** (-23 / 20));

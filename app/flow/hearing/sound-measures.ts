@@ -22,7 +22,7 @@ export interface SoundFigures {
   readonly monoLoss: number;
 }
 
-export const octaveHz = [125, 250, 500, 1000, 2000, 4000];
+const octaveHz = [125, 250, 500, 1000, 2000, 4000];
 
 export const decibels = (power: number): number => 10 * Math.log10(Math.max(power, 1e-20));
 

@@ -10,29 +10,29 @@ const lengths = new Map([
 ]);
 
 /** The voices of an old games console: "square", "tri", and noise for any other name. */
-export function chipVoice(inst: string, midi: number, sr: number, duty: number): Samples {
+export function chipVoice(inst: string, midi: number, sampleRate: number, duty: number): Samples {
   const seconds = lengths.get(inst) ?? 0.55;
   const frames = seconds * framesPerSecond;
   const hz = noteHz(midi);
   const phase = cycle();
-  const noise = shiftRegister(Math.min(sr, 24 * hz) / sr);
+  const noise = shiftRegister(Math.min(sampleRate, 24 * hz) / sampleRate);
   const wave = (passed: number): number => {
     if (inst === 'square') {
       const volume = Math.max(3, 15 - Math.floor((passed * 12) / frames)) / 15;
-      return ((phase(hz / sr) < duty ? 1 : -1) - (2 * duty - 1)) * volume * 0.55;
+      return ((phase(hz / sampleRate) < duty ? 1 : -1) - (2 * duty - 1)) * volume * 0.55;
     }
     if (inst === 'tri') {
-      const step = Math.floor(phase(hz / sr) * 32);
+      const step = Math.floor(phase(hz / sampleRate) * 32);
       return ((step < 16 ? 15 - step : step - 16) / 7.5 - 1) * 0.8;
     }
     const volume = Math.max(0, 15 - Math.floor((passed * 15) / (0.8 * frames))) / 15;
     return noise() * volume * 0.45;
   };
-  const length = Math.floor(seconds * sr);
-  const [attack, release] = [Math.floor(0.0005 * sr), Math.floor(0.006 * sr)];
-  return render(seconds, sr, (_t, sample) => {
+  const length = Math.floor(seconds * sampleRate);
+  const [attack, release] = [Math.floor(0.0005 * sampleRate), Math.floor(0.006 * sampleRate)];
+  return render(seconds, sampleRate, (_t, sample) => {
     const edges = Math.min(1, sample / attack, (length - sample) / release);
-    return wave(Math.floor((sample * framesPerSecond) / sr)) * edges;
+    return wave(Math.floor((sample * framesPerSecond) / sampleRate)) * edges;
   });
 }
 

@@ -23,7 +23,7 @@ it('makes each grain of a bank alone as it comes in a row', () => {
 });
 
 it('keeps grains where ears like them', () => {
-  const sine = render(0.1, 48_000, (t) => Math.sin(2 * Math.PI * 440 * t));
+  const sine = render(0.1, 48_000, (time) => Math.sin(2 * Math.PI * 440 * time));
   expect(Math.abs(zeroCrossHz(sine, 48_000) - 440)).toBeLessThan(10);
   expect(foldGrainRate(3000, 8)).toBe(2);
   expect(foldGrainRate(20, 1)).toBe(4);

@@ -16,7 +16,7 @@ export function makeGrain(draw: RandomSource): { readonly d: Samples; readonly k
   return { d: finished(samples, kind), kind };
 }
 
-/** By kind, in the order of `GRAIN_KIND_NAME`. */
+/** By kind, in the order of `grainKindNames`. */
 const waves: readonly ((shape: GrainShape, draw: RandomSource) => GrainWave)[] = [
   function click({ base }, draw) {
     const angle = turning(grainRate);
@@ -124,14 +124,14 @@ function finished(samples: Samples, kind: number): Samples {
 }
 
 /** The pitch that a grain begins with, from how often its wave changes sides; 0 for none. */
-export function zeroCrossHz(samples: Samples, sr: number): number {
-  const start = samples.subarray(0, Math.floor(0.06 * sr));
+export function zeroCrossHz(samples: Samples, sampleRate: number): number {
+  const start = samples.subarray(0, Math.floor(0.06 * sampleRate));
   if (start.length <= 1) return 0;
   let changes = 0;
   for (let frame = 1; frame < start.length; frame += 1) {
     if ((start[frame] ?? 0) < 0 !== (start[frame - 1] ?? 0) < 0) changes += 1;
   }
-  return changes / 2 / (start.length / sr);
+  return changes / 2 / (start.length / sampleRate);
 }
 
 /** Moves a grain by up to two octaves when its pitch would leave what ears like. */

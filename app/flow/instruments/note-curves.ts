@@ -1,29 +1,30 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { RandomSource } from '../harmony/weighted-choice';
 import { tau, type Samples } from './signal-kit';
 
-// The shapes from which recipes build a note: `t` counts the seconds since it began.
+// The shapes from which recipes build a note: `time` counts the seconds since it began.
 
-export const fall = (t: number, rate: number): number => Math.exp(-t * rate);
+export const fall = (time: number, rate: number): number => Math.exp(-time * rate);
 
-export const rise = (t: number, seconds: number): number => Math.min(1, t / seconds);
+export const rise = (time: number, seconds: number): number => Math.min(1, time / seconds);
 
 /** 1 until the last `seconds` of a note of this length, then down to 0. */
-export const ending = (t: number, length: number, seconds: number): number =>
-  Math.min(1, (length - t) / seconds);
+export const ending = (time: number, length: number, seconds: number): number =>
+  Math.min(1, (length - time) / seconds);
 
 /** The factor by which a vibrato moves the pitch. It begins at `from` and is whole after `over` seconds. */
 export const vibrato =
   (hz: number, depth: number, from: number, over: number) =>
-  (t: number): number =>
-    1 + depth * clamp((t - from) / over, 0, 1) * Math.sin(tau * hz * t);
+  (time: number): number =>
+    1 + depth * clamp((time - from) / over, 0, 1) * Math.sin(tau * hz * time);
 
-export const sine = (t: number, hz: number): number => Math.sin(tau * hz * t);
+export const sine = (time: number, hz: number): number => Math.sin(tau * hz * time);
 
 /** The angle of a sine whose pitch may change with every sample. */
-export function turning(sr: number): (hz: number) => number {
+export function turning(sampleRate: number): (hz: number) => number {
   let angle = 0;
-  return (hz) => (angle += (tau * hz) / sr);
+  return (hz) => (angle += (tau * hz) / sampleRate);
 }
 
 /** A phase from 0 to 1 that moves on by `step` after each sample. */
@@ -49,7 +50,7 @@ export function breathBand(noise: RandomSource, first: number, second: number): 
 /** Adds a sine that dies away by itself. */
 export function addPartial(
   samples: Samples,
-  sr: number,
+  sampleRate: number,
   {
     hz,
     level,
@@ -62,9 +63,9 @@ export function addPartial(
     readonly phase: number;
   },
 ): void {
-  const omega = (tau * hz) / sr;
+  const omega = (tau * hz) / sampleRate;
   const turn = 2 * Math.cos(omega);
-  const loss = Math.exp(-decay / sr);
+  const loss = Math.exp(-decay / sampleRate);
   let now = Math.sin(phase);
   let before = Math.sin(phase - omega);
   let amount = level;

@@ -3,18 +3,18 @@ import { expect, it } from 'vitest';
 import { renderNote } from './render-note';
 import { noteHz, peakOf, type Samples } from './signal-kit';
 
-const sr = 48_000;
+const sampleRate = 48_000;
 
 const areSame = (one: Samples, other: Samples): boolean =>
   one.length === other.length && one.every((value, frame) => value === other[frame]);
 
 /** How strong one pitch is in the first half second. */
 function strength(samples: Samples, hz: number): number {
-  const length = Math.min(samples.length, sr / 2);
+  const length = Math.min(samples.length, sampleRate / 2);
   let [re, im] = [0, 0];
   for (let frame = 0; frame < length; frame += 1) {
     const window = 1 - Math.cos((2 * Math.PI * frame) / length);
-    const angle = (2 * Math.PI * hz * frame) / sr;
+    const angle = (2 * Math.PI * hz * frame) / sampleRate;
     re += (samples[frame] ?? 0) * window * Math.cos(angle);
     im += (samples[frame] ?? 0) * window * Math.sin(angle);
   }
@@ -80,13 +80,13 @@ const rows = instruments.map(([inst, seconds, octave]) => ({ inst, seconds, octa
 
 it.each(rows)('plays $inst in tune, at one level and without clicks', (row) => {
   const { inst, seconds, octave } = row;
-  const note = renderNote(inst, 60, sr);
-  expect(note.length).toBe(Math.floor(seconds * sr));
+  const note = renderNote(inst, 60, sampleRate);
+  expect(note.length).toBe(Math.floor(seconds * sampleRate));
   expect(peakOf(note)).toBeGreaterThan(0.4);
   expect(peakOf(note)).toBeLessThanOrEqual(0.96);
   expect(Math.abs(note[0] ?? 1)).toBeLessThan(0.01);
   expect(Math.abs(note.at(-1) ?? 1)).toBeLessThan(0.01);
-  expect(areSame(renderNote(inst, 60, sr), note)).toBe(true);
+  expect(areSame(renderNote(inst, 60, sampleRate), note)).toBe(true);
   if (octave === undefined) return;
   const semitones = [-2, -1, 0, 1, 2].map((off) => ({
     off,
@@ -107,9 +107,11 @@ it('gives sound at every rate at which headsets play', () => {
 });
 
 it('gives only the square a duty, always without an offset', () => {
-  expect(areSame(renderNote('piano', 60, sr, 0.5), renderNote('piano', 60, sr))).toBe(true);
+  expect(
+    areSame(renderNote('piano', 60, sampleRate, 0.5), renderNote('piano', 60, sampleRate)),
+  ).toBe(true);
   for (const duty of [0.125, 0.25, 0.5]) {
-    const square = renderNote('square', 48, sr, duty);
+    const square = renderNote('square', 48, sampleRate, duty);
     const mean = square.reduce((sum, value) => sum + value, 0) / square.length;
     expect(Math.abs(mean)).toBeLessThan(0.005);
   }

@@ -15,17 +15,17 @@ export type RenderingTask =
   | {
       readonly inst: string;
       readonly midi: number;
-      readonly sr: number;
+      readonly sampleRate: number;
       readonly duty: number;
     }
   | { readonly grain: number };
 
-type Recipe = (midi: number, sr: number) => Samples;
+type Recipe = (midi: number, sampleRate: number) => Samples;
 
 const recipes = new Map<string, Recipe>([
   ...(['kedm', 'khard', 'k80', 'k808', 'drum'] as const).map((kit): [string, Recipe] => [
     kit,
-    (midi, sr) => drumKitNote(kit, midi, sr),
+    (midi, sampleRate) => drumKitNote(kit, midi, sampleRate),
   ]),
   ['piano', hammeredPiano],
   ...Object.entries<Recipe>({
@@ -43,5 +43,5 @@ const recipes = new Map<string, Recipe>([
  * One note of an instrument, the same for the same arguments. The duty is the square's. A name that no
  * instrument has gives noise.
  */
-export const renderNote = (inst: string, midi: number, sr: number, duty = 0.25): Samples =>
-  recipes.get(inst)?.(midi, sr) ?? chipVoice(inst, midi, sr, duty);
+export const renderNote = (inst: string, midi: number, sampleRate: number, duty = 0.25): Samples =>
+  recipes.get(inst)?.(midi, sampleRate) ?? chipVoice(inst, midi, sampleRate, duty);

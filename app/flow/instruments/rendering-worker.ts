@@ -8,6 +8,6 @@ addEventListener('message', ({ data }: MessageEvent<RenderingTask>) => {
   const samples =
     'grain' in data
       ? makeGrain(mulberry32(data.grain)).d
-      : renderNote(data.inst, data.midi, data.sr, data.duty);
+      : renderNote(data.inst, data.midi, data.sampleRate, data.duty);
   postMessage(samples, { transfer: [samples.buffer] });
 });

@@ -8,18 +8,18 @@ export const tau = 2 * Math.PI;
 /** 69 is the A of 440 Hz. */
 export const noteHz = (midi: number): number => 440 * 2 ** ((midi - 69) / 12);
 
-export const silence = (seconds: number, sr: number): Samples =>
-  new Float32Array(Math.floor(seconds * sr));
+export const silence = (seconds: number, sampleRate: number): Samples =>
+  new Float32Array(Math.floor(seconds * sampleRate));
 
 /** Calls `sample` for each moment in turn, with the seconds since the note began. */
 export function render(
   seconds: number,
-  sr: number,
-  sample: (t: number, frame: number) => number,
+  sampleRate: number,
+  sample: (time: number, frame: number) => number,
 ): Samples {
-  const samples = silence(seconds, sr);
+  const samples = silence(seconds, sampleRate);
   for (let frame = 0; frame < samples.length; frame += 1) {
-    samples[frame] = sample(frame / sr, frame);
+    samples[frame] = sample(frame / sampleRate, frame);
   }
   return samples;
 }
@@ -35,12 +35,12 @@ export function lcgNoise(seed: number): RandomSource {
 }
 
 /** Brings the peak to 0.9 and fades both ends; changes the samples themselves. */
-export const normalizeShort = (samples: Samples, sr: number): Samples =>
-  normalize(samples, Math.floor(sr * 0.0015), Math.floor(sr * 0.05));
+export const normalizeShort = (samples: Samples, sampleRate: number): Samples =>
+  normalize(samples, Math.floor(sampleRate * 0.0015), Math.floor(sampleRate * 0.05));
 
 /** As `normalizeShort`, with longer fades. */
-export const normalizeLong = (samples: Samples, sr: number): Samples =>
-  normalize(samples, Math.floor(sr * 0.002), Math.floor(sr * 0.08));
+export const normalizeLong = (samples: Samples, sampleRate: number): Samples =>
+  normalize(samples, Math.floor(sampleRate * 0.002), Math.floor(sampleRate * 0.08));
 
 function normalize(samples: Samples, attack: number, longestRelease: number): Samples {
   const gain = 0.9 / (peakOf(samples) || 0.9);
@@ -62,18 +62,27 @@ export function peakOf(samples: Samples): number {
 /** A second-order section: band-pass ("bp"), high-pass ("hp") or peaking equaliser ("pk"). */
 export function biquadOnce(
   samples: Samples,
-  sr: number,
+  sampleRate: number,
   type: 'bp' | 'hp' | 'pk',
   hz: number,
   q: number,
   gainDb = 0,
 ): Samples {
-  return throughSection(samples, coefficients(type, Math.min(hz, 0.45 * sr) / sr, q, gainDb));
+  return throughSection(
+    samples,
+    coefficients(type, Math.min(hz, 0.45 * sampleRate) / sampleRate, q, gainDb),
+  );
 }
 
 /** The peaking equaliser, in place. */
-export function peakEq(samples: Samples, sr: number, hz: number, gainDb: number, q: number): void {
-  samples.set(biquadOnce(samples, sr, 'pk', hz, q, gainDb));
+export function peakEq(
+  samples: Samples,
+  sampleRate: number,
+  hz: number,
+  gainDb: number,
+  q: number,
+): void {
+  samples.set(biquadOnce(samples, sampleRate, 'pk', hz, q, gainDb));
 }
 
 /** The coefficients of a second-order section, `a0` being 1. */
@@ -116,20 +125,20 @@ export function throughSection(samples: Samples, [b0, b1, b2, a1, a2]: Section):
 }
 
 /** A smoothing stage, whose cutoff may change with every sample. Above a fifth of the rate it stays there. */
-export function onePole(sr: number): (x: number, cutoff: number) => number {
+export function onePole(sampleRate: number): (x: number, cutoff: number) => number {
   let y = 0;
   return (x, cutoff) => {
-    y += (1 - Math.exp((-tau * Math.min(cutoff, 0.2 * sr)) / sr)) * (x - y);
+    y += (1 - Math.exp((-tau * Math.min(cutoff, 0.2 * sampleRate)) / sampleRate)) * (x - y);
     return y;
   };
 }
 
 /** Two such stages in a row. `highest` is the share of the rate at which the cutoff stays. */
-export function twoPoles(sr: number, highest = 0.2): (x: number, cutoff: number) => number {
+export function twoPoles(sampleRate: number, highest = 0.2): (x: number, cutoff: number) => number {
   let a = 0;
   let b = 0;
   return (x, cutoff) => {
-    const k = 1 - Math.exp((-tau * Math.min(cutoff, highest * sr)) / sr);
+    const k = 1 - Math.exp((-tau * Math.min(cutoff, highest * sampleRate)) / sampleRate);
     a += k * (x - a);
     b += k * (a - b);
     return b;
@@ -137,7 +146,7 @@ export function twoPoles(sr: number, highest = 0.2): (x: number, cutoff: number)
 }
 
 /** What takes the corner out of a jump at phase 0, so that high notes don't alias. */
-export function polyBlep(phase: number, step: number): number {
+function polyBlep(phase: number, step: number): number {
   if (phase < step) {
     const after = phase / step;
     return 2 * after - after * after - 1;
@@ -159,7 +168,13 @@ export const blepSquare = (phase: number, step: number): number =>
 const metalHz = [313, 448, 532, 667, 791, 1047];
 
 /** Six squares that don't fit together, and some noise. */
-function metal(sr: number, frames: number, ratio: number, seed: number, noise: number): Samples {
+function metal(
+  sampleRate: number,
+  frames: number,
+  ratio: number,
+  seed: number,
+  noise: number,
+): Samples {
   const draw = lcgNoise(seed);
   const phases = metalHz.map((_, place) => (place * 0.37) % 1);
   const samples = new Float32Array(frames);
@@ -168,7 +183,7 @@ function metal(sr: number, frames: number, ratio: number, seed: number, noise: n
     for (const [place, hz] of metalHz.entries()) {
       const phase = phases[place] ?? 0;
       sum += phase < 0.5 ? 1 : -1;
-      phases[place] = (phase + (hz * ratio) / sr) % 1;
+      phases[place] = (phase + (hz * ratio) / sampleRate) % 1;
     }
     samples[frame] = sum / metalHz.length + noise * draw();
   }
@@ -177,30 +192,36 @@ function metal(sr: number, frames: number, ratio: number, seed: number, noise: n
 
 /** The body of hats and rides. */
 export function metallicNoise(
-  sr: number,
+  sampleRate: number,
   frames: number,
   ratio: number,
   highPass: number,
   seed: number,
 ): Samples {
-  const once = biquadOnce(metal(sr, frames, ratio, seed, 0.45), sr, 'hp', highPass, 0.7);
-  return biquadOnce(once, sr, 'hp', highPass, 0.7);
+  const once = biquadOnce(
+    metal(sampleRate, frames, ratio, seed, 0.45),
+    sampleRate,
+    'hp',
+    highPass,
+    0.7,
+  );
+  return biquadOnce(once, sampleRate, 'hp', highPass, 0.7);
 }
 
 /** A softer kind, for the drum machines. */
 export function metallicNoiseOnePole(
-  sr: number,
+  sampleRate: number,
   frames: number,
   ratio: number,
   highPass: number,
   seed: number,
 ): Samples {
-  const samples = metal(sr, frames, ratio, seed, 0.3);
-  return highPassOnce(highPassOnce(samples, sr, highPass), sr, highPass);
+  const samples = metal(sampleRate, frames, ratio, seed, 0.3);
+  return highPassOnce(highPassOnce(samples, sampleRate, highPass), sampleRate, highPass);
 }
 
-function highPassOnce(samples: Samples, sr: number, hz: number): Samples {
-  const keep = Math.exp((-tau * hz) / sr);
+function highPassOnce(samples: Samples, sampleRate: number, hz: number): Samples {
+  const keep = Math.exp((-tau * hz) / sampleRate);
   let before = 0;
   let y = 0;
   return samples.map((x) => {

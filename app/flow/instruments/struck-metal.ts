@@ -7,29 +7,29 @@ import { normalizeLong, normalizeShort, noteHz, silence, tau, type Samples } fro
 type Partial = readonly [ratio: number, level: number, decay: number];
 
 /** Partials that ring after a strike, whose noise is as loud as `amount` says. */
-export function modalBank(
+function modalBank(
   midi: number,
-  sr: number,
+  sampleRate: number,
   seconds: number,
   partials: readonly Partial[],
   amount: number,
 ): Samples {
-  const samples = silence(seconds, sr);
+  const samples = silence(seconds, sampleRate);
   const hz = noteHz(midi);
   for (const [ratio, level, decay] of partials) {
-    if (hz * ratio > 0.45 * sr) continue;
-    addPartial(samples, sr, { hz: hz * ratio, level, decay, phase: 0 });
+    if (hz * ratio > 0.45 * sampleRate) continue;
+    addPartial(samples, sampleRate, { hz: hz * ratio, level, decay, phase: 0 });
   }
   const draw = mulberry32(midi);
   let strike = 0;
   for (const [frame, value] of samples.entries()) {
-    const t = frame / sr;
-    if (t < 0.03) strike += 0.3 * (2 * draw() - 1 - strike);
-    const knock = t < 0.03 ? amount * strike * fall(t, 260) : 0;
+    const time = frame / sampleRate;
+    if (time < 0.03) strike += 0.3 * (2 * draw() - 1 - strike);
+    const knock = time < 0.03 ? amount * strike * fall(time, 260) : 0;
     // A bowl still rings when its note is over.
-    samples[frame] = (value + knock) * ending(t, seconds, seconds / 5);
+    samples[frame] = (value + knock) * ending(time, seconds, seconds / 5);
   }
-  return normalizeShort(samples, sr);
+  return normalizeShort(samples, sampleRate);
 }
 
 const bell = [
@@ -68,16 +68,16 @@ const bars = [
 ] as const;
 
 export const struckMetal = {
-  bell: (midi: number, sr: number) => modalBank(midi + 12, sr, 1.8, bell, 0.35),
-  mallet: (midi: number, sr: number) => modalBank(midi, sr, 1.6, mallet, 0.5),
-  box: (midi: number, sr: number) => modalBank(midi + 12, sr, 2.4, box, 0.25),
-  bowl: (midi: number, sr: number) => modalBank(midi, sr, 6, bowl, 0.15),
+  bell: (midi: number, sampleRate: number) => modalBank(midi + 12, sampleRate, 1.8, bell, 0.35),
+  mallet: (midi: number, sampleRate: number) => modalBank(midi, sampleRate, 1.6, mallet, 0.5),
+  box: (midi: number, sampleRate: number) => modalBank(midi + 12, sampleRate, 2.4, box, 0.25),
+  bowl: (midi: number, sampleRate: number) => modalBank(midi, sampleRate, 6, bowl, 0.15),
   /** Its motor turns the sound down and up again. */
-  vibes(midi: number, sr: number): Samples {
-    const samples = modalBank(midi, sr, 3.2, bars, 0.25).map((value, frame) => {
-      const turn = Math.sin((tau * 5.4 * frame) / sr - Math.PI / 2);
+  vibes(midi: number, sampleRate: number): Samples {
+    const samples = modalBank(midi, sampleRate, 3.2, bars, 0.25).map((value, frame) => {
+      const turn = Math.sin((tau * 5.4 * frame) / sampleRate - Math.PI / 2);
       return value * (1 - 0.3 * (0.5 + 0.5 * turn));
     });
-    return normalizeLong(samples, sr);
+    return normalizeLong(samples, sampleRate);
   },
 };

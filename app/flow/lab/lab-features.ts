@@ -58,7 +58,7 @@ function followDay(band: Band, on: boolean): void {
 }
 
 /** What is still being tried out, in groups. */
-export const LAB_FEATURES: readonly {
+export const labFeatures: readonly {
   readonly title: string;
   readonly features: readonly LabFeature[];
 }[] = [
@@ -214,7 +214,7 @@ export const LAB_FEATURES: readonly {
           more: 'Dream 곡의 코드가 I 과 IV 만 오가서 긴장과 해결이 없다. 4마디마다 노드를 처음으로 되돌리지 않아, 길이가 다른 노드들이 몇 분에 한 번 맞물린다.',
         },
         ({ harmony }) => {
-          harmony.redo = true;
+          harmony.needsProgression = true;
         },
       ),
     ],
@@ -264,5 +264,5 @@ export const skipNumbers: readonly NumberSetting[] = [labNumber('skipP', '확률
 
 /** How many are on. The record on the board shows by itself. */
 export const countOn = (lab: LabFlags): number =>
-  LAB_FEATURES.flatMap(({ features }) => features).filter(({ id }) => id !== 'scratch' && lab[id])
+  labFeatures.flatMap(({ features }) => features).filter(({ id }) => id !== 'scratch' && lab[id])
     .length;

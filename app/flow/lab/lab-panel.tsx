@@ -16,7 +16,7 @@ import { labStore } from '../song/device-choices';
 import {
   countOn,
   duetMode,
-  LAB_FEATURES,
+  labFeatures,
   microDivision,
   microNumbers,
   skipNumbers,
@@ -63,7 +63,7 @@ export function LabPanel({ log, onClose }: LabPanelProps) {
       <p className="vk-lab-help">
         켜 두고 들어 보고, 끄면 지금 소리 그대로. 꼬리표 = 언제부터 들리나.
       </p>
-      {LAB_FEATURES.map(({ title, features }) => (
+      {labFeatures.map(({ title, features }) => (
         <DrawerSection key={title} title={title}>
           {features.map((feature) => (
             <FeatureRow key={feature.id} log={log} feature={feature} isLong={isLong} />

@@ -1,3 +1,4 @@
+import { second } from '~/base/durations';
 import { confirm } from '~/ui/dialogs';
 import { Icon, type UiIconId } from '~/ui/icon';
 import { notice } from '~/ui/notices';
@@ -7,9 +8,9 @@ import { openSession } from '~/vault/session';
 
 import { readClip, saveClip } from '../log/clips';
 import {
+  choosePhrase,
   chosenPassage,
   chosenPhrases,
-  choosePhrase,
   markMoment,
   type Passage,
   type PathLog,
@@ -19,7 +20,7 @@ import { playFrom, startReplay } from '../log/replay';
 import { flowFile, type KeptClip } from '../pieces/flow-file';
 import { removeClip } from '../pieces/library';
 import { withSigns } from '../harmony/pitch-sets';
-import { nowT } from '../playing/band';
+import { audioNow } from '../playing/band';
 
 import './phrase-list.css';
 
@@ -83,7 +84,7 @@ export function PhraseList({ log }: { readonly log: PathLog }) {
 function LogSize({ log }: { readonly log: PathLog }) {
   const state = log.view.use();
   const { phrases, marks } = state;
-  useNow(log.band.view.use((view) => view.playing) ? 1000 : null);
+  useNow(log.band.view.use((view) => view.playing) ? second : null);
   const chosen = chosenPhrases(state);
   const words = [
     `악절 ${phrases.length}, 줄 ${log.rows.size.toLocaleString('ko')}`,
@@ -107,19 +108,19 @@ function Phrases({ log, chosen }: PhrasesProps) {
   const { phrases, marks } = log.view.use();
   const playing = log.band.view.use((view) => view.playing);
   // Only the audio clock counts, which stands still with the music.
-  useNow(playing ? 1000 : null);
-  const now = nowT(log.band);
+  useNow(playing ? second : null);
+  const now = audioNow(log.band);
   const shown = phrases
     .map((phrase, at) => {
-      const end = phrases[at + 1]?.t ?? Infinity;
-      return { phrase, isMarked: marks.some((time) => time >= phrase.t && time < end) };
+      const end = phrases[at + 1]?.time ?? Infinity;
+      return { phrase, isMarked: marks.some((time) => time >= phrase.time && time < end) };
     })
     .slice(-mostShown)
     .reverse();
   return (
     <ul className="vk-phrases" aria-label="지나온 길">
       {shown.map(({ phrase, isMarked }) => (
-        <li key={phrase.t}>
+        <li key={phrase.time}>
           <button
             type="button"
             className="vk-item vk-option"
@@ -129,7 +130,7 @@ function Phrases({ log, chosen }: PhrasesProps) {
             {isMarked ? <i role="img" aria-label="표시" title="표시" /> : <i />}
             <span>{phrase.label || '악절'}</span>
             <em>{withSigns(phrase.chord)}</em>
-            <small>{ageText(now - phrase.t)}</small>
+            <small>{ageText(now - phrase.time)}</small>
           </button>
         </li>
       ))}

@@ -53,7 +53,9 @@ test('phrases are heard again as they were, also from a file, and the band goes 
   if (!second || !third || !last) throw new Error();
   choosePhrase(log, third);
   choosePhrase(log, second);
-  const heard = distances(started.filter((time) => time > second.t - 0.02 && time < last.t - 0.02));
+  const heard = distances(
+    started.filter((time) => time > second.time - 0.02 && time < last.time - 0.02),
+  );
   expect(heard.length).toBeGreaterThan(60);
   const { prog } = band.song.get();
 
@@ -82,7 +84,7 @@ test('phrases are heard again as they were, also from a file, and the band goes 
   run(0.5);
   await expect.poll(() => band.opening).toBeNull();
   run(3);
-  expect(band.view.get()).toMatchObject({ playing: true, idx: 1 });
+  expect(band.view.get()).toMatchObject({ playing: true, bar: 1 });
   expect(band.song.get().prog).toEqual(prog);
   expect(clock.now).toBeGreaterThan(0);
 });
@@ -94,7 +96,7 @@ test('a phrase that was planned and never began is no part of the log', async ()
   newSong(band, 'abc123');
   await togglePlay(band);
   while (log.view.get().phrases.length < 2) run(0.1, 0.1);
-  const begun = () => log.view.get().phrases.map(({ t }) => t <= clock.now);
+  const begun = () => log.view.get().phrases.map(({ time }) => time <= clock.now);
   expect(begun()).toEqual([true, false]);
   await togglePlay(band);
   expect(begun()).toEqual([true]);

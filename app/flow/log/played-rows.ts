@@ -1,10 +1,10 @@
 import { createStore, type Store } from '~/base/store';
 
-import { barDur, PHRASE } from '../playing/bar-grid';
+import { barLength, barsOfPhrase } from '../playing/bar-grid';
 import type { Band } from '../playing/band';
 import type { ReadySong } from '../playing/playback';
-import { SECTION_NAME } from '../playing/section-change';
-import { FORM_NAME, formOn } from '../playing/song-form';
+import { sectionNames } from '../playing/section-change';
+import { followsForm, formPartNames } from '../playing/song-form';
 import { chordAt } from '../playing/sounding-pitches';
 import { labStore } from '../song/device-choices';
 import { makeDraws } from '../song/song-draws';
@@ -15,7 +15,7 @@ import { rowOf, ScoreNames, soundOf, type ScoreSound } from './score-rows';
 /** Four bars that were played, and the song as it was when they began. */
 export interface Phrase extends Omit<ReadySong, 'draws'> {
   /** The audio time. */
-  readonly t: number;
+  readonly time: number;
   /** What part of the song it is, and its first chord. */
   readonly label: string;
   readonly chord: string;
@@ -70,13 +70,13 @@ export function keepPathLog(band: Band, signal: AbortSignal): PathLog {
 
 function pathLog({ band, rows, names, view }: PathLog, sound: PlayedSound): void {
   if (view.get().isReplaying) return;
-  if (sound.k === 'cut') {
-    rows.takeBackAfter(sound.t);
-    keepOnly(view, (time) => time <= sound.t);
+  if (sound.kind === 'cut') {
+    rows.takeBackAfter(sound.time);
+    keepOnly(view, (time) => time <= sound.time);
     return;
   }
   // What somebody taps on the board while it stands still is no music. A wave ends with it.
-  if (!band.view.get().playing && sound.k !== 'fstop') return;
+  if (!band.view.get().playing && sound.kind !== 'fstop') return;
   const { start } = rows;
   rows.add(rowOf(sound, names));
   const isOldestGone = start > 0 && rows.start > start;
@@ -86,19 +86,19 @@ function pathLog({ band, rows, names, view }: PathLog, sound: PlayedSound): void
 const keepOnly = (view: Store<PathView>, isKept: (time: number) => boolean): void =>
   view.set((now) => ({
     ...now,
-    phrases: now.phrases.filter(({ t }) => isKept(t)),
+    phrases: now.phrases.filter(({ time }) => isKept(time)),
     marks: now.marks.filter(isKept),
-    chosen: now.chosen?.every(({ t }) => isKept(t)) ? now.chosen : null,
+    chosen: now.chosen?.every(({ time }) => isKept(time)) ? now.chosen : null,
   }));
 
 function pathPhrase({ band, view }: PathLog, time: number): void {
   const { form, harmony, section } = band;
   const song = band.song.get();
-  const parts = formOn(band) ? Object.entries(FORM_NAME) : [];
+  const parts = followsForm(band) ? Object.entries(formPartNames) : [];
   const part = parts.find(([id]) => id === form.part)?.[1] ?? '';
   const phrase = {
-    t: time,
-    label: `${part} ${SECTION_NAME[section.sec]}`.trim(),
+    time,
+    label: `${part} ${sectionNames[section.name]}`.trim(),
     chord: song.chord ? (chordAt(band, time)?.name ?? '') : '',
     song,
     reps: harmony.reps,
@@ -148,9 +148,11 @@ export function chosenPassage({ band, rows, names, view }: PathLog): Passage | n
   const next = phrases[phrases.indexOf(last) + 1];
   // Nothing may have sounded since it began.
   const latest =
-    rows.size > 0 ? Math.max(last.t, rows.latest(400)) + 1.5 : first.t + PHRASE * barDur(band);
-  const from = first.t;
-  const to = next?.t ?? latest;
+    rows.size > 0
+      ? Math.max(last.time, rows.latest(400)) + 1.5
+      : first.time + barsOfPhrase * barLength(band);
+  const from = first.time;
+  const to = next?.time ?? latest;
   return {
     sounds: rows
       .between(from - early, to - early)

@@ -1,3 +1,5 @@
+import { second } from '~/base/durations';
+
 import type { SoundingBand } from '../playing/band';
 import { droneNote, subNote } from '../playing/bass-voices';
 import { lineBus } from '../playing/node-channel';
@@ -6,16 +8,16 @@ import { intoEffect } from '../sound/effect-buses';
 import { layerIn, route } from '../sound/effect-routes';
 import { grainOf } from '../sound/grain-bank';
 import { freezeNote } from '../sound/note-shapes';
-import { keepVoice, voice } from '../sound/note-voice';
+import { keepVoice, playBuffer } from '../sound/note-voice';
 import type { SampleName, SoundWay } from '../sound/played-sounds';
-import { noteBuf, renderAhead, type NoteWish } from '../sound/rendered-notes';
-import type { PathLog, Passage } from './played-rows';
+import { noteBuffer, renderAhead, type NoteWish } from '../sound/rendered-notes';
+import type { Passage, PathLog } from './played-rows';
 import type { ScoreSound } from './score-rows';
 
 /** From the moment when the first notes are there until they sound. */
 const lead = 0.2;
 /** How long they may take to be rendered, in ms, and how many seconds of the passage they are. */
-const patience = 1000;
+const longestRendering = second;
 const opening = 2;
 
 /** Plays a passage again as it was. Then the band stops, or goes on from its end. */
@@ -30,17 +32,19 @@ export function startReplay(
     /** What the audio clock is ahead of the passage's own times. */
     let ahead: number | null = null;
     let next = 0;
-    const first = renderAhead(sound, wishesOf(sounds.filter(({ t }) => t < from + opening)));
-    void Promise.race([first, new Promise((late) => setTimeout(late, patience))]).then(() => {
-      ahead = sound.context.currentTime + lead - from;
-      return renderAhead(sound, wishesOf(sounds));
-    });
+    const first = renderAhead(sound, wishesOf(sounds.filter(({ time }) => time < from + opening)));
+    void Promise.race([first, new Promise((late) => setTimeout(late, longestRendering))]).then(
+      () => {
+        ahead = sound.context.currentTime + lead - from;
+        return renderAhead(sound, wishesOf(sounds));
+      },
+    );
     view.set((now) => ({ ...now, isReplaying: true }));
     return {
       pump(now, horizon) {
         if (ahead === null) return;
-        for (let due = sounds[next]; due && due.t + ahead < horizon; due = sounds[next]) {
-          playSound(sounding, waves, due, due.t + ahead);
+        for (let due = sounds[next]; due && due.time + ahead < horizon; due = sounds[next]) {
+          playSound(sounding, waves, due, due.time + ahead);
           next += 1;
         }
         if (next < sounds.length || now <= to + ahead) return;
@@ -73,11 +77,11 @@ function wishesOf(sounds: readonly ScoreSound[]): NoteWish[] {
 }
 
 /** The waves that hum, by the ids of their nodes. */
-type Waves = Map<number, { readonly src: AudioBufferSourceNode; readonly gain: GainNode }>;
+type Waves = Map<number, { readonly source: AudioBufferSourceNode; readonly gain: GainNode }>;
 
 function playSound(band: SoundingBand, waves: Waves, played: ScoreSound, time: number): void {
   const { sound } = band;
-  switch (played.k) {
+  switch (played.kind) {
     case 'sub': {
       const { hz, gain, duration: length, from } = played;
       subNote(band, { hz, gain, length, from: from || undefined }, time, lineBus(band, 'bass'));
@@ -97,7 +101,7 @@ function playSound(band: SoundingBand, waves: Waves, played: ScoreSound, time: n
       const { rate, gain } = played;
       const buffer = bufferOf(band, played.sample);
       const entrance = openWay(band, played.way);
-      if (played.k === 'v') voice(sound, buffer, time, rate, gain, entrance, played);
+      if (played.kind === 'v') playBuffer(sound, buffer, time, rate, gain, entrance, played);
       else freezeNote(sound, buffer, time, rate, gain, entrance);
     }
   }
@@ -106,7 +110,7 @@ function playSound(band: SoundingBand, waves: Waves, played: ScoreSound, time: n
 const bufferOf = ({ sound }: SoundingBand, name: SampleName): AudioBuffer =>
   name[0] === 'b'
     ? grainOf(sound, name[1], name[2] === 1)
-    : noteBuf(sound, name[1], name[2], name[3] === 1, name[4]);
+    : noteBuffer(sound, name[1], name[2], name[3] === 1, name[4]);
 
 /** Builds the way that a sound went, with as much of the effects as the mix gave them then. */
 function openWay(band: SoundingBand, way: SoundWay): AudioNode {
@@ -136,7 +140,7 @@ function openWay(band: SoundingBand, way: SoundWay): AudioNode {
   return soft;
 }
 
-type WaveStep = Extract<ScoreSound, { readonly k: 'flow' }>;
+type WaveStep = Extract<ScoreSound, { readonly kind: 'flow' }>;
 
 /** A step of a wave node, whose grain loops from the first one on. */
 function moveWave(band: SoundingBand, waves: Waves, step: WaveStep, time: number): void {
@@ -144,23 +148,23 @@ function moveWave(band: SoundingBand, waves: Waves, step: WaveStep, time: number
   const [loopStart, length] = loop;
   const wave = waves.get(id) ?? startWave(band, step, time);
   waves.set(id, wave);
-  const { src, gain } = wave;
-  src.playbackRate.setValueAtTime(rate, time);
+  const { source, gain } = wave;
+  source.playbackRate.setValueAtTime(rate, time);
   gain.gain.setTargetAtTime(level, time, glide);
-  src.loopStart = loopStart;
-  src.loopEnd = loopStart + length;
+  source.loopStart = loopStart;
+  source.loopEnd = loopStart + length;
 }
 
 function startWave(band: SoundingBand, { sample, way, loop }: WaveStep, time: number) {
   const { sound } = band;
   const buffer = bufferOf(band, sample);
-  const src = new AudioBufferSourceNode(sound.context, { buffer, loop: true });
+  const source = new AudioBufferSourceNode(sound.context, { buffer, loop: true });
   const gain = new GainNode(sound.context, { gain: 0 });
-  src.connect(gain).connect(openWay(band, way));
+  source.connect(gain).connect(openWay(band, way));
   const start = Math.max(time, sound.context.currentTime);
-  src.start(start, loop[0]);
-  keepVoice(sound, src, gain, start);
-  return { src, gain };
+  source.start(start, loop[0]);
+  keepVoice(sound, source, gain, start);
+  return { source, gain };
 }
 
 function endWave(waves: Waves, id: number, time: number): void {
@@ -169,5 +173,5 @@ function endWave(waves: Waves, id: number, time: number): void {
   waves.delete(id);
   wave.gain.gain.cancelScheduledValues(time);
   wave.gain.gain.setTargetAtTime(0, time, 0.05);
-  wave.src.stop(time + 0.4);
+  wave.source.stop(time + 0.4);
 }

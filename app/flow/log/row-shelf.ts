@@ -1,6 +1,6 @@
 /** What each row of the log is, by its first number. The names stand in files. */
-export const ROW_KINDS = ['v', 'frz', 'sub', 'drn', 'flow', 'fstop'] as const;
-export type RowKind = (typeof ROW_KINDS)[number];
+export const rowKinds = ['v', 'frz', 'sub', 'drn', 'flow', 'fstop'] as const;
+type RowKind = (typeof rowKinds)[number];
 
 /** One thing that was played: what it was, its audio time, and the numbers that its kind has. */
 export type LogEvent = readonly [kind: RowKind, time: number, ...numbers: number[]];
@@ -37,7 +37,7 @@ export class RowShelf {
     const at = this.#last * width;
     // Another row may have lain here.
     this.#boxes.at(-1)?.fill(0, at, at + width);
-    this.#boxes.at(-1)?.set([ROW_KINDS.indexOf(kind), ...numbers], at);
+    this.#boxes.at(-1)?.set([rowKinds.indexOf(kind), ...numbers], at);
     this.#last += 1;
   }
 
@@ -83,7 +83,7 @@ export class RowShelf {
     const at = (index % boxRows) * width;
     const box = this.#boxes[Math.floor(index / boxRows)];
     const [kind = 0, time = 0, ...numbers] = box?.subarray(at, at + width) ?? [];
-    const name = ROW_KINDS[kind] ?? 'v';
+    const name = rowKinds[kind] ?? 'v';
     const isLoop = (numbers.at(-1) ?? 0) > 0;
     return [name, time, ...numbers.slice(0, name === 'v' && !isLoop ? 6 : rowNumbers[name])];
   }

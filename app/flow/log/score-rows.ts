@@ -1,9 +1,10 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { PlayedSound, SampleName, SoundWay } from '../sound/played-sounds';
 import type { LogEvent } from './row-shelf';
 
 /** What a score holds: each sound that was planned and not taken back. */
-export type ScoreSound = Exclude<PlayedSound, { readonly k: 'cut' }>;
+export type ScoreSound = Exclude<PlayedSound, { readonly kind: 'cut' }>;
 
 /** A list without repeats, whose members are named by their places. */
 class NumberedList<Member> {
@@ -27,15 +28,17 @@ export class ScoreNames {
 
 /** Enters in the lists what the sound is and where it goes. */
 export function rowOf(sound: ScoreSound, { samples, ways }: ScoreNames): LogEvent {
-  const { k, t } = sound;
-  if (k === 'sub') return [k, t, sound.hz, sound.gain, sound.duration, sound.from];
-  if (k === 'drn') return [k, t, sound.hz, sound.duration];
-  if (k === 'fstop') return [k, t, sound.id];
+  const { kind, time } = sound;
+  if (kind === 'sub') return [kind, time, sound.hz, sound.gain, sound.duration, sound.from];
+  if (kind === 'drn') return [kind, time, sound.hz, sound.duration];
+  if (kind === 'fstop') return [kind, time, sound.id];
   const { rate, gain } = sound;
   const [sample, way] = [samples.placeOf(sound.sample), ways.placeOf(sound.way)];
-  if (k === 'frz') return [k, t, sample, rate, gain, way];
-  if (k === 'flow') return [k, t, sound.id, sample, way, rate, gain, sound.glide, ...sound.loop];
-  return [k, t, sample, rate, gain, sound.offset, sound.duration, way, ...(sound.loop ?? [])];
+  if (kind === 'frz') return [kind, time, sample, rate, gain, way];
+  if (kind === 'flow') {
+    return [kind, time, sound.id, sample, way, rate, gain, sound.glide, ...sound.loop];
+  }
+  return [kind, time, sample, rate, gain, sound.offset, sound.duration, way, ...(sound.loop ?? [])];
 }
 
 /** Files may hold any number, and the audio graph refuses some. */
@@ -48,29 +51,37 @@ const playable = {
 
 /** Nothing for a row that names what isn't in the lists. */
 export function soundOf(
-  [k, t, ...numbers]: LogEvent,
+  [kind, time, ...numbers]: LogEvent,
   samples: readonly (SampleName | undefined)[],
   ways: readonly (SoundWay | undefined)[],
 ): ScoreSound | undefined {
   const { hz, rate, gain, seconds } = playable;
   const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0] = numbers;
-  switch (k) {
+  switch (kind) {
     case 'sub':
-      return { k, t, hz: hz(a), gain: gain(b), duration: seconds(c), from: d > 0 ? hz(d) : 0 };
+      return {
+        kind,
+        time,
+        hz: hz(a),
+        gain: gain(b),
+        duration: seconds(c),
+        from: d > 0 ? hz(d) : 0,
+      };
     case 'drn':
-      return { k, t, hz: hz(a), duration: seconds(b) };
+      return { kind, time, hz: hz(a), duration: seconds(b) };
     case 'fstop':
-      return { k, t, id: a };
+      return { kind, time, id: a };
     case 'frz': {
       const [sample, way] = [samples[a], ways[d]];
-      return sample && way && { k, t, sample, way, rate: rate(b), gain: gain(c) };
+      return sample && way && { kind, time, sample, way, rate: rate(b), gain: gain(c) };
     }
     case 'flow': {
       const [sample, way] = [samples[b], ways[c]];
       const loop = [seconds(g), seconds(h)] as const;
       const glide = clamp(f, 0.001, 10);
       return (
-        sample && way && { k, t, id: a, sample, way, rate: rate(d), gain: gain(e), glide, loop }
+        sample &&
+        way && { kind, time, id: a, sample, way, rate: rate(d), gain: gain(e), glide, loop }
       );
     }
     case 'v': {
@@ -78,7 +89,7 @@ export function soundOf(
       if (!sample || !way) return undefined;
       const loop = h > 0 ? ([seconds(g), seconds(h)] as const) : undefined;
       const times = { offset: seconds(d), duration: seconds(e), ...(loop && { loop }) };
-      return { k, t, sample, way, rate: rate(b), gain: gain(c), ...times };
+      return { kind, time, sample, way, rate: rate(b), gain: gain(c), ...times };
     }
   }
 }

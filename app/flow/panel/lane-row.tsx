@@ -4,7 +4,7 @@ import { Glyph } from '~/ui/icon';
 import { Radio, RadioGroup } from '~/ui/radio-group';
 
 import { DrawerSection } from '../drawers/flow-drawer';
-import { HALF_NOTE } from '../song/song-theme';
+import { halfNote } from '../song/song-theme';
 import { halfNoteDrawing } from '../tables/score-drawings';
 import type { Chip, Lane } from './node-lanes';
 
@@ -60,7 +60,7 @@ function LaneChips({ lane: { label, chips, look, isMany } }: { readonly lane: La
       </div>
     );
   }
-  // A length of 5 steps is none of those that can be chosen: the keys then enter at the first.
+  // A length of 5 steps is none of those that can be chosen: the focus then enters at the first.
   const entry = chips.find(({ isOn }) => isOn) ?? chips[0];
   return (
     <RadioGroup label={label} className={shapes[look]}>
@@ -90,7 +90,7 @@ function chipName({ text, help, drawing }: Chip, look: Lane['look']): string | u
 }
 
 const ScoreText = ({ text }: { readonly text: string }) =>
-  text.split(HALF_NOTE).map((part, place) => (
+  text.split(halfNote).map((part, place) => (
     <Fragment key={place}>
       {place > 0 && <Glyph drawing={halfNoteDrawing} size={14} />}
       {part}

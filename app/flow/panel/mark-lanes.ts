@@ -1,7 +1,13 @@
 import { namesIn } from '../composing/table-names';
 import { tapSound } from '../playing/tap-sound';
 import { byId, type NodeRecord } from '../song/song-records';
-import { ARTICULATIONS, DYNAMICS, HAIRPINS, ORNAMENTS, PLAY_MARKS } from '../tables/playing-marks';
+import {
+  articulationMarks,
+  dynamicLevels,
+  hairpinMarks,
+  ornamentMarks,
+  playingMarks,
+} from '../tables/playing-marks';
 import { fermataDrawing } from '../tables/score-drawings';
 import type { Chip, Lane, ShownNode } from './node-lanes';
 import { editNode } from './panel-edits';
@@ -27,9 +33,9 @@ export function markLanes({ board, node }: ShownNode): Lane[] {
       look: 'marks',
       chips: [
         none('음량 밀대대로', !dyn, setLevel(undefined)),
-        ...namesIn(DYNAMICS).map((level) => ({
+        ...namesIn(dynamicLevels).map((level) => ({
           text: level,
-          help: `${level} — 세기 ${Math.round(100 * DYNAMICS[level])}`,
+          help: `${level} — 세기 ${Math.round(100 * dynamicLevels[level])}`,
           isOn: dyn === level,
           choose: setLevel(level),
         })),
@@ -40,9 +46,9 @@ export function markLanes({ board, node }: ShownNode): Lane[] {
       look: 'marks',
       chips: [
         none('그대로', !art, edit({ art: undefined })),
-        ...namesIn(ARTICULATIONS).map((mark) => ({
-          text: ARTICULATIONS[mark].symbol,
-          help: ARTICULATIONS[mark].help,
+        ...namesIn(articulationMarks).map((mark) => ({
+          text: articulationMarks[mark].symbol,
+          help: articulationMarks[mark].help,
           isOn: art === mark,
           choose: edit({ art: mark }),
         })),
@@ -53,9 +59,9 @@ export function markLanes({ board, node }: ShownNode): Lane[] {
       look: 'marks',
       chips: [
         none('그대로', !hair, edit({ hair: undefined })),
-        ...namesIn(HAIRPINS).map((mark) => ({
-          text: HAIRPINS[mark].symbol,
-          help: HAIRPINS[mark].help,
+        ...namesIn(hairpinMarks).map((mark) => ({
+          text: hairpinMarks[mark].symbol,
+          help: hairpinMarks[mark].help,
           isOn: hair === mark,
           choose: edit({ hair: mark }),
         })),
@@ -80,9 +86,9 @@ export function markLanes({ board, node }: ShownNode): Lane[] {
       look: 'marks',
       chips: [
         none('그대로', !orn, edit({ orn: undefined })),
-        ...namesIn(ORNAMENTS).map((mark) => ({
-          text: ORNAMENTS[mark].symbol,
-          help: ORNAMENTS[mark].help,
+        ...namesIn(ornamentMarks).map((mark) => ({
+          text: ornamentMarks[mark].symbol,
+          help: ornamentMarks[mark].help,
           isOn: orn === mark,
           choose: edit({ orn: mark }),
         })),
@@ -92,9 +98,9 @@ export function markLanes({ board, node }: ShownNode): Lane[] {
       label: '울림',
       look: 'marks',
       isMany: true,
-      chips: namesIn(PLAY_MARKS).map((mark) => ({
-        text: PLAY_MARKS[mark].symbol,
-        help: PLAY_MARKS[mark].help,
+      chips: namesIn(playingMarks).map((mark) => ({
+        text: playingMarks[mark].symbol,
+        help: playingMarks[mark].help,
         isOn: node[mark] === true,
         choose: edit({ [mark]: node[mark] ? undefined : true }),
       })),

@@ -61,7 +61,7 @@ test('a rhythm is never empty, and its next step keeps to the grid', () => {
   expect(onlyNode(board)).toMatchObject({ len: 16, pat: 0b1000_0000_0000 });
 
   const { band } = board;
-  band.nodes.set(1, { step: 0, next: 0.3, wraps: false, loop: 0, q: [], flash: 0, drift: 1 });
+  band.nodes.set(1, { step: 0, next: 0.3, wraps: false, loop: 0, steps: [], flash: 0, drift: 1 });
   band.song.set((song) => ({ ...song, bpm: 60 }));
   editDivision(board, onlyNode(board), 4);
   expect(band.nodes.get(1)?.next).toBe(1);

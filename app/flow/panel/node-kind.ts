@@ -1,7 +1,7 @@
 import type { Board } from '../board/board';
 import { pushUndo } from '../board/board-undo';
 import { makeDrums } from '../composing/drum-patterns';
-import { lineFlags } from '../composing/line-nodes';
+import { followLines } from '../composing/line-nodes';
 import { barSteps, everyStep } from '../composing/step-masks';
 import { renderNotes } from '../playing/notes-ahead';
 import { byId, changeNode, type NodeRecord, type SongRole } from '../song/song-records';
@@ -21,7 +21,7 @@ export function setNodeKind(board: Board, node: NodeRecord, kind: NodeKind): voi
   pushUndo(board, before, drumPat ? { drumPat: null } : {});
   const change = kind === 'loop' ? asLoop(node) : asPlayer(node, kind, barSteps(before));
   band.song.set((song) =>
-    lineFlags(changeNode({ ...song, ...(drumPat && { drumPat }) }, node.id, change)),
+    followLines(changeNode({ ...song, ...(drumPat && { drumPat }) }, node.id, change)),
   );
   moveToGrid(band, node.id, byId(band.song.get(), node.id)?.div ?? node.div);
   renderNotes(band);

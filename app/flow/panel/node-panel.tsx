@@ -11,7 +11,7 @@ import { nodeDrawing } from '../board/instrument-badges';
 import { diceDrawing } from '../drawers/drawer-pictures';
 import { FlowDrawer, useFlowBack } from '../drawers/flow-drawer';
 import { withSigns } from '../harmony/pitch-sets';
-import { partVal } from '../playing/device-steps';
+import { partValue } from '../playing/device-steps';
 import { soundName } from '../playing/sound-name';
 import { labStore } from '../song/device-choices';
 import { byId, type NodeRecord } from '../song/song-records';
@@ -71,7 +71,7 @@ export function NodePanel({ board }: NodePanelProps) {
 
 const panelTitle = ({ band }: Board, node: NodeRecord): string => {
   const name = withSigns(soundName(band, node));
-  return isPart(node) ? `${name} ${withSigns(partVal(band, node).label)}` : name;
+  return isPart(node) ? `${name} ${withSigns(partValue(band, node).label)}` : name;
 };
 
 const kindWord = ({ part }: NodeRecord): string =>

@@ -1,10 +1,16 @@
 import { namesIn } from '../composing/table-names';
-import { KIND_NAME } from '../playing/sound-name';
-import { FX_DRAWING } from '../tables/device-drawings';
-import { DEPTH_LABELS, FX_NAME, fxList, MORE_FX, type EffectId } from '../tables/effect-names';
+import { nodeKindNames } from '../playing/sound-name';
+import { effectDrawings } from '../tables/device-drawings';
+import {
+  allEffects,
+  effectNames,
+  layerNames,
+  moreEffects,
+  type EffectId,
+} from '../tables/effect-names';
 import { isPitched } from '../tables/instrument-names';
-import { divCol, FX_COLOUR } from '../tables/kind-colours';
-import { DIVISIONS, TRIPLET_DIVS } from '../tables/song-meters';
+import { divisionColour, effectColours } from '../tables/kind-colours';
+import { evenDivisions, tripletDivisions } from '../tables/song-meters';
 import { markLanes } from './mark-lanes';
 import { kindOf, setNodeKind, type NodeKind } from './node-kind';
 import type { Lane, ShownNode } from './node-lanes';
@@ -20,7 +26,7 @@ export function nodeLanes(shown: ShownNode): readonly Lane[] {
     ...(isPitched(node) ? [kindLane(shown)] : []),
     ...(node.sing === 'lead' ? themeLanes(shown) : []),
     ...voiceLanes(shown),
-    effectLane(shown, '효과', fxList, 'fx'),
+    effectLane(shown, '효과', allEffects, 'fx'),
   ];
 }
 
@@ -34,31 +40,31 @@ export function moreLanes(shown: ShownNode): readonly Lane[] {
     ...(lab.depth ? [layerLane(shown)] : []),
     ...(hasOctaves ? [octaveLane(shown)] : []),
     ...(node.inst === 'square' ? [dutyLane(shown)] : []),
-    effectLane(shown, '효과 2', secondFx, 'fx2'),
+    effectLane(shown, '효과 2', secondEffects, 'fx2'),
   ];
 }
 
 /** Devices have these settings, too, but no triplets of their own. */
 type LaneOfAll = Pick<ShownNode, 'board' | 'node'> & Partial<Pick<ShownNode, 'lab'>>;
 
-const isTriplet = (div: number): boolean => TRIPLET_DIVS.some((each) => each === div);
+const isTriplet = (div: number): boolean => tripletDivisions.some((each) => each === div);
 
 export function divisionLane({ board, node, lab }: LaneOfAll): Lane {
-  const triplets = lab?.trip || isTriplet(node.div) ? TRIPLET_DIVS : [];
+  const triplets = lab?.trip || isTriplet(node.div) ? tripletDivisions : [];
   return {
     label: '박자',
     look: triplets.length > 0 ? 'chips' : 'box',
-    chips: [...DIVISIONS, ...triplets].map((div) => ({
+    chips: [...evenDivisions, ...triplets].map((div) => ({
       text: isTriplet(div) ? `${div}³` : `${div}`,
       help: isTriplet(div) ? `${(div * 2) / 3}분 셋잇단` : `${div}분음표`,
-      colour: divCol(div),
+      colour: divisionColour(div),
       isOn: div === node.div,
       choose: () => editDivision(board, node, div),
     })),
   };
 }
 
-const KIND_HELP: Readonly<Partial<Record<NodeKind, string>>> = {
+const kindHelp: Readonly<Partial<Record<NodeKind, string>>> = {
   loop: '짧은 패턴을 되풀이한다',
   lead: '열여섯 마디 선율을 부른다(악절 A, A′, B, A′)',
   chord: '코드를 짚는다 — 분산화음, 컴핑',
@@ -71,19 +77,19 @@ const KIND_HELP: Readonly<Partial<Record<NodeKind, string>>> = {
 const kindLane = ({ board, node }: ShownNode): Lane => ({
   label: '종류',
   look: 'chips',
-  chips: namesIn(KIND_NAME).map((kind) => ({
-    text: KIND_NAME[kind],
-    help: KIND_HELP[kind],
+  chips: namesIn(nodeKindNames).map((kind) => ({
+    text: nodeKindNames[kind],
+    help: kindHelp[kind],
     isOn: kind === kindOf(node),
     choose: () => setNodeKind(board, node, kind),
   })),
 });
 
-const secondFx: readonly EffectId[] = [
+const secondEffects: readonly EffectId[] = [
   'none',
   'reverb',
   'delay',
-  ...MORE_FX.filter((fx) => fx !== 'stutter'),
+  ...moreEffects.filter((fx) => fx !== 'stutter'),
   'lpf',
   'hpf',
   'bpf',
@@ -99,9 +105,9 @@ const effectLane = (
   label,
   look: 'pictures',
   chips: effects.map((fx) => ({
-    text: FX_NAME[fx],
-    drawing: FX_DRAWING[fx],
-    colour: FX_COLOUR[fx],
+    text: effectNames[fx],
+    drawing: effectDrawings[fx],
+    colour: effectColours[fx],
     isOn: fx === (node[key] ?? 'none'),
     choose: () =>
       editNode(board, node.id, { [key]: key === 'fx2' && fx === 'none' ? undefined : fx }),
@@ -123,11 +129,11 @@ const layerLane = ({ board, node }: ShownNode): Lane => ({
   look: 'box',
   chips: ([0, 1, 2] as const).map((layer) => ({
     text: `${layer + 1}`,
-    help: DEPTH_LABELS[layer],
+    help: layerNames[layer],
     isOn: layer === node.layer,
     choose: () => editNode(board, node.id, { layer }),
   })),
-  chosenWords: DEPTH_LABELS[node.layer],
+  chosenWords: layerNames[node.layer],
 });
 
 const octaveLane = ({ board, node }: ShownNode): Lane => ({

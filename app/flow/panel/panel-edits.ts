@@ -2,11 +2,11 @@ import { fieldsOf } from '~/base/fields';
 
 import type { Board } from '../board/board';
 import { pushUndo } from '../board/board-undo';
-import { lineFlags } from '../composing/line-nodes';
+import { followLines } from '../composing/line-nodes';
 import { motifVariant } from '../composing/motifs';
 import { everyStep, stepMask, stepsOf } from '../composing/step-masks';
 import { playOf, type Band } from '../playing/band';
-import { onGrid, stepDur } from '../playing/bar-grid';
+import { onGrid, stepLength } from '../playing/bar-grid';
 import { renderNotes } from '../playing/notes-ahead';
 import { audition, hear } from '../playing/tap-sound';
 import { bankSize } from '../song/grain-shapes';
@@ -51,7 +51,7 @@ export function editDivision(board: Board, { id }: NodeRecord, div: number): voi
 /** Lets a node's next step fall on the grid of its new division. */
 export function moveToGrid(band: Band, id: number, div: number): void {
   const play = playOf(band, id);
-  play.next = onGrid(band, play.next, stepDur(band, div));
+  play.next = onGrid(band, play.next, stepLength(band, div));
 }
 
 /** Changes settings of the whole song that a node's panel shows. Undo brings back what they `were`. */
@@ -59,7 +59,7 @@ export function editSong(board: Board, were: Partial<SongState>, change: Partial
   const { song } = board.band;
   if (holds(song.get(), change)) return;
   pushUndo(board, song.get(), were);
-  song.set((now) => lineFlags({ ...now, ...change }));
+  song.set((now) => followLines({ ...now, ...change }));
   renderNotes(board.band);
 }
 
@@ -71,7 +71,7 @@ export function drawRhythm(board: Board, { id, len, useMot }: NodeRecord): void 
     editNode(board, id, motifVariant(motifs, draws));
     return;
   }
-  const steps = stepsOf(everyStep(len), len).filter(() => draws.R() < 0.4);
+  const steps = stepsOf(everyStep(len), len).filter(() => draws.random() < 0.4);
   editNode(board, id, { pat: someSteps(stepMask(...steps), len) });
 }
 

@@ -5,7 +5,7 @@ import { everyStep } from '../composing/step-masks';
 import { namesIn } from '../composing/table-names';
 import type { PartNode } from '../playing/device-steps';
 import type { SongState } from '../song/song-records';
-import { isModulator, PART_COLOUR, PARTS, partTable } from '../tables/device-names';
+import { boardParts, isModulator, partColours, partTable } from '../tables/device-names';
 import { LaneRow } from './lane-row';
 import type { Lane } from './node-lanes';
 import { NodeRange } from './node-range';
@@ -25,7 +25,7 @@ export function PartSections({ board, song, node }: PartSectionsProps) {
   return (
     <>
       <p className="vk-part-help">
-        {PARTS[part].help}. {wiresText(song, node)}
+        {boardParts[part].help}. {wiresText(song, node)}
       </p>
       <RhythmSection board={board} song={song} node={node} label="문 — 켜진 칸에 열린다">
         <button
@@ -72,9 +72,9 @@ const partLane = (board: Board, { id, part }: PartNode): Lane => ({
   label: '종류',
   look: 'chips',
   chips: namesIn(partTable(part)).map((other) => ({
-    text: PARTS[other].title,
-    help: PARTS[other].help,
-    colour: PART_COLOUR[other],
+    text: boardParts[other].title,
+    help: boardParts[other].help,
+    colour: partColours[other],
     isOn: other === part,
     choose: () => editNode(board, id, { part: other }),
   })),

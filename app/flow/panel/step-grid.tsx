@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 
 
 import type { Board } from '../board/board';
 import { voiceOf } from '../board/draw-lights';
-import { nowT } from '../playing/band';
+import { audioNow } from '../playing/band';
 import type { NodeRecord, SongState } from '../song/song-records';
 import type { KindColour } from '../tables/kind-colours';
 import { editNode, someSteps } from './panel-edits';
@@ -94,9 +94,9 @@ function followStep(
 ): () => void {
   let shown: Element | undefined;
   const follow = () => {
-    const now = nowT(band);
+    const now = audioNow(band);
     const step = band.view.get().playing
-      ? band.nodes.get(id)?.q.findLast(({ t }) => t <= now)?.step
+      ? band.nodes.get(id)?.steps.findLast(({ time }) => time <= now)?.step
       : undefined;
     const cell = step === undefined ? undefined : grid.current?.children[step];
     if (cell === shown) return;

@@ -1,21 +1,21 @@
-import { songBass } from '../composing/accompaniment';
+import { hasComposedBass } from '../composing/accompaniment';
 import { drumsFor } from '../composing/drum-patterns';
-import { DEV_NAME } from '../composing/melody-phrases';
+import { growthWords } from '../composing/melody-phrases';
 import { namesIn } from '../composing/table-names';
-import { okTheme, themeText } from '../song/song-theme';
-import { DRUM_KIT_NAME, DRUM_STYLE_NAME } from '../tables/drum-names';
-import { INST_DRAWING } from '../tables/instrument-drawings';
-import { BASS_INST_NAME, INST_NAME } from '../tables/instrument-names';
+import { readTheme, themeText } from '../song/song-theme';
+import { drumKitNames, drumStyleNames } from '../tables/drum-names';
+import { instrumentDrawings } from '../tables/instrument-drawings';
+import { bassInstrumentNames, instrumentNames } from '../tables/instrument-names';
 import type { Lane, ShownNode } from './node-lanes';
 import { editSong, editSound } from './panel-edits';
 
-const growthNames = new Map<string, string>(Object.entries(DEV_NAME));
+const growthNames = new Map<string, string>(Object.entries(growthWords));
 
 /** The theme of the melody, and what the song makes of it. */
 export function themeLanes({ board, song, plan }: ShownNode): Lane[] {
   const { theme } = song;
   const hold = () => {
-    const next = theme ? null : okTheme(plan?.theme);
+    const next = theme ? null : readTheme(plan?.theme);
     editSong(board, { theme }, { theme: next });
   };
   const lanes: Lane[] = [
@@ -38,7 +38,7 @@ export function themeLanes({ board, song, plan }: ShownNode): Lane[] {
     lanes.push({
       label: '전개',
       look: 'chips',
-      words: `A ${growthNames.get(plan.dev.a)}, B ${growthNames.get(plan.dev.b)}`,
+      words: `A ${growthNames.get(plan.growth.onward)}, B ${growthNames.get(plan.growth.opposite)}`,
       help: 'A 를 키우는 법, B 가 맞서는 법 — 새 진행마다 다시 뽑는다',
       chips: [],
     });
@@ -56,8 +56,8 @@ export function voiceLanes({ board, song, node }: ShownNode): Lane[] {
       {
         label: '드럼',
         look: 'chips',
-        chips: namesIn(DRUM_STYLE_NAME).map((style) => ({
-          text: DRUM_STYLE_NAME[style],
+        chips: namesIn(drumStyleNames).map((style) => ({
+          text: drumStyleNames[style],
           isOn: style === drumStyle,
           choose: () =>
             editSong(
@@ -74,8 +74,8 @@ export function voiceLanes({ board, song, node }: ShownNode): Lane[] {
       {
         label: '한 벌',
         look: 'chips',
-        chips: (['', ...namesIn(DRUM_KIT_NAME)] as const).map((kit) => ({
-          text: kit ? DRUM_KIT_NAME[kit] : '무드대로',
+        chips: (['', ...namesIn(drumKitNames)] as const).map((kit) => ({
+          text: kit ? drumKitNames[kit] : '무드대로',
           help: kit ? undefined : '곡의 무드가 고른 소리(경계곡 = TR-808)',
           isOn: kit === drumKit,
           choose: () => editSong(board, { drumKit }, { drumKit: kit }),
@@ -88,8 +88,8 @@ export function voiceLanes({ board, song, node }: ShownNode): Lane[] {
     const voice: Lane = {
       label: '악기',
       look: 'chips',
-      chips: namesIn(BASS_INST_NAME).map((inst) => ({
-        text: BASS_INST_NAME[inst],
+      chips: namesIn(bassInstrumentNames).map((inst) => ({
+        text: bassInstrumentNames[inst],
         isOn: inst === bassInst,
         choose: () => editSong(board, { bassInst }, { bassInst: inst }),
       })),
@@ -103,15 +103,15 @@ export function voiceLanes({ board, song, node }: ShownNode): Lane[] {
         choose: () => editSong(board, { bassMode }, { bassMode: id }),
       })),
     };
-    return songBass(song) ? [voice] : [voice, mode];
+    return hasComposedBass(song) ? [voice] : [voice, mode];
   }
   return [
     {
       label: '악기',
       look: 'pictures',
-      chips: namesIn(INST_NAME).map((inst) => ({
-        text: INST_NAME[inst],
-        drawing: INST_DRAWING[inst],
+      chips: namesIn(instrumentNames).map((inst) => ({
+        text: instrumentNames[inst],
+        drawing: instrumentDrawings[inst],
         isOn: inst === node.inst,
         choose: () => editSound(board, node.id, { inst }),
       })),

@@ -1,7 +1,7 @@
 import { fieldsOf, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
 import { namesIn } from '../composing/table-names';
-import { clamp } from '../harmony/pitch-sets';
 import type { StepPattern } from '../song/song-records';
 import type { Range, Weights } from '../tables/weights';
 
@@ -57,8 +57,9 @@ export const stepsIn = (value: unknown, len: number): number =>
 /** A pattern in which something sounds. */
 export function patternOf(value: unknown, longest = 16): StepPattern | undefined {
   const { len, pat } = fieldsOf(value);
-  if (typeof len !== 'number' || !Number.isInteger(len) || len < 2 || len > longest)
+  if (typeof len !== 'number' || !Number.isInteger(len) || len < 2 || len > longest) {
     return undefined;
+  }
   const steps = stepsIn(pat, len);
   return steps > 0 ? { len, pat: steps } : undefined;
 }

@@ -1,6 +1,6 @@
-import { ACCOMP } from '../composing/accompaniment';
-import { LINE_SPOTS } from '../composing/line-nodes';
-import { SONG_SPOTS } from '../composing/role-nodes';
+import { accompaniments } from '../composing/accompaniment';
+import { lineSpots } from '../composing/line-nodes';
+import { playerSpots } from '../composing/role-nodes';
 import type { NodeRecord, SongCharacter, SongRole } from '../song/song-records';
 
 /** Older versions put the tempo before the names of moods and pieces. */
@@ -61,15 +61,15 @@ export function attachSongRoles(
     if (node) found[place] = { ...node, sing, singAuto: null };
   };
   if (char?.song) {
-    attach('lead', SONG_SPOTS.lead, near, ({ inst }) => inst === char.lead);
-    for (const [role, voice] of ACCOMP[char.song.acc] ?? []) {
-      attach(role, SONG_SPOTS[role], near, ({ inst }) => inst === voice);
+    attach('lead', playerSpots.lead, near, ({ inst }) => inst === char.lead);
+    for (const [role, voice] of accompaniments[char.song.acc] ?? []) {
+      attach(role, playerSpots[role], near, ({ inst }) => inst === voice);
     }
   } else if (char && char.melodyP > 0) {
     // No other node is made as loud as a single melody.
-    attach('lead', SONG_SPOTS.lead, near, ({ vol }) => Math.abs(vol - 0.42) <= 0.001);
+    attach('lead', playerSpots.lead, near, ({ vol }) => Math.abs(vol - 0.42) <= 0.001);
   }
-  attach('drums', LINE_SPOTS.drums, exact, ({ inst }) => inst === 'drum');
-  attach('bass', LINE_SPOTS.bass, exact, () => true);
+  attach('drums', lineSpots.drums, exact, ({ inst }) => inst === 'drum');
+  attach('bass', lineSpots.bass, exact, () => true);
   return found;
 }

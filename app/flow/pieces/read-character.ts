@@ -1,20 +1,24 @@
 import { fieldsOf, isRecord, numberOr, textOf } from '~/base/fields';
 
-import { ACCOMP } from '../composing/accompaniment';
+import { accompaniments } from '../composing/accompaniment';
 import { harmonyOf } from '../composing/song-character';
 import { namesIn } from '../composing/table-names';
 import { scaleSteps } from '../harmony/pitch-sets';
 import type { SongCharacter } from '../song/song-records';
-import { DRUM_STYLE_NAME } from '../tables/drum-names';
-import { fxList } from '../tables/effect-names';
-import { BASS_INST_NAME, GRAIN_KIND_NAME, PICK_INST_NAME } from '../tables/instrument-names';
-import { FREE_MOOD, MOODS, moodsOf, QUIRKS } from '../tables/music-moods';
-import { NO_STYLE, styleById } from '../tables/music-styles';
-import { DIVISIONS, METERS } from '../tables/song-meters';
+import { drumStyleNames } from '../tables/drum-names';
+import { allEffects } from '../tables/effect-names';
+import {
+  bassInstrumentNames,
+  grainKindNames,
+  pickableInstruments,
+} from '../tables/instrument-names';
+import { moodsOf, musicMoods, openMood, quirkNames } from '../tables/music-moods';
+import { openStyle, styleById } from '../tables/music-styles';
+import { evenDivisions, songMeters } from '../tables/song-meters';
 import { listOf, nameIn, oneOf, weightsOf, wholeWithin, within } from './checked-values';
 import { cleanMoodName } from './older-pieces';
 
-const instruments = namesIn(PICK_INST_NAME);
+const instruments = namesIn(pickableInstruments);
 const chance = [0, 1] as const;
 
 /**
@@ -26,17 +30,17 @@ export function readCharacter(value: unknown): SongCharacter | null {
   if (!isRecord(saved.pal)) return null;
   const name = cleanMoodName(textOf(saved.name));
   // Older versions called the style "core".
-  const style = styleById(textOf(saved.style ?? saved.core)) ?? NO_STYLE;
+  const style = styleById(textOf(saved.style ?? saved.core)) ?? openStyle;
   const known = moodsOf(style.id).find((mood) => mood.name === name);
-  const mood = known ?? FREE_MOOD;
+  const mood = known ?? openMood;
 
   const chips = weightsOf(saved.chips, ['square', 'tri', 'noise'], {});
-  const kinds = listOf(saved.kinds, (kind) => oneOf([...GRAIN_KIND_NAME.keys()], kind));
+  const kinds = listOf(saved.kinds, (kind) => oneOf([...grainKindNames.keys()], kind));
   const lens = listOf(saved.lens, (len) => oneOf([2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 16], len));
-  const fx = listOf(saved.fx, (effect) => oneOf(fxList, effect));
+  const fx = listOf(saved.fx, (effect) => oneOf(allEffects, effect));
   const revP = numberOr(saved.revP, null);
-  const meters = weightsOf(saved.meters, namesIn(METERS), {});
-  const quirk = oneOf(QUIRKS, saved.quirk);
+  const meters = weightsOf(saved.meters, namesIn(songMeters), {});
+  const quirk = oneOf(quirkNames, saved.quirk);
   const bpm = within(saved.bpm, [40, 208], 66);
   const scale = textOf(saved.scale);
   const tex = fieldsOf(saved.tex);
@@ -47,8 +51,8 @@ export function readCharacter(value: unknown): SongCharacter | null {
     char: name,
     style: style.id,
     pal: weightsOf(saved.pal, instruments, mood.pal),
-    bassModes: weightsOf(saved.bassModes, namesIn(FREE_MOOD.bassModes), mood.bassModes),
-    divs: weightsOf(saved.divs, DIVISIONS, mood.divs),
+    bassModes: weightsOf(saved.bassModes, namesIn(openMood.bassModes), mood.bassModes),
+    divs: weightsOf(saved.divs, evenDivisions, mood.divs),
     lens: lens.length > 0 ? lens : mood.lens,
     fx: fx.length > 0 ? fx : mood.fx,
     noFx: within(saved.noFx, chance, mood.noFx),
@@ -58,9 +62,9 @@ export function readCharacter(value: unknown): SongCharacter | null {
     root: wholeWithin(saved.root, [0, 11], 0),
     chord: true,
     bass: saved.bass !== false,
-    bassInst: nameIn(BASS_INST_NAME, saved.bassInst) ?? 'piano',
+    bassInst: nameIn(bassInstrumentNames, saved.bassInst) ?? 'piano',
     drums: saved.drums === true,
-    drumStyle: nameIn(DRUM_STYLE_NAME, saved.drumStyle) ?? 'sparse',
+    drumStyle: nameIn(drumStyleNames, saved.drumStyle) ?? 'sparse',
     count: wholeWithin(saved.count, [0, 24], 12),
     dens: within(saved.dens, chance, 0.3),
     links: within(saved.links, [0, 2], mood.links),
@@ -73,7 +77,7 @@ export function readCharacter(value: unknown): SongCharacter | null {
     sway: within(saved.sway, chance, 0),
     yTop: within(saved.yTop, chance, 0.06),
     ySpan: within(saved.ySpan, chance, 0.7),
-    quirks: listOf(saved.quirks, (each) => oneOf(QUIRKS, each)),
+    quirks: listOf(saved.quirks, (each) => oneOf(quirkNames, each)),
     quirkP: within(saved.quirkP, chance, 0.5),
     dust: within(saved.dust, chance, 0),
     swing: within(saved.swing, chance, 0),
@@ -100,7 +104,7 @@ export function readCharacter(value: unknown): SongCharacter | null {
 function readBand(saved: ReturnType<typeof fieldsOf>): Partial<SongCharacter> {
   const lead = oneOf(instruments, saved.lead);
   const leads = weightsOf(saved.leads, instruments, {});
-  const songMeter = nameIn(METERS, saved.songMeter);
+  const songMeter = nameIn(songMeters, saved.songMeter);
   const duet = oneOf(['counter', 'trade'] as const, saved.duet);
   const band = {
     ...(lead && { lead }),
@@ -114,8 +118,8 @@ function readBand(saved: ReturnType<typeof fieldsOf>): Partial<SongCharacter> {
   return {
     ...band,
     song: {
-      acc: nameIn(ACCOMP, acc) ?? 'ballad',
-      feel: MOODS.find(({ song }) => song?.feel === feel)?.song?.feel ?? 'lyric',
+      acc: nameIn(accompaniments, acc) ?? 'ballad',
+      feel: musicMoods.find(({ song }) => song?.feel === feel)?.song?.feel ?? 'lyric',
       ...(repeat && { vary: repeat }),
     },
   };

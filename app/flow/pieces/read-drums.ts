@@ -1,6 +1,6 @@
 import { fieldsOf, isRecord, numberOr } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 
-import { clamp } from '../harmony/pitch-sets';
 import type { DrumLanes, DrumPattern } from '../song/song-records';
 
 const mainLanes = ['kick', 'snare', 'hat', 'ghost', 'clap'] as const;

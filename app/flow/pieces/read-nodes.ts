@@ -4,21 +4,21 @@ import { modulo } from '../harmony/pitch-sets';
 import { bankSize } from '../song/grain-shapes';
 import type { LinkRecord, NodeRecord, SongRole } from '../song/song-records';
 import { isDevice, isModulator } from '../tables/device-names';
-import { BASE_LINKS, DEVICE_LINKS, fxList, LAB_LINKS } from '../tables/effect-names';
-import { INST_NAME, type InstrumentId } from '../tables/instrument-names';
+import { allEffects, deviceLinkTypes, labLinkTypes, plainLinkTypes } from '../tables/effect-names';
+import { instrumentNames, type InstrumentId } from '../tables/instrument-names';
 import {
-  ARTICULATIONS,
-  COND_KINDS,
-  DYNAMICS,
-  HAIRPINS,
-  ORNAMENTS,
+  articulationMarks,
+  dynamicLevels,
+  hairpinMarks,
+  ornamentMarks,
+  stepConditions,
   type StepCondition,
 } from '../tables/playing-marks';
-import { DIVISIONS, TRIPLET_DIVS } from '../tables/song-meters';
+import { evenDivisions, tripletDivisions } from '../tables/song-meters';
 import { listOf, nameIn, oneOf, patternOf, stepsIn, wholeWithin, within } from './checked-values';
 
 const roles: readonly SongRole[] = ['lead', 'lead2', 'chord', 'bass', 'pad', 'sect', 'drums'];
-const divisions = [...DIVISIONS, ...TRIPLET_DIVS];
+const divisions = [...evenDivisions, ...tripletDivisions];
 
 /** The nodes of a saved board. One whose id is no number, or taken, gets another one. */
 export function readNodes(value: unknown): readonly NodeRecord[] {
@@ -53,7 +53,7 @@ function readNode(saved: Fields, id: number): NodeRecord {
     duty: oneOf([0.125, 0.25, 0.5], saved.duty) ?? 0.25,
     div: oneOf(divisions, saved.div) ?? 8,
     ...own,
-    fx: oneOf(fxList, saved.fx) ?? 'none',
+    fx: oneOf(allEffects, saved.fx) ?? 'none',
     vol: within(saved.vol, [0, 1], 0.5),
     rev: saved.rev === true,
     mute: saved.mute === true,
@@ -72,16 +72,16 @@ function readNode(saved: Fields, id: number): NodeRecord {
 
 /** Voices were bells before they sang. */
 const readInstrument = (inst: unknown): InstrumentId =>
-  inst === 'vox' ? 'bell' : (nameIn(INST_NAME, inst) ?? 'glitch');
+  inst === 'vox' ? 'bell' : (nameIn(instrumentNames, inst) ?? 'glitch');
 
 /** What only some nodes have. */
 function readExtras(saved: Fields): Partial<NodeRecord> {
   const { part, depth } = saved;
-  const fx2 = oneOf(fxList, saved.fx2);
-  const dyn = nameIn(DYNAMICS, saved.dyn);
-  const art = nameIn(ARTICULATIONS, saved.art);
-  const hair = nameIn(HAIRPINS, saved.hair);
-  const orn = nameIn(ORNAMENTS, saved.orn);
+  const fx2 = oneOf(allEffects, saved.fx2);
+  const dyn = nameIn(dynamicLevels, saved.dyn);
+  const art = nameIn(articulationMarks, saved.art);
+  const hair = nameIn(hairpinMarks, saved.hair);
+  const orn = nameIn(ornamentMarks, saved.orn);
   const cond = readConditions(saved.cond);
   const oct = wholeWithin(saved.oct, [-2, 2], 0);
   const duet = oneOf(['counter', 'trade'] as const, saved.duet);
@@ -103,14 +103,14 @@ function readExtras(saved: Fields): Partial<NodeRecord> {
   };
 }
 
-const conditions: readonly StepCondition[] = ['', ...COND_KINDS];
+const conditions: readonly StepCondition[] = ['', ...stepConditions];
 
 function readConditions(value: unknown): readonly StepCondition[] | undefined {
   const marks = listOf(value, (mark) => oneOf(conditions, mark));
   return Array.isArray(value) && value.length === 16 && marks.length === 16 ? marks : undefined;
 }
 
-const linkKinds = [...BASE_LINKS, ...LAB_LINKS, ...DEVICE_LINKS];
+const linkKinds = [...plainLinkTypes, ...labLinkTypes, ...deviceLinkTypes];
 
 /** The links between nodes that are there, one from each to each. */
 export function readLinks(value: unknown, nodes: readonly NodeRecord[]): readonly LinkRecord[] {

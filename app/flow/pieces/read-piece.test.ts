@@ -5,7 +5,7 @@ import { sampleSong } from '../composing/sample-songs';
 import { memberAt } from '../harmony/weighted-choice';
 import { dialStore } from '../song/device-choices';
 import { emptySong, type SongState } from '../song/song-records';
-import { FREE_MOOD, MOODS } from '../tables/music-moods';
+import { musicMoods, openMood } from '../tables/music-moods';
 import { cleanMoodName } from './older-pieces';
 import { cleanDrumPattern } from './read-drums';
 import { readPiece } from './read-piece';
@@ -20,7 +20,7 @@ const songOf = (fields: object): SongState => {
   return ready.song;
 };
 
-test.each([...MOODS, FREE_MOOD])('a kept song of $name comes back as it was', (mood) => {
+test.each([...musicMoods, openMood])('a kept song of $name comes back as it was', (mood) => {
   const lab = { links: true, dust: true, expr: true, trip: true, ctrl: true, duet: true };
   for (const seed of ['abc123', 'k3v9qa', '7']) {
     const { song } = sampleSong(mood, seed, lab);
@@ -78,8 +78,8 @@ test('nodes and links are read field by field', () => {
 
 test('whatever a field holds, a song that can be played comes of it', () => {
   const coast = memberAt(
-    MOODS,
-    MOODS.findIndex(({ name }) => name === 'Coast'),
+    musicMoods,
+    musicMoods.findIndex(({ name }) => name === 'Coast'),
   );
   const { song } = sampleSong(coast, 'abc123', { links: true });
   const piece = copy(snapshot({ ...song, nodes: song.nodes.slice(-2) }, 2));
@@ -91,7 +91,7 @@ test('whatever a field holds, a song that can be played comes of it', () => {
       if (!ready) continue;
       expect(read(snapshot(ready.song, 1))?.song).toEqual(ready.song);
       for (const bar of ready.song.prog.keys()) {
-        expect(barChord(ready.song, bar).pcs.length).toBeGreaterThan(1);
+        expect(barChord(ready.song, bar).pitches.length).toBeGreaterThan(1);
       }
     }
     holder[key] = right;

@@ -1,19 +1,19 @@
 import { fieldsOf, numberOr, textOf, type Fields } from '~/base/fields';
 
-import { lineFlags, setLine } from '../composing/line-nodes';
+import { followLines, setLine } from '../composing/line-nodes';
 import { swapMotifs } from '../composing/motifs';
-import { makeCols } from '../composing/new-progression';
+import { colourChords } from '../composing/new-progression';
 import { isChordCode } from '../harmony/chord-codes';
 import { scaleSteps } from '../harmony/pitch-sets';
 import type { ReadySong } from '../playing/playback';
 import type { Dials } from '../song/device-choices';
 import { makeDraws } from '../song/song-draws';
 import { emptySong, type BassPattern, type MixRecord, type SongState } from '../song/song-records';
-import { okTheme } from '../song/song-theme';
-import { CHORD_TYPE } from '../tables/chord-types';
-import { DRUM_KIT_NAME, DRUM_STYLE_NAME } from '../tables/drum-names';
-import { BASS_INST_NAME, PICK_INST_NAME } from '../tables/instrument-names';
-import { METERS } from '../tables/song-meters';
+import { readTheme } from '../song/song-theme';
+import { chordTypes } from '../tables/chord-types';
+import { drumKitNames, drumStyleNames } from '../tables/drum-names';
+import { bassInstrumentNames, pickableInstruments } from '../tables/instrument-names';
+import { songMeters } from '../tables/song-meters';
 import { listOf, nameIn, oneOf, patternOf, stepsIn, wholeWithin, within } from './checked-values';
 import { attachSongRoles } from './older-pieces';
 import { readCharacter } from './read-character';
@@ -50,7 +50,7 @@ export function readPiece(value: unknown, { M, motif, dials }: PieceWishes): Rea
     M: readMix(saved.M, M),
     mono: saved.mono === true,
     inst: listOf(Array.isArray(saved.inst) ? saved.inst : [saved.inst], (inst) =>
-      nameIn(PICK_INST_NAME, inst),
+      nameIn(pickableInstruments, inst),
     ),
     motif: saved.motif === true,
     motifs: listOf(saved.motifs, (motif) => patternOf(motif)),
@@ -59,12 +59,12 @@ export function readPiece(value: unknown, { M, motif, dials }: PieceWishes): Rea
     nid: Math.max(0, ...nodes.map(({ id }) => id)) + 1,
   };
   const { prog, cols, prog2, chord, drums, bass } = song;
-  if (cols.length !== prog.length) song = makeCols(song, draws);
+  if (cols.length !== prog.length) song = colourChords(song, draws);
   if (drums) song = setLine(song, 'drums', true, draws);
   if (chord && bass) song = setLine(song, 'bass', true, draws);
   if (song.motif !== motif) song = swapMotifs({ ...song, motif }, draws);
   return {
-    song: lineFlags({ ...song, prog2 }),
+    song: followLines({ ...song, prog2 }),
     reps: prog.length > 0 ? wholeWithin(saved.reps, [1, 4], 3) : 0,
     draws,
   };
@@ -90,8 +90,8 @@ function readPlaying(saved: Fields, dials: Dials): Partial<SongState> {
     autoParts: isAuto(saved.autoParts, dials.parts === 'flow'),
     tempoMark: oneOf(['rit', 'accel'] as const, saved.tempoMark) ?? '',
     breathMark: saved.breathMark === true,
-    meter: nameIn(METERS, saved.meter) ?? '4/4',
-    theme: okTheme(saved.theme),
+    meter: nameIn(songMeters, saved.meter) ?? '4/4',
+    theme: readTheme(saved.theme),
     layers: saved.layers === true,
     macro: oneOf(['arc', 'form'] as const, saved.macro) ?? 'random',
     swing: within(isOlder ? older : saved.swing, [0, 1], 0),
@@ -119,7 +119,7 @@ const colourWords: ReadonlySet<unknown> = new Set([
   '7',
   '9',
   'sus',
-  ...CHORD_TYPE.map(({ id }) => id),
+  ...chordTypes.map(({ id }) => id),
 ]);
 
 const isColour = (value: unknown): value is string =>
@@ -159,12 +159,12 @@ function readDegrees(value: unknown): readonly number[] {
 /** Drums and bass. */
 const readLines = (saved: Fields): Partial<SongState> => ({
   bass: saved.bass !== false,
-  bassInst: nameIn(BASS_INST_NAME, saved.bassInst) ?? 'piano',
+  bassInst: nameIn(bassInstrumentNames, saved.bassInst) ?? 'piano',
   bassPat: readBassPattern(saved.bassPat),
   bassMode: oneOf(['changes', 'pedal', 'rest'] as const, saved.bassMode) ?? 'pattern',
   drums: saved.drums === true,
-  drumStyle: nameIn(DRUM_STYLE_NAME, saved.drumStyle) ?? 'back',
-  drumKit: nameIn(DRUM_KIT_NAME, saved.drumKit) ?? '',
+  drumStyle: nameIn(drumStyleNames, saved.drumStyle) ?? 'back',
+  drumKit: nameIn(drumKitNames, saved.drumKit) ?? '',
   drumPat: cleanDrumPattern(saved.drumPat),
 });
 

@@ -1,28 +1,28 @@
 import { isLine } from '../composing/accompaniment';
 import type { PlanTask } from '../composing/plan-worker';
-import { makePlan, planKey, showPlan, varyMode } from '../composing/song-plan';
+import { makePlan, planKey, repeatMode, showPlan } from '../composing/song-plan';
 import { dialStore } from '../song/device-choices';
 import type { SongPlan } from '../song/song-events';
 import type { SongState } from '../song/song-records';
-import { put, type Band } from './band';
+import { setFields, type Band } from './band';
 
 /** Gives the players the plan of the song as it is now, and their nodes its steps. To be called after any change. */
 export function followPlan({ song, score }: Band): void {
   const dials = dialStore.get();
   const now = song.get();
   if (now === score.song && dials === score.dials) return;
-  const vary = varyMode(now, dials);
+  const vary = repeatMode(now, dials);
   // A song that begins, or that a person just changed, is composed on the spot; that takes some 10 ms.
   const plan = hasPlayers(now)
     ? (knownPlan(score, planKey(now, vary)) ?? makePlan(now, vary))
     : null;
   if (plan) song.set((before) => showPlan(before, plan));
-  put(score, { plan, dials, song: song.get() });
+  setFields(score, { plan, dials, song: song.get() });
 }
 
 /** Has the plan of a song that comes soon composed beside the page. Resolves when it is there, or can't be made. */
 export async function composeAhead({ score }: Band, song: SongState): Promise<void> {
-  const vary = varyMode(song, dialStore.get());
+  const vary = repeatMode(song, dialStore.get());
   if (!hasPlayers(song) || knownPlan(score, planKey(song, vary))) return;
   const plan = await composeAside({ song, vary });
   if (plan) score.coming = plan;
@@ -30,7 +30,7 @@ export async function composeAhead({ score }: Band, song: SongState): Promise<vo
 
 /** The plan of a song, if it was composed. */
 export const planOf = ({ score }: Band, song: SongState): SongPlan | null =>
-  knownPlan(score, planKey(song, varyMode(song, dialStore.get())));
+  knownPlan(score, planKey(song, repeatMode(song, dialStore.get())));
 
 const hasPlayers = (song: SongState): boolean =>
   song.prog.length > 0 && song.nodes.some((node) => node.sing && !isLine(song, node));

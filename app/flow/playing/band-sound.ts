@@ -1,3 +1,5 @@
+import { joinStops } from '~/base/join-stops';
+
 import { labStore } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
 import { setEchoTime } from '../sound/effect-buses';
@@ -38,5 +40,5 @@ function followSong(band: SoundingBand): () => void {
   follow();
   applyContextTone(band);
   const ends = [song, view, labStore].map((store) => store.subscribe(follow));
-  return () => ends.forEach((end) => end());
+  return joinStops(ends);
 }

@@ -44,7 +44,9 @@ test.each([
         run(1, every);
       }
       return {
-        steps: played.filter(({ t }) => t < 40).sort((a, b) => a.t - b.t || a.id - b.id),
+        steps: played
+          .filter(({ time }) => time < 40)
+          .sort((a, b) => a.time - b.time || a.id - b.id),
         notes: started.filter(({ when }) => when < 40).sort((a, b) => a.when - b.when),
       };
     };
@@ -62,10 +64,10 @@ test('patterns that are linked begin together', async () => {
     const { band, played, run } = testBand({ nodes, links: [{ a: 1, b: 2, type }] });
     await togglePlay(band);
     run(5, 0.1);
-    const steps = played.filter(({ id, t }) => id === 2 && t < 5);
+    const steps = played.filter(({ id, time }) => id === 2 && time < 5);
     // None is left out and none comes twice.
-    expect(steps.map(({ t }) => Math.round((t - 0.06) * 4))).toEqual([...Array(20).keys()]);
-    return steps.filter(({ hit }) => hit).map(({ t }) => +t.toFixed(6));
+    expect(steps.map(({ time }) => Math.round((time - 0.06) * 4))).toEqual([...Array(20).keys()]);
+    return steps.filter(({ isHeard }) => isHeard).map(({ time }) => +time.toFixed(6));
   };
   // The first comes to its end each second; alone, the second begins every two seconds.
   expect(await hitsOfSecond('sync', { len: 4 })).toEqual([0.06, 1.06, 2.06, 3.06, 4.06]);
@@ -92,13 +94,15 @@ test('links of the lab answer, harmonise and make way', async () => {
   });
   await togglePlay(band);
   run(1.8, 0.1);
-  const heard = played.filter(({ hit, t }) => hit && t < 1.5).map(({ id, t, m }) => [id, t, m]);
+  const heard = played
+    .filter(({ isHeard, time }) => isHeard && time < 1.5)
+    .map(({ id, time, midi }) => [id, time, midi]);
   expect(heard).toEqual([
     [1, 0.06, 60],
     [2, 0.06, 62],
     [3, 1.06, 60],
   ]);
-  expect(band.nodes.get(4)?.duck).toEqual({ t: 0.06, len: 0.5 });
+  expect(band.nodes.get(4)?.duck).toEqual({ time: 0.06, length: 0.5 });
   run(0.5, 0.1);
   expect(band.song.get().nodes.at(4)?.pat).not.toBe(silent.pat);
   // The steps of a player are its song's.

@@ -1,13 +1,15 @@
+import { second } from '~/base/durations';
+
 import { pendulum } from '../composing/bar-chords';
-import { lineFlags } from '../composing/line-nodes';
+import { followLines } from '../composing/line-nodes';
 import { labStore } from '../song/device-choices';
 import { byId, effectsOf, type NodeRecord } from '../song/song-records';
-import { resoTune } from '../sound/chord-resonator';
-import { syncCircuit } from '../sound/device-circuit';
+import { tuneResonator } from '../sound/chord-resonator';
+import { followCircuit } from '../sound/device-circuit';
 import { restEffects } from '../sound/effect-buses';
 import { wakeSound } from '../sound/sleeping';
 import { isPart } from '../tables/device-names';
-import { barDur, onGrid, phraseStart, shapeTempo, stepDur } from './bar-grid';
+import { barLength, isPhraseStart, onGrid, shapeTempo, stepLength } from './bar-grid';
 import { isSounding, playOf, type Band, type SoundingBand } from './band';
 import { followPlan } from './band-plan';
 import { markPlayed } from './board-marks';
@@ -20,12 +22,12 @@ import { fireLinks, wrapLinks } from './link-actions';
 import { breathRest } from './node-level';
 import { prepareSong } from './notes-ahead';
 import { emitNote } from './play-note';
-import { section } from './sections';
+import { chooseSection } from './sections';
 import { singStep } from './song-roles';
 import { microStep, microTick, skipStep, skipTick } from './side-voices';
 import { allowedAt, chordAt } from './sounding-pitches';
-import { condOk, turn } from './step-rules';
-import { flowStep, flowStop } from './wave-voices';
+import { conditionHolds, turnStep } from './step-rules';
+import { stopWave, waveStep } from './wave-voices';
 
 /** Clocks are sums of steps: what differs by less happens at once. */
 const atOnce = 1e-6;
@@ -48,10 +50,10 @@ export function tick(band: Band): void {
     band.replay.pump(now, horizon);
     return;
   }
-  song.set(lineFlags);
-  syncCircuit(band.sound, song.get());
+  song.set(followLines);
+  followCircuit(band.sound, song.get());
   for (const id of band.waves.keys()) {
-    if (byId(song.get(), id)?.inst !== 'flow') flowStop(band, id, now);
+    if (byId(song.get(), id)?.inst !== 'flow') stopWave(band, id, now);
   }
   catchUp(band, now);
   const bars = band.harmony.next;
@@ -65,22 +67,22 @@ export function tick(band: Band): void {
 
 function askToRun(band: SoundingBand): void {
   const now = band.world.now();
-  if (now < band.wokenAt + 1000) return;
+  if (now < band.wokenAt + second) return;
   band.wokenAt = now;
   void wakeSound(band.sound);
 }
 
 /** Clocks that fell far behind go on from now instead of playing what nobody heard. */
 function catchUp(band: SoundingBand, now: number): void {
-  const bar = barDur(band);
-  const realign = (clock: { next: number }, step: number, patience = 0.2) => {
-    if (clock.next < now - patience) clock.next = onGrid(band, now, step);
+  const bar = barLength(band);
+  const realign = (clock: { next: number }, step: number, leeway = 0.2) => {
+    if (clock.next < now - leeway) clock.next = onGrid(band, now, step);
   };
   realign(band.breath, bar, 8 * bar);
   realign(band.harmony, bar, 8 * bar);
   realign(band.micro, microStep(band));
   realign(band.skip, skipStep(band));
-  for (const { id, div } of band.song.get().nodes) realign(playOf(band, id), stepDur(band, div));
+  for (const { id, div } of band.song.get().nodes) realign(playOf(band, id), stepLength(band, div));
 }
 
 function nextMoment(band: SoundingBand): number {
@@ -91,7 +93,7 @@ function nextMoment(band: SoundingBand): number {
     chord ? band.harmony.next : Infinity,
     micro ? band.micro.next : Infinity,
     skip ? band.skip.next : Infinity,
-    ...band.answers.map(({ t }) => t),
+    ...band.answers.map(({ time }) => time),
     ...nodes.map(({ id }) => playOf(band, id).next),
   );
 }
@@ -102,7 +104,7 @@ function playMoment(band: SoundingBand, until: number): void {
   const lab = labStore.get();
   const bar = band.breath.next;
   playBarLine(band, until);
-  if (bar <= until && phraseStart(band, bar)) band.onPhrase?.(bar);
+  if (bar <= until && isPhraseStart(band, bar)) band.onPhrase?.(bar);
   followPlan(band);
   if (lab.micro && band.micro.next <= until) microTick(band, band.micro.next);
   if (lab.skip && band.skip.next <= until) skipTick(band, band.skip.next);
@@ -125,34 +127,34 @@ export function playBarLine(band: SoundingBand, until: number): void {
   const { breath, harmony, sound, song } = band;
   if (breath.next <= until) {
     const time = breath.next;
-    if (phraseStart(band, time)) {
+    if (isPhraseStart(band, time)) {
       conduct(band);
-      section(band);
+      chooseSection(band);
     }
     breathe(band);
     restEffects(sound, effectsOf(song.get()));
-    breath.next = time + barDur(band);
-    if (!song.get().chord) resoTune(sound, time, allowedAt(band, time));
+    breath.next = time + barLength(band);
+    if (!song.get().chord) tuneResonator(sound, time, allowedAt(band, time));
   }
   if (song.get().chord && harmony.next <= until) {
     const time = harmony.next;
     shapeTempo(band, time);
     nextChord(band, time);
-    resoTune(sound, time, allowedAt(band, time));
-    harmony.next = time + barDur(band);
+    tuneResonator(sound, time, allowedAt(band, time));
+    harmony.next = time + barLength(band);
   }
 }
 
 function playAnswers(band: SoundingBand, until: number): void {
-  const due = band.answers.filter(({ t }) => t <= until);
+  const due = band.answers.filter(({ time }) => time <= until);
   if (due.length === 0) return;
-  band.answers = band.answers.filter(({ t }) => t > until);
-  for (const { b, t } of due) {
-    const node = byId(band.song.get(), b);
-    const isLate = t <= band.sound.context.currentTime - 0.05;
+  band.answers = band.answers.filter(({ time }) => time > until);
+  for (const { id, time } of due) {
+    const node = byId(band.song.get(), id);
+    const isLate = time <= band.sound.context.currentTime - 0.05;
     if (!node || node.mute || isLate) continue;
-    if (emitNote(band, { node, time: t }, { force: true, gain: 0.8 })) {
-      markPlayed(band, node, t, true);
+    if (emitNote(band, { node, time }, { force: true, gain: 0.8 })) {
+      markPlayed(band, node, time, true);
     }
   }
 }
@@ -161,27 +163,30 @@ function endPattern(band: SoundingBand, node: NodeRecord, time: number): void {
   wrapLinks(band, node, time);
   const { autoNodes, evo } = band.song.get();
   const { pink, context } = labStore.get();
-  const pace = (pink ? band.pink.evoK : 1) * (context && band.listening.get().focus ? 0.5 : 1);
-  const chance = evo * 0.5 * (0.2 + 1.6 * band.breath.v) * pace;
-  if (autoNodes && band.draws.R() < chance) evolve(band, byId(band.song.get(), node.id) ?? node);
+  const pace =
+    (pink ? band.pink.evolutionPace : 1) * (context && band.listening.get().focus ? 0.5 : 1);
+  const chance = evo * 0.5 * (0.2 + 1.6 * band.breath.density) * pace;
+  if (autoNodes && band.draws.random() < chance) {
+    evolve(band, byId(band.song.get(), node.id) ?? node);
+  }
 }
 
 function playStep(band: SoundingBand, before: NodeRecord): void {
   const lab = labStore.get();
   const play = playOf(band, before.id);
   const time = play.next;
-  const isRestart = phraseStart(band, time) && !pendulum(band.song.get(), lab);
+  const isRestart = isPhraseStart(band, time) && !pendulum(band.song.get(), lab);
   play.step = isRestart ? 0 : play.step % before.len;
   if (play.step === 0) play.loop += 1;
-  const node = lab.turing ? turn(band, before) : before;
+  const node = lab.turing ? turnStep(band, before) : before;
   const isOn =
     (node.pat & (1 << play.step)) !== 0 &&
-    (!lab.cond || condOk(band, node, time)) &&
+    (!lab.cond || conditionHolds(band, node, time)) &&
     !breathRest(band, time);
-  const hit = soundStep(band, node, time, isOn);
-  markPlayed(band, node, time, hit);
-  if (hit) fireLinks(band, node, time);
-  play.next = time + stepDur(band, node.div);
+  const isHeard = soundStep(band, node, time, isOn);
+  markPlayed(band, node, time, isHeard);
+  if (isHeard) fireLinks(band, node, time);
+  play.next = time + stepLength(band, node.div);
   play.step = (play.step + 1) % node.len;
   play.wraps = play.step === 0;
 }
@@ -192,15 +197,15 @@ function soundStep(band: SoundingBand, node: NodeRecord, time: number, isOn: boo
     return false;
   }
   if (node.sing) return singStep(band, node, time);
-  if (node.inst === 'flow') return flowStep(band, node, time, isOn);
+  if (node.inst === 'flow') return waveStep(band, node, time, isOn);
   return isOn && !node.mute && emitNote(band, { node, time });
 }
 
 /** Shows the chord when it is heard, not when it is planned. */
 function showChord(band: SoundingBand, now: number): void {
-  const idx = band.harmony.at.findLast(({ t }) => t <= now)?.idx ?? -1;
-  const chord = idx < 0 || !band.song.get().chord ? null : chordAt(band, now);
+  const bar = band.harmony.chords.findLast(({ time }) => time <= now)?.bar ?? -1;
+  const chord = bar < 0 || !band.song.get().chord ? null : chordAt(band, now);
   band.view.set((view) =>
-    view.chord === chord && view.idx === idx ? view : { ...view, chord, idx },
+    view.chord === chord && view.bar === bar ? view : { ...view, chord, bar },
   );
 }

@@ -14,7 +14,7 @@ import type { InstrumentId } from '../tables/instrument-names';
 import type { HeldTool } from './held-tool';
 
 /** What the band can't know by itself. Live, offline and by a clock moved by hand, only this differs. */
-export interface BandWorld {
+interface BandWorld {
   /** Makes the audio context and its graph with the first sound; later the same one. */
   readonly openSound: () => SoundGraph;
   /** Whether the audio clock moves. An offline context says "suspended" while notes are planned. */
@@ -35,28 +35,28 @@ export type SectionName = 'thin' | 'build' | 'full' | 'brk';
 export interface BandView {
   readonly playing: boolean;
   /** The selected node's id. */
-  readonly sel: number | null;
+  readonly selected: number | null;
   /** The effect or the device in the person's hand. */
   readonly held: HeldTool | null;
   readonly chord: ChordRecord | null;
   /** The bar of the progression that sounds; -1 before the first. */
-  readonly idx: number;
+  readonly bar: number;
   readonly section: SectionName;
   /** The last change of key, as words, and its audio time. */
-  readonly mod: { readonly name: string; readonly t: number } | null;
+  readonly keyChange: { readonly name: string; readonly time: number } | null;
 }
 
 /** One step of a node as the board draws it, when its time comes. */
 export interface PlayedStep {
-  readonly t: number;
+  readonly time: number;
   readonly step: number;
-  readonly hit: boolean;
+  readonly isHeard: boolean;
   /** The grain that it played; -1 for nodes with a pitch. */
-  readonly buf: number;
+  readonly grain: number;
   readonly fx: EffectId;
   readonly div: number;
   /** The note; undefined for wave nodes and silent steps. */
-  readonly m?: number;
+  readonly midi?: number;
 }
 
 /** What only playing needs of a node. The board's canvas reads it with each frame. */
@@ -69,23 +69,23 @@ export interface NodePlay {
   /** Passes of the pattern so far; -1 before the first. */
   loop: number;
   /** Planned steps that the board has not drawn yet. */
-  q: PlayedStep[];
+  steps: PlayedStep[];
   /** 1 when the node was touched or changed; the board lets it fade. */
   flash: number;
-  lastM?: number;
-  duck?: { readonly t: number; readonly len: number };
+  lastMidi?: number;
+  duck?: { readonly time: number; readonly length: number };
   /** A factor of its gain, and the pink noise that moves it. */
   drift: number;
-  pk?: RandomSource;
+  pinkNoise?: RandomSource;
   /** The values that a random modulator rolled, and from when on each holds. */
-  rolls?: readonly { readonly t: number; readonly v: number }[];
+  rolls?: readonly { readonly time: number; readonly value: number }[];
   /** The part of its grain that loops. */
-  lw?: { readonly b: AudioBuffer; readonly w: number; st: number };
+  loopWindow?: { readonly buffer: AudioBuffer; readonly width: number; start: number };
 }
 
 /** A wave node's loop, which sounds from its first step on. */
 export interface WaveVoice {
-  readonly src: AudioBufferSourceNode;
+  readonly source: AudioBufferSourceNode;
   readonly gain: GainNode;
   readonly entrance: AudioNode;
   /** What it was built from; another text means building it anew. */
@@ -99,8 +99,8 @@ export interface WaveVoice {
 
 /** A bass note that the next one ends or glides from. */
 export interface BassTail {
-  readonly t: number;
-  readonly src: AudioScheduledSourceNode;
+  readonly time: number;
+  readonly source: AudioScheduledSourceNode;
   readonly gain: GainNode;
   readonly level: number;
   readonly hz: number;
@@ -126,27 +126,31 @@ export interface KeyPlace {
 
 export type KeyMove = 'relative' | 'up5' | 'down5';
 
-export interface ChordTrackEntry {
-  readonly t: number;
+/** A bar that was entered: its chord, its place in the progression, and which pass this is. */
+interface ChordTrackEntry {
+  readonly time: number;
   readonly chord: ChordRecord;
-  readonly idx: number;
+  readonly bar: number;
   readonly lap: number;
-  readonly home: boolean;
+  readonly playsTheme: boolean;
   /** When the bar's second chord begins. */
-  readonly tMid: number;
+  readonly middle: number;
 }
 
 /** Where the band is in the song's progression. */
-export interface HarmonyState {
-  idx: number;
+interface HarmonyState {
+  /** The bar that is entered next, and how many passes are left, this one among them. */
+  bar: number;
   reps: number;
+  /** How many passes there were before this one, and whether it plays the theme as it was written. */
   lap: number;
-  head: boolean;
+  playsTheme: boolean;
   /** The audio time of the next bar's chord. */
   next: number;
-  at: ChordTrackEntry[];
-  home: KeyPlace | null;
-  redo: boolean;
+  chords: ChordTrackEntry[];
+  homeKey: KeyPlace | null;
+  /** The next bar begins a new progression, however many passes are left. */
+  needsProgression: boolean;
   trip: { readonly left: number } | null;
   untilTrip: number;
   forceKey: KeyMove | null;
@@ -184,7 +188,7 @@ export interface ConductorState {
 }
 
 /** What hour, plans and quests of the day ask of the music: 0 to 1. */
-export interface ListeningContext {
+interface ListeningContext {
   readonly energy: number;
   readonly bright: number;
   /** Something important is to be done. */
@@ -206,44 +210,49 @@ export interface Replay {
   readonly end: () => void;
 }
 
-export interface BreathState {
-  v: number;
+interface BreathState {
+  /** How dense the music is, 0 to 1, and where it goes for how many bars. */
+  density: number;
   target: number;
   left: number;
   /** The audio time of the next bar. */
   next: number;
-  rest: ReadonlySet<number>;
+  /** The ids of the nodes that rest meanwhile. */
+  resting: ReadonlySet<number>;
 }
 
-export interface TensionState {
-  T: number;
+interface TensionState {
+  /** From 0 to 1. */
+  level: number;
+  /** How far its curve has come, in bars, and after which share of its length it falls. */
   bar: number;
-  len: number;
+  length: number;
   peak: number;
   rising: boolean;
   noise: RandomSource | null;
 }
 
-export interface SectionState {
-  sec: SectionName;
+interface SectionState {
+  name: SectionName;
+  /** Phrases until the next one. */
   left: number;
-  rest: ReadonlySet<number>;
+  resting: ReadonlySet<number>;
   /** The sections of a song of 16 bars, and whether it had its break. */
   plan: readonly SectionName[] | null;
-  broke: boolean;
+  hadBreak: boolean;
 }
 
 /** Where the band is in the song form, and what returns after its part B. */
-export interface FormState {
-  i: number;
+interface FormState {
+  place: number;
   part: string;
   /** The nodes that play another pattern in part B. */
   varied: ReadonlyMap<number, { readonly own: StepPattern; readonly variant: StepPattern }>;
-  home: KeyPlace | null;
+  homeKey: KeyPlace | null;
 }
 
 /** What the song's players play from. */
-export interface ScoreState {
+interface ScoreState {
   plan: SongPlan | null;
   /** What was composed for the next progression. */
   coming: SongPlan | null;
@@ -274,7 +283,7 @@ export interface Band {
   /** Hears when a phrase begins, once its section and its chord are decided. */
   onPhrase: ((time: number) => void) | null;
   /** Notes that answer others, half a bar later. */
-  answers: readonly { readonly b: number; readonly t: number }[];
+  answers: readonly { readonly id: number; readonly time: number }[];
   readonly waves: Map<number, WaveVoice>;
   readonly bassTails: Map<'string' | 'saw' | 'sub', BassTail>;
   /** Where the drums and the bass meet before the mix. */
@@ -283,13 +292,17 @@ export interface Band {
   readonly micro: { next: number; sound: MicroSound | null; drift: number };
   readonly skip: { next: number };
   /** Pink noise for the lab's breath and evolution. */
-  readonly pink: { breath: RandomSource | null; evo: RandomSource | null; evoK: number };
+  readonly pink: {
+    breath: RandomSource | null;
+    evolution: RandomSource | null;
+    evolutionPace: number;
+  };
   /** When the user typed lately, in ms, and how busily, 0 to 1. */
   readonly typing: { hits: number[]; level: number };
   /** The grid's origin, the tempo's factor, and the audio time at which playing began. */
-  g0: number;
-  TK: number;
-  t0: number;
+  gridStart: number;
+  tempoFactor: number;
+  startedAt: number;
   /** Everything before this audio time is planned. */
   planned: number;
   draws: SongDraws;
@@ -316,34 +329,34 @@ export function makeBand(world: BandWorld): Band {
     song: createStore(applyDials({ ...emptySong, motif: labStore.get().motif }, dialStore.get())),
     view: createStore<BandView>({
       playing: false,
-      sel: null,
+      selected: null,
       held: null,
       chord: null,
-      idx: -1,
+      bar: -1,
       section: 'full',
-      mod: null,
+      keyChange: null,
     }),
     nodes: new Map(),
     pulses: new Map(),
     harmony: {
-      idx: 0,
+      bar: 0,
       reps: 0,
       lap: 0,
-      head: true,
+      playsTheme: true,
       next: 0,
-      at: [],
-      home: null,
-      redo: false,
+      chords: [],
+      homeKey: null,
+      needsProgression: false,
       trip: null,
       untilTrip: 0,
       forceKey: null,
       luck: null,
     },
     score: { plan: null, coming: null, song: null, dials: null },
-    breath: { v: 0.5, target: 0.5, left: 0, next: 0, rest: new Set() },
-    tension: { T: 0.3, bar: 24, len: 24, peak: 0.7, rising: true, noise: null },
-    section: { sec: 'full', left: 0, rest: new Set(), plan: null, broke: false },
-    form: { i: -1, part: '', varied: new Map(), home: null },
+    breath: { density: 0.5, target: 0.5, left: 0, next: 0, resting: new Set() },
+    tension: { level: 0.3, bar: 24, length: 24, peak: 0.7, rising: true, noise: null },
+    section: { name: 'full', left: 0, resting: new Set(), plan: null, hadBreak: false },
+    form: { place: -1, part: '', varied: new Map(), homeKey: null },
     conductor: createStore<ConductorState>({
       plan: null,
       next: null,
@@ -371,11 +384,11 @@ export function makeBand(world: BandWorld): Band {
     buses: new Map(),
     micro: { next: 0, sound: null, drift: 0 },
     skip: { next: 0 },
-    pink: { breath: null, evo: null, evoK: 1 },
+    pink: { breath: null, evolution: null, evolutionPace: 1 },
     typing: { hits: [], level: 0 },
-    g0: 0,
-    TK: 1,
-    t0: 0,
+    gridStart: 0,
+    tempoFactor: 1,
+    startedAt: 0,
     planned: 0,
     draws: drawsFrom(world.random),
     sound: null,
@@ -387,17 +400,17 @@ export function makeBand(world: BandWorld): Band {
 }
 
 /** The audio clock; 0 before the first sound. */
-export const nowT = (band: Band): number => band.sound?.context.currentTime ?? 0;
+export const audioNow = (band: Band): number => band.sound?.context.currentTime ?? 0;
 
 export function playOf(band: Band, id: number): NodePlay {
   const known = band.nodes.get(id);
   if (known) return known;
   const fresh: NodePlay = {
     step: 0,
-    next: band.g0,
+    next: band.gridStart,
     wraps: false,
     loop: -1,
-    q: [],
+    steps: [],
     flash: 0,
     drift: 1,
   };
@@ -406,7 +419,7 @@ export function playOf(band: Band, id: number): NodePlay {
 }
 
 /** Sets several fields at once. */
-export const put = <State extends object>(state: State, fields: Partial<State>): void => {
+export const setFields = <State extends object>(state: State, fields: Partial<State>): void => {
   Object.assign(state, fields);
 };
 

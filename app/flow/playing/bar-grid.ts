@@ -1,52 +1,58 @@
-import { clamp, modulo } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
+import { modulo } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
 import { labStore } from '../song/device-choices';
 import { styleById, type Lilt } from '../tables/music-styles';
-import { METERS, type SongMeter } from '../tables/song-meters';
+import { songMeters, type SongMeter } from '../tables/song-meters';
 import type { Band } from './band';
 
 /** Bars of a phrase. */
-export const PHRASE = 4;
+export const barsOfPhrase = 4;
 
-export const meterOf = (band: Band): SongMeter => METERS[band.song.get().meter];
+export const meterOf = (band: Band): SongMeter => songMeters[band.song.get().meter];
 
 /** The tempo that sounds now, with what a ritardando takes off. */
-export const bpmNow = (band: Band): number => band.song.get().bpm * band.TK;
+export const bpmNow = (band: Band): number => band.song.get().bpm * band.tempoFactor;
 
 /** Sixteenths of a bar. */
-export const barSteps = (band: Band): number => meterOf(band).q * 4;
+export const barSteps = (band: Band): number => meterOf(band).quarters * 4;
 
 export const sixteenth = (band: Band): number => 15 / bpmNow(band);
 
-export const stepDur = (band: Band, div: number): number => 240 / bpmNow(band) / div;
+export const stepLength = (band: Band, div: number): number => 240 / bpmNow(band) / div;
 
-export const barDur = (band: Band): number => (60 / bpmNow(band)) * meterOf(band).q;
+export const barLength = (band: Band): number => (60 / bpmNow(band)) * meterOf(band).quarters;
 
 /** The first point at or after the time on a grid of such steps. */
 export const onGrid = (band: Band, time: number, step: number): number =>
-  band.g0 + Math.ceil((time - band.g0) / step - 1e-6) * step;
+  band.gridStart + Math.ceil((time - band.gridStart) / step - 1e-6) * step;
 
 /** The bar at a time, and how much of it is over. What lies within 2 ms of a bar line is on it. */
-export function barPos(band: Band, time: number): { readonly bar: number; readonly frac: number } {
-  const length = barDur(band);
-  const bars = (time - band.g0) / length;
+export function barAt(
+  band: Band,
+  time: number,
+): { readonly bar: number; readonly fraction: number } {
+  const length = barLength(band);
+  const bars = (time - band.gridStart) / length;
   const nearest = Math.round(bars);
-  if (Math.abs(bars - nearest) * length < 0.002) return { bar: nearest, frac: 0 };
-  return { bar: Math.floor(bars), frac: bars - Math.floor(bars) };
+  if (Math.abs(bars - nearest) * length < 0.002) return { bar: nearest, fraction: 0 };
+  return { bar: Math.floor(bars), fraction: bars - Math.floor(bars) };
 }
 
 /** The place in the phrase, from 0 to 1, and whether this is its last bar. */
-export function phrasePos(band: Band, time: number) {
-  const { bar, frac } = barPos(band, time);
-  const place = modulo(bar, PHRASE);
-  return { x: (place + frac) / PHRASE, last: place === PHRASE - 1, frac };
+export function phraseAt(band: Band, time: number) {
+  const { bar, fraction } = barAt(band, time);
+  const place = modulo(bar, barsOfPhrase);
+  return { share: (place + fraction) / barsOfPhrase, isLast: place === barsOfPhrase - 1, fraction };
 }
 
-export const phraseStart = (band: Band, time: number): boolean => phrasePos(band, time).x === 0;
+export const isPhraseStart = (band: Band, time: number): boolean =>
+  phraseAt(band, time).share === 0;
 
 /** The sixteenth of the bar at a time on the grid. */
 export const stepInBar = (band: Band, time: number): number =>
-  modulo(Math.round((time - band.g0) / sixteenth(band)), barSteps(band));
+  modulo(Math.round((time - band.gridStart) / sixteenth(band)), barSteps(band));
 
 /**
  * Moves what is still to come, and the grid with it. The bars that began by `from` stay: `move` must leave that
@@ -58,15 +64,15 @@ export function moveClocks(
   from = Number.NEGATIVE_INFINITY,
 ): void {
   const moveLater = (time: number) => (time > from ? move(time) : time);
-  band.g0 = move(band.g0);
+  band.gridStart = move(band.gridStart);
   for (const clock of [band.breath, band.harmony, band.micro, band.skip, ...band.nodes.values()]) {
     clock.next = move(clock.next);
   }
-  band.answers = band.answers.map((answer) => ({ ...answer, t: move(answer.t) }));
-  band.harmony.at = band.harmony.at.map((entry) => ({
+  band.answers = band.answers.map((answer) => ({ ...answer, time: move(answer.time) }));
+  band.harmony.chords = band.harmony.chords.map((entry) => ({
     ...entry,
-    t: moveLater(entry.t),
-    tMid: moveLater(entry.tMid),
+    time: moveLater(entry.time),
+    middle: moveLater(entry.middle),
   }));
 }
 
@@ -76,24 +82,24 @@ export function remapTempo(band: Band, bpmBefore: number, from: number): void {
   if (ratio !== 1) moveClocks(band, (time) => from + (time - from) * ratio, from);
 }
 
-const tempoFactor = { rit: 0.82, accel: 1.14, '': 1 } as const;
+const markedTempo = { rit: 0.82, accel: 1.14, '': 1 } as const;
 
 /** Slows or pushes the last bar of a phrase, from its bar line on. */
 export function shapeTempo(band: Band, barLine: number): void {
   const { tempoMark } = band.song.get();
-  const isShaped = labStore.get().expr && phrasePos(band, barLine).last;
-  const factor = isShaped ? tempoFactor[tempoMark] : 1;
-  if (factor === band.TK) return;
+  const isShaped = labStore.get().expr && phraseAt(band, barLine).isLast;
+  const factor = isShaped ? markedTempo[tempoMark] : 1;
+  if (factor === band.tempoFactor) return;
   const before = bpmNow(band);
-  band.TK = factor;
+  band.tempoFactor = factor;
   remapTempo(band, before, barLine);
 }
 
 /** How strongly the meter stresses a moment. */
 export function accent(band: Band, time: number): number {
-  const { q, beats, strong } = meterOf(band);
-  const places = q * 8;
-  const place = barPos(band, time).frac * places;
+  const { quarters, beats, strong } = meterOf(band);
+  const places = quarters * 8;
+  const place = barAt(band, time).fraction * places;
   const nearest = Math.round(place);
   if (Math.abs(place - nearest) > 0.05) return 0.7;
   const at = nearest % places;
@@ -105,7 +111,7 @@ export function accent(band: Band, time: number): number {
 }
 
 /** When a note on the grid really sounds: the style's lilt, the song's swing, and a hand that isn't a machine. */
-export function swingT(band: Band, gridTime: number): number {
+export function swungTime(band: Band, gridTime: number): number {
   const { char, swing, swingGrid, bpm } = band.song.get();
   const unit = sixteenth(band);
   const lilt = char ? styleById(char.style)?.lilt : undefined;
@@ -118,7 +124,7 @@ export function swingT(band: Band, gridTime: number): number {
       ? clamp((290 - bpm) / 150, 0.4, 1.1) * swing
       : clamp((210 - bpm) / 120, 0.3, 1.15) * swing;
   const middle = half * (1 + amount / 3);
-  const place = placeIn((time - band.g0) / unit, pair);
+  const place = placeIn((time - band.gridStart) / unit, pair);
   const swung =
     place <= half ? (place * middle) / half : middle + ((place - half) * (pair - middle)) / half;
   return time + (swung - place) * unit + (band.world.random() - 0.5) * 0.006;
@@ -126,7 +132,7 @@ export function swingT(band: Band, gridTime: number): number {
 
 function liltAt(band: Band, time: number, { grid, at }: Lilt): number {
   const unit = sixteenth(band) * (grid === 8 ? 2 : 1);
-  const place = placeIn((time - band.g0) / unit, 4);
+  const place = placeIn((time - band.gridStart) / unit, 4);
   const index = Math.min(3, Math.floor(place + 1e-6));
   const from = memberAt(at, index);
   return (from + ((at[index + 1] ?? 0) - from) * (place - index)) * unit;

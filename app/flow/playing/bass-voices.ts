@@ -2,15 +2,15 @@ import { noteHz } from '../instruments/signal-kit';
 import { grainKinds } from '../song/grain-shapes';
 import { grainOf } from '../sound/grain-bank';
 import { curveOf } from '../sound/node-kit';
-import { keepVoice, voice } from '../sound/note-voice';
-import { noteBuf } from '../sound/rendered-notes';
+import { keepVoice, playBuffer } from '../sound/note-voice';
+import { noteBuffer } from '../sound/rendered-notes';
 import type { BassInstrument } from '../tables/instrument-names';
-import { barDur, sixteenth } from './bar-grid';
+import { barLength, sixteenth } from './bar-grid';
 import type { BassTail, SoundingBand } from './band';
 import type { BassNote } from './bass-line';
 
 /** The bass voices that play a rendered note: whose, how loud, and what they end when they begin. */
-export const BASS_SAMPLE: Readonly<
+export const bassSamples: Readonly<
   Partial<
     Record<
       BassInstrument,
@@ -43,23 +43,25 @@ export function playBassNote(
 ): void {
   const { sound } = band;
   const { bassInst, seed } = band.song.get();
-  const sample = BASS_SAMPLE[bassInst];
+  const sample = bassSamples[bassInst];
   if (sample) {
     const gain = level * sample.level;
-    const buffer = noteBuf(sound, sample.inst, midi, false);
+    const buffer = noteBuffer(sound, sample.inst, midi, false);
     const duration = heldLength(band, length);
-    const { src, gn } = voice(sound, buffer, time, 1, gain, destination, { duration });
+    const { source, envelope } = playBuffer(sound, buffer, time, 1, gain, destination, {
+      duration,
+    });
     if (!sample.ends) return;
     const end = time + (duration ?? buffer.duration);
     const fades = duration === undefined ? end : time + 0.7 * duration;
-    const tail = { t: time, src, gain: gn, level: gain, hz: 0, end, fades };
+    const tail = { time, source, gain: envelope, level: gain, hz: 0, end, fades };
     endTail(band.bassTails.get(sample.ends), time, sample.fade ?? 0);
     band.bassTails.set(sample.ends, tail);
   } else if (bassInst === 'thud') {
     const buffer = grainOf(sound, thudGrain(seed), false);
-    voice(sound, buffer, time, 2 ** ((midi - 48) / 12), level * 1.4, destination);
+    playBuffer(sound, buffer, time, 2 ** ((midi - 48) / 12), level * 1.4, destination);
   } else if (bassInst === 'drone') {
-    if (isDownbeat) droneNote(band, noteHz(midi), time, barDur(band) + 0.6, destination);
+    if (isDownbeat) droneNote(band, noteHz(midi), time, barLength(band) + 0.6, destination);
   } else {
     subBass(band, { midi, level, isDownbeat }, time, destination);
   }
@@ -75,14 +77,14 @@ function heldLength(band: SoundingBand, length: number): number | undefined {
 
 /** Lets a note go when the next one begins. */
 function endTail(tail: BassTail | undefined, time: number, fade: number): void {
-  if (!tail || tail.t >= time || tail.end <= time) return;
+  if (!tail || tail.time >= time || tail.end <= time) return;
   const { level, end, fades = end } = tail;
   const { gain } = tail.gain;
   gain.cancelScheduledValues(time);
   // Its own end may have begun.
   gain.linearRampToValueAtTime(time > fades ? (level * (end - time)) / (end - fades) : level, time);
   gain.linearRampToValueAtTime(0, time + fade);
-  tail.src.stop(time + fade + 0.01);
+  tail.source.stop(time + fade + 0.01);
 }
 
 /** The first thud of the bank, else its first buzz. */
@@ -95,17 +97,17 @@ function thudGrain(seed: string): number {
 /** A note that comes while the last one sounds glides from it. */
 function subBass(band: SoundingBand, note: BassNote, time: number, destination: AudioNode): void {
   const hz = noteHz(note.midi);
-  const length = Math.min(1.6, barDur(band) * 0.9);
+  const length = Math.min(1.6, barLength(band) * 0.9);
   const last = band.bassTails.get('sub');
   const isGlide = last !== undefined && last.end > time;
   if (isGlide) {
     last.gain.gain.cancelScheduledValues(time);
     last.gain.gain.setTargetAtTime(0, time, 0.012);
-    last.src.stop(time + 0.08);
+    last.source.stop(time + 0.08);
   }
   const from = isGlide ? last.hz : undefined;
   const tail = subNote(band, { hz, from, gain: note.level, length }, time, destination);
-  band.bassTails.set('sub', { ...tail, t: time, level: note.level, hz, end: time + length });
+  band.bassTails.set('sub', { ...tail, time, level: note.level, hz, end: time + length });
 }
 
 const softClip = (value: number): number => Math.tanh(1.8 * value);
@@ -124,25 +126,32 @@ export function subNote(
   { hz, from, gain: level, length }: SubNote,
   time: number,
   destination: AudioNode,
-): Pick<BassTail, 'src' | 'gain'> {
+): Pick<BassTail, 'source' | 'gain'> {
   const { context } = sound;
   const start = Math.max(time, context.currentTime);
-  sound.listener?.({ k: 'sub', t: start, hz, gain: level, duration: length, from: from ?? 0 });
-  const src = new OscillatorNode(context, { frequency: from ?? 2 * hz });
-  src.frequency.setValueAtTime(from ?? 2 * hz, start);
-  src.frequency.exponentialRampToValueAtTime(hz, start + (from ? 0.08 : 0.035));
+  sound.listener?.({
+    kind: 'sub',
+    time: start,
+    hz,
+    gain: level,
+    duration: length,
+    from: from ?? 0,
+  });
+  const source = new OscillatorNode(context, { frequency: from ?? 2 * hz });
+  source.frequency.setValueAtTime(from ?? 2 * hz, start);
+  source.frequency.exponentialRampToValueAtTime(hz, start + (from ? 0.08 : 0.035));
   const gain = new GainNode(context, { gain: 0 });
   gain.gain.setValueAtTime(0, start);
   gain.gain.linearRampToValueAtTime(level * 1.5, start + 0.005);
   gain.gain.setTargetAtTime(0, start + 0.35 * length, 0.3 * length);
-  src
+  source
     .connect(new WaveShaperNode(context, { curve: curveOf(1024, softClip) }))
     .connect(gain)
     .connect(destination);
-  src.start(start);
-  src.stop(start + length + 0.4);
-  keepVoice(sound, src, gain, start);
-  return { src, gain };
+  source.start(start);
+  source.stop(start + length + 0.4);
+  keepVoice(sound, source, gain, start);
+  return { source, gain };
 }
 
 /** A long tone with its octave, which fades in and out. */
@@ -156,7 +165,7 @@ export function droneNote(
   const { context } = sound;
   const start = Math.max(time, context.currentTime);
   const level = 0.16;
-  sound.listener?.({ k: 'drn', t: start, hz, duration: length });
+  sound.listener?.({ kind: 'drn', time: start, hz, duration: length });
   const gain = new GainNode(context, { gain: 0 });
   gain.gain.setValueAtTime(0, start);
   gain.gain.linearRampToValueAtTime(level, start + 0.35);
@@ -167,10 +176,10 @@ export function droneNote(
     [hz, 1],
     [2 * hz, 0.25],
   ] as const) {
-    const src = new OscillatorNode(context, { frequency });
-    src.connect(new GainNode(context, { gain: share })).connect(gain);
-    src.start(start);
-    src.stop(start + length + 0.05);
-    keepVoice(sound, src, gain, start);
+    const source = new OscillatorNode(context, { frequency });
+    source.connect(new GainNode(context, { gain: share })).connect(gain);
+    source.start(start);
+    source.stop(start + length + 0.05);
+    keepVoice(sound, source, gain, start);
   }
 }

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 
 import { sampleSong } from '../composing/sample-songs';
-import { MOODS } from '../tables/music-moods';
-import { barDur } from './bar-grid';
+import { musicMoods } from '../tables/music-moods';
+import { barLength } from './bar-grid';
 import { makeBand } from './band';
 import { nextBar, nextChord } from './chord-track';
 
-it.each(MOODS.filter(({ name }) => name === 'Rain' || name === 'Swing Club'))(
+it.each(musicMoods.filter(({ name }) => name === 'Rain' || name === 'Swing Club'))(
   'knows a bar ahead what becomes of $name',
   (mood) => {
     const band = makeBand({
@@ -23,7 +23,7 @@ it.each(MOODS.filter(({ name }) => name === 'Rain' || name === 'Swing Club'))(
     band.draws = draws;
     const progressions = new Set<string>();
     for (let bar = 0; bar < 80; bar += 1) {
-      band.harmony.next = bar * barDur(band);
+      band.harmony.next = bar * barLength(band);
       const then = nextBar(band);
       nextChord(band, band.harmony.next);
       expect(band.song.get()).toEqual(then.song.get());

@@ -6,7 +6,7 @@ import { setAnswering } from '~/guild/talk/answering';
 import { labStore } from '../song/device-choices';
 import { makeBand, type Band } from './band';
 import { conduct, conductChoices, conductorNote, resetConductor } from './conductor';
-import { section } from './sections';
+import { chooseSection } from './sections';
 
 const usualLab = labStore.get();
 const clock = { now: 0 };
@@ -59,12 +59,12 @@ const note = () => conductorNote(band.conductor.get());
 /** A phrase begins, and lasts until whoever was asked has answered. */
 async function phrase(): Promise<void> {
   conduct(band);
-  section(band);
+  chooseSection(band);
   await expect.poll(() => band.conductor.get().isPending).toBe(false);
 }
 
 test('a servant decides the next eight bars, and drums return when they conduct no more', async () => {
-  band.section.sec = 'thin';
+  band.section.name = 'thin';
   const reply = { section: 'build', tension: 70, drums: 'rest', say: '간다' };
   answer = () => `물론이죠!\n${JSON.stringify(reply)}\n어때요?`;
   await phrase();
@@ -77,9 +77,9 @@ test('a servant decides the next eight bars, and drums return when they conduct 
   answer = () => '{"section":"brk","tension":"140","key":"up5","say":["?"]}';
   await phrase();
   expect(note()).toBe('지금: 늘리기, 긴장 70, 조 그대로 — "간다"');
-  expect([band.section.sec, band.song.get().drumFeel]).toEqual(['build', 'rest']);
+  expect([band.section.name, band.song.get().drumFeel]).toEqual(['build', 'rest']);
   await phrase();
-  expect(band.section.sec).toBe('build');
+  expect(band.section.name).toBe('build');
   expect(asked).toHaveLength(2);
   await phrase();
   expect(note()).toBe('지금: 가득, 긴장 100, 조 5도 위로');

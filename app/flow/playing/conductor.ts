@@ -1,25 +1,27 @@
+import { minute, second } from '~/base/durations';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textOf } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { askLocal, GaveWay, whenQuiet } from '~/guild/brains/background-asks';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { getServants } from '~/guild/people/servants-file';
 
-import { chordFor } from '../composing/bar-chords';
-import { clamp, pitchName, scaleTitle } from '../harmony/pitch-sets';
+import { firstHalfChord } from '../composing/bar-chords';
+import { pitchName, scaleTitle } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
 import { labStore } from '../song/device-choices';
 import { styleById } from '../tables/music-styles';
 import type { Band, ConductorPlan, ConductorState, SectionName } from './band';
-import { SECTION_NAME } from './section-change';
+import { sectionNames } from './section-change';
 
-const SECTION_WHAT: Readonly<Record<SectionName, string>> = {
+const sectionWords: Readonly<Record<SectionName, string>> = {
   thin: '비움(덜어 내기)',
   build: '쌓기(차오르기)',
   full: '가득(터뜨리기)',
   brk: '쉼(북, 베이스 빼고 숨 고르기)',
 };
 
-const KEY_WORDS: Readonly<Record<ConductorPlan['key'], string>> = {
+const keyWords: Readonly<Record<ConductorPlan['key'], string>> = {
   stay: '그대로',
   relative: '나란한 조로',
   up5: '5도 위로',
@@ -31,7 +33,7 @@ const drumWords = { full: '다', light: '가볍게', rest: '쉼' } as const;
 /** How many phrases a plan lasts. */
 const planLength = 2;
 /** How long nobody is asked after there was no model, and after a failure, in ms. */
-const rests = { noModel: 60_000, failure: 20_000 };
+const rests = { noModel: minute, failure: 20 * second };
 
 /** What may come next. No section lasts longer than two plans. */
 export function conductChoices(section: SectionName, streak: number): readonly SectionName[] {
@@ -73,7 +75,7 @@ function takePlan({ conductor, song, harmony }: Band, plan: ConductorPlan): void
     streak: state.plan?.section === section ? state.streak + 1 : 1,
     log: [
       ...state.log,
-      `${SECTION_NAME[section]} ${tension}${key === 'stay' ? '' : ` ${key}`}`,
+      `${sectionNames[section]} ${tension}${key === 'stay' ? '' : ` ${key}`}`,
     ].slice(-4),
   }));
   if (drums) song.set((now) => ({ ...now, drumFeel: drums }));
@@ -81,7 +83,7 @@ function takePlan({ conductor, song, harmony }: Band, plan: ConductorPlan): void
 }
 
 /** Nobody conducts any more, and drums that rested for the plan return. */
-export function endPlan({ conductor, song }: Band): void {
+function endPlan({ conductor, song }: Band): void {
   const { plan, next } = conductor.get();
   if (plan || next) conductor.set((state) => ({ ...state, plan: null, next: null }));
   if (plan) song.set((now) => (now.drumFeel === 'full' ? now : { ...now, drumFeel: 'full' }));
@@ -104,7 +106,7 @@ async function askConductor(band: Band, servant: ServantRecord): Promise<void> {
   const tell = (news: Partial<ConductorState>) => conductor.set((state) => ({ ...state, ...news }));
   const rest = (error: string, time: number) => tell({ error, until: world.now() + time });
   const { plan, streak } = conductor.get();
-  const last = plan?.section ?? section.sec;
+  const last = plan?.section ?? section.name;
   const count = plan ? streak : 1;
   const choices = conductChoices(last, count);
   const question = questionFor(band, { name: servant.name, last, count, choices });
@@ -136,18 +138,18 @@ function questionFor(band: Band, { name, last, count, choices }: Question): stri
   const song = band.song.get();
   const { char, bpm, root, scale, prog, drums, drumFeel } = song;
   const style = char ? (styleById(char.style)?.name ?? '') : '';
-  const chords = prog.map((_, i) => chordFor(song, i).name).join(' ');
+  const chords = prog.map((_, i) => firstHalfChord(song, i).name).join(' ');
   const hand = typing.level > 0.4 ? '바쁨' : typing.level > 0.1 ? '천천히' : '쉼';
   const { log } = conductor.get();
   return [
     `너는 ${name || '서번트'}. 지금 흐르는 음악을 지휘한다. 다음 8마디를 정해 줘.`,
     `곡: ${style} ${char?.name ?? ''}, 빠르기 ${bpm}, ${pitchName(root)} ${scaleTitle(scale)}` +
       (chords && `, 진행 ${chords}`),
-    `지금: ${SECTION_NAME[last]} ${count}번째 8마디, 긴장 ${Math.round(tension.T * 100)}, ` +
+    `지금: ${sectionNames[last]} ${count}번째 8마디, 긴장 ${Math.round(tension.level * 100)}, ` +
       `북 ${drums ? drumWords[drumFeel] : '없음'}` +
       (labStore.get().adapt ? `, 글 쓰는 손 ${hand}` : ''),
     `지난 지휘: ${log.join(' → ') || '이제 막 시작했다.'}`,
-    `다음 짜임(section)은 이 가운데서: ${choices.map((each) => `${each} = ${SECTION_WHAT[each]}`).join(' / ')}`,
+    `다음 짜임(section)은 이 가운데서: ${choices.map((each) => `${each} = ${sectionWords[each]}`).join(' / ')}`,
     'tension: 0~100(쌓기는 오르게, 가득은 80 넘게, 쉼, 비움은 낮게), drums: full, light, rest, key: stay, relative, up5, down5(가끔만), say: 지휘하며 한마디(15자 안, 네 말투로)',
     'JSON 하나로만: {"section": …, "tension": …, "drums": …, "key": …, "say": …}',
   ].join('\n');
@@ -177,6 +179,6 @@ function objectIn(answer: string): unknown {
 export function conductorNote({ error, plan }: ConductorState): string {
   if (error || !plan) return error;
   const { section, tension, key, say } = plan;
-  const words = `지금: ${SECTION_NAME[section]}, 긴장 ${tension}, 조 ${KEY_WORDS[key]}`;
+  const words = `지금: ${sectionNames[section]}, 긴장 ${tension}, 조 ${keyWords[key]}`;
   return say ? `${words} — "${say}"` : words;
 }

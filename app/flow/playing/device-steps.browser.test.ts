@@ -4,12 +4,12 @@ import { mulberry32 } from '~/base/seeded-draws';
 
 import { labStore } from '../song/device-choices';
 import type { LinkRecord, NodeRecord } from '../song/song-records';
-import { audio } from '../sound/sound-graph';
+import { makeSoundGraph } from '../sound/sound-graph';
 import { loudness, strength } from '../sound/test-graph';
-import { makeBand, nowT } from './band';
+import { audioNow, makeBand } from './band';
 import { tick } from './band-tick';
-import { partVal } from './device-steps';
-import { ctrlVal } from './modulators';
+import { partValue } from './device-steps';
+import { modulatorValue } from './modulators';
 import { togglePlay } from './playback';
 import { stillSong, testBand, testNode } from './test-band';
 
@@ -24,7 +24,7 @@ async function render(nodes: readonly NodeRecord[], links: readonly LinkRecord[]
   const context = new OfflineAudioContext(2, seconds * 48_000, 48_000);
   const random = mulberry32(1);
   const band = makeBand({
-    openSound: () => audio({ context, random, isTouch: false }),
+    openSound: () => makeSoundGraph({ context, random, isTouch: false }),
     isRunning: () => true,
     lookahead: () => 0.25,
     random,
@@ -42,7 +42,7 @@ async function render(nodes: readonly NodeRecord[], links: readonly LinkRecord[]
   const samples = (await context.startRendering()).getChannelData(0);
   /** Of some eighths of the second bar. */
   const eighths = (from: number, to: number) =>
-    [band.g0 + 2 + from / 4, band.g0 + 2 + to / 4] as const;
+    [band.gridStart + 2 + from / 4, band.gridStart + 2 + to / 4] as const;
   return {
     level: (from: number, to: number) => loudness(samples, ...eighths(from, to)),
     /** A high partial of the note, beside its lowest. */
@@ -89,10 +89,12 @@ it('rolls a new value on each step of a random modulator', async () => {
   const dice = testNode(1, { part: 'rand', y: 0.15, len: 2, pat: 1, div: 4 });
   const links: LinkRecord[] = [{ a: 1, b: 2, type: 'mod' }];
   const { band, run } = testBand({ nodes: [dice, testNode(2)], links });
-  expect(ctrlVal(band, dice, 0)).toBe(0.5);
+  expect(modulatorValue(band, dice, 0)).toBe(0.5);
   await togglePlay(band);
   run(4);
-  const values = [0, 0.4, 0.9, 1.1].map((later) => ctrlVal(band, dice, nowT(band) - 1 + later));
+  const values = [0, 0.4, 0.9, 1.1].map((later) =>
+    modulatorValue(band, dice, audioNow(band) - 1 + later),
+  );
   expect(values.every((value) => value >= 0 && value <= 1)).toBe(true);
   expect(new Set(values).size).toBeGreaterThan(1);
   // It holds until the next step, and what is rolled ahead doesn't count yet.
@@ -115,7 +117,7 @@ it('shows the way of a sound through devices, and nothing where none passes', as
 it('says what the place of a part on the board means', () => {
   const { band } = testBand();
   const labels = (['string', 'filter', 'echo', 'room', 'crush', 'lfo', 'rand'] as const).map(
-    (part) => [0.01, 0.5, 0.99].map((y) => partVal(band, { ...testNode(1, { y }), part }).label),
+    (part) => [0.01, 0.5, 0.99].map((y) => partValue(band, { ...testNode(1, { y }), part }).label),
   );
   expect(labels).toEqual([
     ['F5', 'C4', 'G2'],

@@ -1,13 +1,15 @@
-import { clamp, noteName } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
+import { noteName } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
 import { noteHz } from '../instruments/signal-kit';
 import type { NodeRecord } from '../song/song-records';
 import { feedsOf } from '../sound/device-circuit';
 import { isModulator, type PartId } from '../tables/device-names';
-import { barDur } from './bar-grid';
-import { nowT, type Band, type SoundingBand } from './band';
+import { barLength } from './bar-grid';
+import { audioNow, type Band, type SoundingBand } from './band';
 import { markPulse } from './board-marks';
-import { ctrlLabel, ctrlStep, ctrlVal, modFreq } from './modulators';
+import { modulatedCutoff, modulatorLabel, modulatorStep, modulatorValue } from './modulators';
 import { baseNote } from './sounding-pitches';
 
 /** Parts of a bar, from the top of the board to its bottom. */
@@ -21,7 +23,7 @@ const echoTimes = [
 ] as const;
 
 /** What a part is set to. Of a modulator the value is what it gives, from 0 to 1. */
-export interface PartValue {
+interface PartValue {
   readonly value: number;
   readonly label: string;
 }
@@ -30,12 +32,12 @@ export interface PartValue {
 export type PartNode = NodeRecord & { readonly part: PartId };
 
 /** What a part's place on the board means at the time. */
-export function partVal(band: Band, node: PartNode, time: number = nowT(band)): PartValue {
+export function partValue(band: Band, node: PartNode, time: number = audioNow(band)): PartValue {
   const { part, y } = node;
   switch (part) {
     case 'lfo':
     case 'rand':
-      return { value: ctrlVal(band, node, time), label: ctrlLabel(node) };
+      return { value: modulatorValue(band, node, time), label: modulatorLabel(node) };
     case 'string':
     case 'chime':
     case 'tube':
@@ -64,7 +66,7 @@ export function partVal(band: Band, node: PartNode, time: number = nowT(band)): 
 /** A step of a device opens or closes it and tunes it anew; a modulator's may change what it gives. */
 export function partStep(band: SoundingBand, node: PartNode, time: number, isOn: boolean): void {
   if (isModulator(node.part)) {
-    ctrlStep(band, node, time, isOn);
+    modulatorStep(band, node, time, isOn);
     return;
   }
   const { byId: devices } = band.sound.devices;
@@ -82,10 +84,10 @@ export function partStep(band: SoundingBand, node: PartNode, time: number, isOn:
 }
 
 function settingOf(band: Band, node: PartNode, time: number): number {
-  const { value } = partVal(band, node, time);
-  if (node.part === 'echo') return value * barDur(band);
+  const { value } = partValue(band, node, time);
+  if (node.part === 'echo') return value * barLength(band);
   const isMoved = node.part === 'filter' || node.part === 'room';
-  return isMoved ? value * modFreq(band, node, time) : value;
+  return isMoved ? value * modulatedCutoff(band, node, time) : value;
 }
 
 /** Whether a voice without end sounds into the device. */

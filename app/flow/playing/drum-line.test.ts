@@ -18,10 +18,10 @@ const drumPat = {
 };
 
 /** How often each drum is struck in a bar. */
-function barOf(bar: number, song: Partial<SongState>, sec: SectionName = 'full', breath = 0.5) {
+function barOf(bar: number, song: Partial<SongState>, name: SectionName = 'full', breath = 0.5) {
   const { band } = testBand({ drumPat, ...song });
-  band.section.sec = sec;
-  band.breath.v = breath;
+  band.section.name = name;
+  band.breath.density = breath;
   const counts: Record<string, number> = {};
   for (let step = 0; step < 16; step += 1) {
     for (const { inst, midi } of drumHits(band, bar * 2 + step / 8)) {

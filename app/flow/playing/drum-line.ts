@@ -2,13 +2,13 @@ import { modulo } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
 import type { DrumPattern } from '../song/song-records';
 import type { DrumKit } from '../tables/drum-names';
-import { barPos, barSteps, phrasePos, stepInBar } from './bar-grid';
+import { barAt, barSteps, phraseAt, stepInBar } from './bar-grid';
 import type { Band } from './band';
 import { breathRest } from './node-level';
-import { formNextDiff, formOn } from './song-form';
+import { endsPart, followsForm } from './song-form';
 
 /** One stroke: a note of the kit, or an instrument of its own at note 60. */
-export interface DrumHit {
+interface DrumHit {
   readonly inst: string;
   readonly midi: number;
   readonly level: number;
@@ -49,8 +49,8 @@ interface Moment {
 export function drumHits(band: Band, time: number): DrumHit[] {
   const { song, section, breath, draws } = band;
   const { drumFeel, drumPat, sway, char } = song.get();
-  const isSilent = drumFeel === 'rest' || section.sec === 'brk' || breathRest(band, time);
-  if (!drumPat || isSilent || (section.sec === 'thin' && !drumPat.thin)) return [];
+  const isSilent = drumFeel === 'rest' || section.name === 'brk' || breathRest(band, time);
+  if (!drumPat || isSilent || (section.name === 'thin' && !drumPat.thin)) return [];
   const step = stepInBar(band, time);
   const pattern = barPattern(band, drumPat, time);
   const kit = drumKit(band);
@@ -66,9 +66,9 @@ export function drumHits(band: Band, time: number): DrumHit[] {
     time,
     kit,
     kickLevel: char?.kick ?? 1,
-    isSparse: sway > 0 && breath.v < 0.55,
-    isVerySparse: sway > 0 && breath.v < 0.3,
-    isLight: drumFeel === 'light' || section.sec === 'build',
+    isSparse: sway > 0 && breath.density < 0.55,
+    isVerySparse: sway > 0 && breath.density < 0.3,
+    isLight: drumFeel === 'light' || section.name === 'build',
   };
   return pattern.jazz ? jazzHits(moment, pattern.jazz === 'brush') : plainHits(moment);
 }
@@ -85,15 +85,15 @@ export function drumKit({ song }: Band): DrumKit {
 function barPattern(band: Band, pattern: DrumPattern, time: number): DrumPattern {
   const { prog, char } = band.song.get();
   // The harmony's place is the next bar by now.
-  const next = band.harmony.idx % Math.max(1, prog.length);
+  const next = band.harmony.bar % Math.max(1, prog.length);
   const isThirdPhrase = char?.song && prog.length === 16 && Math.floor(next / 4) === 2;
   const bar = {
     ...pattern,
     ...(isThirdPhrase ? pattern.alt : undefined),
-    ...(phrasePos(band, time).last ? pattern.turn : undefined),
+    ...(phraseAt(band, time).isLast ? pattern.turn : undefined),
   };
   const { thin } = pattern;
-  if (band.section.sec !== 'thin' || !thin) return bar;
+  if (band.section.name !== 'thin' || !thin) return bar;
   const silent = Object.fromEntries(
     lanes.filter((lane) => !thin.includes(lane)).map((lane) => [lane, 0]),
   );
@@ -103,12 +103,12 @@ function barPattern(band: Band, pattern: DrumPattern, time: number): DrumPattern
 /** A few strokes that lead into a new part, or into the next pass of the progression. */
 function isFill(band: Band, step: number, time: number): boolean {
   if (step < barSteps(band) - 4) return false;
-  const { R } = band.draws;
-  if (formOn(band) && formNextDiff(band) && phrasePos(band, time).last) return R() < 0.9;
+  const { random } = band.draws;
+  if (followsForm(band) && endsPart(band) && phraseAt(band, time).isLast) return random() < 0.9;
   const { chord, prog, drumFeel, sway } = band.song.get();
-  const isEnd = chord && prog.length > 0 && band.harmony.idx >= prog.length;
-  const isDense = drumFeel === 'full' && (sway <= 0 || band.breath.v > 0.45);
-  return isEnd && isDense && R() < 0.45;
+  const isEnd = chord && prog.length > 0 && band.harmony.bar >= prog.length;
+  const isDense = drumFeel === 'full' && (sway <= 0 || band.breath.density > 0.45);
+  return isEnd && isDense && random() < 0.45;
 }
 
 const struck = (
@@ -118,20 +118,20 @@ const struck = (
 ): DrumHit => ({
   inst: kit,
   midi,
-  level: level * (0.85 + band.draws.R() * 0.15),
+  level: level * (0.85 + band.draws.random() * 0.15),
 });
 
 const shaken = ({ band }: Moment, inst: string, level: number): DrumHit => ({
   inst,
   midi: 60,
-  level: level * (0.82 + band.draws.R() * 0.18),
+  level: level * (0.82 + band.draws.random() * 0.18),
 });
 
 const isOn = (lane: number | undefined, at: number): boolean => ((lane ?? 0) & (1 << at)) !== 0;
 
 function plainHits(moment: Moment): DrumHit[] {
   const { band, pattern, at, time, kit, isSparse } = moment;
-  const { R } = band.draws;
+  const { random } = band.draws;
   const { kick, soft = 1, acc8, rim } = pattern;
   const hits: DrumHit[] = [];
   const isOdd = at % 2 === 1;
@@ -146,7 +146,7 @@ function plainHits(moment: Moment): DrumHit[] {
   if (moment.isVerySparse) return hits;
   if (keepsTime(pattern.shake)) {
     const level = accented(at % 4 === 0 ? 0.24 : isOdd ? 0.1 : 0.19, 0.24, 0.08);
-    hits.push(shaken(moment, 'shaker', level * (0.8 + R() * 0.2)));
+    hits.push(shaken(moment, 'shaker', level * (0.8 + random() * 0.2)));
   }
   if (keepsTime(pattern.ride)) hits.push(shaken(moment, 'ride', accented(0.17, 0.17, 0.06)));
   if (keepsTime(pattern.brush)) hits.push(shaken(moment, 'brush', accented(0.2, 0.2, 0.07)));
@@ -157,11 +157,11 @@ function plainHits(moment: Moment): DrumHit[] {
     return hits;
   }
   if (isOn(pattern.snare, at)) hits.push(struck(moment, 68, 0.4));
-  if (isOn(pattern.clap, at)) hits.push(shaken(moment, 'clap', 0.34 * (0.85 + R() * 0.15)));
+  if (isOn(pattern.clap, at)) hits.push(shaken(moment, 'clap', 0.34 * (0.85 + random() * 0.15)));
   if (rim?.length) {
-    const { bar } = barPos(band, time);
+    const { bar } = barAt(band, time);
     if (isOn(memberAt(rim, modulo(bar, rim.length)), at)) {
-      hits.push(shaken(moment, 'rim', 0.34 * (0.88 + R() * 0.12)));
+      hits.push(shaken(moment, 'rim', 0.34 * (0.88 + random() * 0.12)));
     }
   }
   if (isOn(pattern.ghost, at)) hits.push(struck(moment, 66, 0.12));
@@ -188,7 +188,7 @@ function hatHit(moment: Moment, factor: number): DrumHit {
 
 function jazzHits(moment: Moment, isBrush: boolean): DrumHit[] {
   const { band, pattern, at, step, time, kickLevel } = moment;
-  const { R } = band.draws;
+  const { random } = band.draws;
   const hits: DrumHit[] = [];
   const isBeat = at % 4 === 0;
   if (isOn(pattern.ride, at) && !(moment.isVerySparse && !isBeat)) {
@@ -204,10 +204,10 @@ function jazzHits(moment: Moment, isBrush: boolean): DrumHit[] {
     if (isOn(pattern.sweep, at)) hits.push(shaken(moment, 'sweep', 0.16));
     return hits;
   }
-  if (at % 4 === 2 && R() < 0.13) hits.push(struck(moment, 68, 0.1 + R() * 0.08));
+  if (at % 4 === 2 && random() < 0.13) hits.push(struck(moment, 68, 0.1 + random() * 0.08));
   const { prog } = band.song.get();
-  const isLastBar = phrasePos(band, time).last || band.harmony.idx >= prog.length;
-  if (isLastBar && step === barSteps(band) - 2 && R() < 0.35) {
+  const isLastBar = phraseAt(band, time).isLast || band.harmony.bar >= prog.length;
+  if (isLastBar && step === barSteps(band) - 2 && random() < 0.35) {
     hits.push(struck(moment, 40, 0.32), struck(moment, 68, 0.2));
   }
   return hits;

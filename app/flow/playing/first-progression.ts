@@ -1,10 +1,10 @@
 import { createStore } from '~/base/store';
 
 import { drawsFrom } from '../song/song-draws';
-import { put, type Band } from './band';
+import { setFields, type Band } from './band';
 import { breathe } from './breathing';
 import { nextBar, nextChord } from './chord-track';
-import { section } from './sections';
+import { chooseSection } from './sections';
 import { beginForm } from './song-form';
 
 /**
@@ -17,7 +17,13 @@ export function drawFirstProgression(band: Band): void {
   const then = view.get().playing ? nextBar(band) : firstBar();
   const { prog, cols, prog2, cols2, progName } = then.song.get();
   song.set((now) => ({ ...now, prog, cols, prog2, cols2, progName }));
-  put(band.harmony, { idx: 0, luck: null, reps: then.harmony.reps, lap: 0, head: true });
+  setFields(band.harmony, {
+    bar: 0,
+    luck: null,
+    reps: then.harmony.reps,
+    lap: 0,
+    playsTheme: true,
+  });
 
   /** What comes before the chord in the first bar draws from the song, too, and does so again when it is played. */
   function firstBar(): Band {
@@ -25,16 +31,16 @@ export function drawFirstProgression(band: Band): void {
     beginForm(band);
     const drawn: number[] = [];
     const ahead = drawsFrom(() => {
-      const value = draws.R();
+      const value = draws.random();
       drawn.push(value);
       return value;
     });
     const bar = apart({ ...band, draws: ahead });
-    section(bar);
+    chooseSection(bar);
     breathe(bar);
-    bar.harmony.luck = draws.R();
+    bar.harmony.luck = draws.random();
     nextChord(bar, bar.harmony.next);
-    band.draws = drawsFrom(() => drawn.shift() ?? draws.R());
+    band.draws = drawsFrom(() => drawn.shift() ?? draws.random());
     return bar;
   }
 }
@@ -46,7 +52,7 @@ const apart = (band: Band): Band => ({
   view: createStore(band.view.get()),
   listening: createStore(band.listening.get()),
   nodes: new Map(),
-  harmony: { ...band.harmony, at: [] },
+  harmony: { ...band.harmony, chords: [] },
   breath: { ...band.breath },
   tension: { ...band.tension },
   section: { ...band.section },

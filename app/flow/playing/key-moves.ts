@@ -1,6 +1,6 @@
 import { modulo, pitchName, scaleTitle } from '../harmony/pitch-sets';
 import { weightedChoice } from '../harmony/weighted-choice';
-import { RELATIVE_KEY } from '../tables/named-scales';
+import { relativeKeys } from '../tables/named-scales';
 import type { Band, KeyMove, KeyPlace } from './band';
 
 /** Modes from bright to dark. */
@@ -15,7 +15,7 @@ export function moveKey(
 ): void {
   band.song.set((song) => ({ ...song, scale, root }));
   const name = `${arrow} ${pitchName(root)} ${scaleTitle(scale)}`;
-  band.view.set((view) => ({ ...view, mod: { name, t: time } }));
+  band.view.set((view) => ({ ...view, keyChange: { name, time } }));
 }
 
 const keyOf = (band: Band): KeyPlace => {
@@ -24,7 +24,7 @@ const keyOf = (band: Band): KeyPlace => {
 };
 
 function relativeKey({ scale, root }: KeyPlace): KeyPlace | undefined {
-  const relative = RELATIVE_KEY[scale];
+  const relative = relativeKeys[scale];
   return relative && { scale: relative.scale, root: modulo(root + relative.up, 12) };
 }
 
@@ -38,7 +38,7 @@ export function shiftKey(band: Band, move: KeyMove, time: number): void {
   const key = keyOf(band);
   const relative = relativeKey(key);
   if (!relative) return;
-  band.harmony.home ??= key;
+  band.harmony.homeKey ??= key;
   band.harmony.trip = null;
   const there = { relative, up5: transposed(key, 7), down5: transposed(key, 5) };
   moveKey(band, '→', there[move], time);
@@ -48,25 +48,25 @@ export function shiftKey(band: Band, move: KeyMove, time: number): void {
 export function keyExcursion(band: Band, time: number): void {
   const { harmony, breath, draws } = band;
   const key = keyOf(band);
-  harmony.home ??= key;
-  const pause = () => 4 + Math.floor(draws.R() * 5);
+  harmony.homeKey ??= key;
+  const pause = () => 4 + Math.floor(draws.random() * 5);
   if (harmony.trip) {
     harmony.trip = { left: harmony.trip.left - 1 };
     if (harmony.trip.left > 0) return;
     harmony.trip = null;
     harmony.untilTrip = pause();
-    moveKey(band, '←', harmony.home, time);
+    moveKey(band, '←', harmony.homeKey, time);
     return;
   }
   if (harmony.untilTrip <= 0) harmony.untilTrip = pause();
   harmony.untilTrip -= 1;
   if (harmony.untilTrip > 0) return;
-  if (band.song.get().sway > 0 && breath.v > 0.6) {
+  if (band.song.get().sway > 0 && breath.density > 0.6) {
     harmony.untilTrip = 1;
     return;
   }
-  const { place } = weightedChoice(nearKeys(key), ({ weight }) => weight, draws.R);
-  harmony.trip = { left: 1 + Math.floor(draws.R() * 2) };
+  const { place } = weightedChoice(nearKeys(key), ({ weight }) => weight, draws.random);
+  harmony.trip = { left: 1 + Math.floor(draws.random() * 2) };
   moveKey(band, '→', place, time);
 }
 

@@ -1,17 +1,23 @@
 import { turnSteps } from '../composing/step-masks';
 import { labStore } from '../song/device-choices';
 import { bankSize } from '../song/grain-shapes';
-import { byId, changeNode, type LinkRecord, type NodeRecord } from '../song/song-records';
-import { openHit } from '../sound/device-circuit';
-import { DEVICE_LINKS, LAB_LINKS } from '../tables/effect-names';
-import { barDur, onGrid, stepDur } from './bar-grid';
+import {
+  byId,
+  changeNode,
+  usualWeight,
+  type LinkRecord,
+  type NodeRecord,
+} from '../song/song-records';
+import { openByHit } from '../sound/device-circuit';
+import { deviceLinkTypes, labLinkTypes } from '../tables/effect-names';
+import { barLength, onGrid, stepLength } from './bar-grid';
 import { playOf, type SoundingBand } from './band';
 import { markPlayed, markPulse } from './board-marks';
 import { emitNote } from './play-note';
 import { allowedAt, inRange, stepIn } from './sounding-pitches';
 
-const deviceLinks: ReadonlySet<string> = new Set(DEVICE_LINKS);
-const labLinks: ReadonlySet<string> = new Set(LAB_LINKS);
+const deviceLinks: ReadonlySet<string> = new Set(deviceLinkTypes);
+const labLinks: ReadonlySet<string> = new Set(labLinkTypes);
 
 /** Whether a link acts this time. Its chance is no part of the song's own draws. */
 function fires({ world }: SoundingBand, { type, p = 1 }: LinkRecord): boolean {
@@ -44,7 +50,7 @@ interface Meeting {
 
 function act(
   band: SoundingBand,
-  { type, w = 0.7 }: LinkRecord,
+  { type, w: strength = usualWeight }: LinkRecord,
   { node, target, time }: Meeting,
 ): boolean {
   const other = playOf(band, target.id);
@@ -54,19 +60,21 @@ function act(
       other.step = playOf(band, node.id).step % target.len;
       return true;
     case 'harm': {
-      const { lastM } = playOf(band, node.id);
-      return canSound && lastM !== undefined && harmonise(band, { node, target, time }, lastM);
+      const { lastMidi } = playOf(band, node.id);
+      return (
+        canSound && lastMidi !== undefined && harmonise(band, { node, target, time }, lastMidi)
+      );
     }
     case 'answer':
       if (canSound) {
-        band.answers = [...band.answers, { b: target.id, t: time + barDur(band) / 2 }];
+        band.answers = [...band.answers, { id: target.id, time: time + barLength(band) / 2 }];
       }
       return canSound;
     case 'duck':
-      other.duck = { t: time, len: barDur(band) / 4 };
+      other.duck = { time, length: barLength(band) / 4 };
       return true;
     case 'open':
-      openHit(band.sound, target.id, time, w, barDur(band));
+      openByHit(band.sound, target.id, time, strength, barLength(band));
       return true;
     case 'feed':
       return band.sound.devices.byId.has(target.id);
@@ -92,7 +100,7 @@ export function wrapLinks(band: SoundingBand, node: NodeRecord, time: number): v
     if (link.type === 'sync') {
       const other = playOf(band, target.id);
       other.step = 0;
-      other.next = onGrid(band, time, stepDur(band, target.div));
+      other.next = onGrid(band, time, stepLength(band, target.div));
     } else if (link.type === 'jump' && !target.sing) {
       band.song.set((song) => changeNode(song, target.id, jumped(band, target)));
     } else continue;
@@ -101,8 +109,11 @@ export function wrapLinks(band: SoundingBand, node: NodeRecord, time: number): v
 }
 
 /** Another grain, and the pattern turned round. */
-function jumped({ draws: { R } }: SoundingBand, { len, pat }: NodeRecord): Partial<NodeRecord> {
-  const buf = Math.floor(R() * bankSize);
-  const by = 1 + Math.floor(R() * (len - 1));
+function jumped(
+  { draws: { random } }: SoundingBand,
+  { len, pat }: NodeRecord,
+): Partial<NodeRecord> {
+  const buf = Math.floor(random() * bankSize);
+  const by = 1 + Math.floor(random() * (len - 1));
   return { buf, pat: turnSteps(pat, len, by) || 1 };
 }

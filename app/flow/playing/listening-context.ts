@@ -1,11 +1,12 @@
+import { minute, second } from '~/base/durations';
+import { clamp } from '~/base/numbers';
 import { journalPath } from '~/grammar/places';
 import { placeQuest } from '~/grammar/projects';
 import { dayOccurrences, isTimed, type DaySpan } from '~/notes/calendar/occurrences';
 import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';
 
-import { clamp } from '../harmony/pitch-sets';
 import { labStore } from '../song/device-choices';
-import { barDur } from './bar-grid';
+import { barLength } from './bar-grid';
 import type { Band } from './band';
 
 interface DayPart {
@@ -16,7 +17,7 @@ interface DayPart {
   readonly bright: number;
 }
 
-const DAY_PARTS: readonly DayPart[] = [
+const dayParts: readonly DayPart[] = [
   { from: 21, name: '밤', energy: 0.3, bright: 0.4 },
   { from: 17, name: '저녁', energy: 0.45, bright: 0.55 },
   { from: 10, name: '낮', energy: 0.6, bright: 0.75 },
@@ -25,15 +26,15 @@ const DAY_PARTS: readonly DayPart[] = [
 ];
 
 /** After a pause of so many ms, the time spent listening begins anew. */
-const longPause = 600_000;
+const longPause = 10 * minute;
 /** The day is read again each time that so many ms are over. */
-const readingPause = 30_000;
+const readingPause = 30 * second;
 
 /** Counts a bar that the person listened to, and reads their day now and then. */
 export function followContext(band: Band): void {
   const { listening, world } = band;
   const now = world.now();
-  const bar = barDur(band);
+  const bar = barLength(band);
   listening.set((state) => ({
     ...state,
     played: (now - state.lastBar > longPause ? 0 : state.played) + bar,
@@ -47,8 +48,8 @@ export function readContext(band: Band): void {
   if (!labStore.get().context) return;
   const { listening, world } = band;
   const now = new Date(world.now());
-  const minute = now.getHours() * 60 + now.getMinutes();
-  const part = DAY_PARTS.find(({ from }) => now.getHours() >= from);
+  const minuteNow = now.getHours() * 60 + now.getMinutes();
+  const part = dayParts.find(({ from }) => now.getHours() >= from);
   let { energy = 0.5 } = part ?? {};
   const { bright = 1 } = part ?? {};
   const words = [part?.name ?? ''];
@@ -61,13 +62,13 @@ export function readContext(band: Band): void {
   const focus = day !== null && day.high > 0;
   if (day) {
     const { plans, open, high } = day;
-    const next = plans.find(({ start }) => start > minute && start - minute <= 10);
-    if (plans.some(({ start, end }) => start <= minute && minute < end)) {
+    const next = plans.find(({ start }) => start > minuteNow && start - minuteNow <= 10);
+    if (plans.some(({ start, end }) => start <= minuteNow && minuteNow < end)) {
       energy *= 0.6;
       words.push('일정 중');
     } else if (next) {
       energy = Math.min(1, energy + 0.15);
-      words.push(`${next.start - minute}분 뒤 일정`);
+      words.push(`${next.start - minuteNow}분 뒤 일정`);
     }
     if (open > 0) words.push(`남은 퀘스트 ${open}${high > 0 ? ` (높음 ${high})` : ''}`);
     if (focus) energy = Math.min(energy, 0.5);

@@ -1,12 +1,12 @@
 import type { SongLine } from '../composing/line-nodes';
 import { labStore } from '../song/device-choices';
-import { effFx, type NodeRecord } from '../song/song-records';
-import { circTap } from '../sound/device-circuit';
+import { activeEffect, type NodeRecord } from '../song/song-records';
+import { throughCircuit } from '../sound/device-circuit';
 import { intoEffect } from '../sound/effect-buses';
 import { layerIn, route } from '../sound/effect-routes';
 import { nameWay } from '../sound/played-sounds';
 import type { EffectId } from '../tables/effect-names';
-import { barDur } from './bar-grid';
+import { barLength } from './bar-grid';
 import type { SoundingBand } from './band';
 
 interface Way {
@@ -31,7 +31,7 @@ export function openChannel(
   const pan = (node.x * 2 - 1) * width;
   const panner = new StereoPannerNode(sound.context, { pan });
   const layered = layerIn(sound, panner, node, isDeep);
-  const end = circTap(sound, layered, node, { song, barDur: barDur(band), time });
+  const end = throughCircuit(sound, layered, node, { song, barLength: barLength(band), time });
   if (line && fx === 'none') end.connect(lineBus(band, line));
   else route(sound, end, fx, node, song);
   nameWay(panner, {
@@ -39,7 +39,7 @@ export function openChannel(
     pan,
     layer: isDeep ? node.layer : 0,
     fx,
-    fx2: effFx(song, node.fx2),
+    fx2: activeEffect(song, node.fx2),
     depth: node.depth ?? null,
     send: song.M.send,
     lp: 0,

@@ -1,46 +1,47 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { labStore } from '../song/device-choices';
 import type { NodeRecord } from '../song/song-records';
 import { putBefore } from '../sound/played-sounds';
-import { DYNAMICS, type Articulation } from '../tables/playing-marks';
-import { accent, barDur, phrasePos, stepDur } from './bar-grid';
+import { dynamicLevels, type Articulation } from '../tables/playing-marks';
+import { accent, barLength, phraseAt, stepLength } from './bar-grid';
 import { playOf, type Band } from './band';
-import { modGain } from './modulators';
+import { modulatedGain } from './modulators';
 
 /** What the lab's expression marks ask of a node; nothing while they are off. */
 export const marksOf = (node: NodeRecord): Partial<NodeRecord> => (labStore.get().expr ? node : {});
 
 /** A node's own gain, as modulators leave it at the time. */
-export function volOf(band: Band, node: NodeRecord, time?: number): number {
+export function volumeOf(band: Band, node: NodeRecord, time?: number): number {
   const { dyn } = marksOf(node);
-  return (dyn ? DYNAMICS[dyn] : node.vol) * modGain(band, node, time);
+  return (dyn ? dynamicLevels[dyn] : node.vol) * modulatedGain(band, node, time);
 }
 
-export const artOf = (node: NodeRecord): Articulation | undefined => marksOf(node).art;
+export const articulationOf = (node: NodeRecord): Articulation | undefined => marksOf(node).art;
 
 /** What accents, hairpins and fermatas make of a note's gain. */
-export function exprGain(band: Band, node: NodeRecord, time: number): number {
+export function expressionGain(band: Band, node: NodeRecord, time: number): number {
   const { hair } = marksOf(node);
-  const { x } = phrasePos(band, time);
-  const hairpin = hair === 'cresc' ? 0.5 + 0.85 * x : hair === 'dim' ? 1.35 - 0.85 * x : 1;
-  return accentGain(band, node, time) * hairpin * (fermNow(band, node, time) ? 1.15 : 1);
+  const { share } = phraseAt(band, time);
+  const hairpin = hair === 'cresc' ? 0.5 + 0.85 * share : hair === 'dim' ? 1.35 - 0.85 * share : 1;
+  return accentGain(band, node, time) * hairpin * (holdsFermata(band, node, time) ? 1.15 : 1);
 }
 
 function accentGain(band: Band, node: NodeRecord, time: number): number {
-  const art = artOf(node);
+  const art = articulationOf(node);
   if (art === 'acc') return accent(band, time) >= 1 ? 1.5 : 0.85;
   if (art === 'marc') return 1.45;
   return art === 'ten' ? 1.08 : 1;
 }
 
 /** Whether a fermata holds this note: the node's last one in a phrase. */
-export const fermNow = (band: Band, node: NodeRecord, time: number): boolean =>
-  marksOf(node).ferm === true && phrasePos(band, time).last && lastInBar(band, node, time);
+export const holdsFermata = (band: Band, node: NodeRecord, time: number): boolean =>
+  marksOf(node).ferm === true && phraseAt(band, time).isLast && isLastInBar(band, node, time);
 
 /** Whether the node's pattern has nothing more to play in the bar. */
-export function lastInBar(band: Band, node: NodeRecord, time: number): boolean {
-  const step = stepDur(band, node.div);
-  const rest = (1 - phrasePos(band, time).frac) * barDur(band);
+function isLastInBar(band: Band, node: NodeRecord, time: number): boolean {
+  const step = stepLength(band, node.div);
+  const rest = (1 - phraseAt(band, time).fraction) * barLength(band);
   const from = playOf(band, node.id).step;
   for (let ahead = 1; ahead * step < rest - 1e-4 && ahead <= node.len; ahead += 1) {
     if (node.pat & (1 << ((from + ahead) % node.len))) return false;
@@ -51,8 +52,8 @@ export function lastInBar(band: Band, node: NodeRecord, time: number): boolean {
 /** Whether everybody takes a breath: the last quarter of a phrase, if the song says so. */
 export function breathRest(band: Band, time: number): boolean {
   if (!labStore.get().expr || !band.song.get().breathMark) return false;
-  const { last, frac } = phrasePos(band, time);
-  return last && frac >= 0.75 - 1e-6;
+  const { isLast, fraction } = phraseAt(band, time);
+  return isLast && fraction >= 0.75 - 1e-6;
 }
 
 /** Bells and music boxes sound an octave above their notes. */
@@ -61,7 +62,7 @@ export const ringsUp = ({ inst }: NodeRecord): boolean => inst === 'bell' || ins
 const heardNote = (node: NodeRecord, midi: number): number => (ringsUp(node) ? midi + 12 : midi);
 
 /** High notes are softer. */
-export const hiGain = (node: NodeRecord, midi: number): number =>
+export const highNoteGain = (node: NodeRecord, midi: number): number =>
   clamp(1 - (heardNote(node, midi) - 72) * 0.018, 0.6, 1);
 
 /** Very high notes go through a low-pass: its input, or the destination itself. */

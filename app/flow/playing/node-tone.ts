@@ -1,7 +1,7 @@
 import { foldGrainRate } from '../instruments/grains';
 import type { NodeRecord } from '../song/song-records';
 import { grainHz, grainOf } from '../sound/grain-bank';
-import { noteBuf } from '../sound/rendered-notes';
+import { noteBuffer } from '../sound/rendered-notes';
 import { isPitched } from '../tables/instrument-names';
 import type { SoundingBand } from './band';
 
@@ -19,7 +19,7 @@ export function toneOf(
   reversed: boolean = node.rev,
 ): Tone {
   if (isPitched(node)) {
-    return { buffer: noteBuf(sound, node.inst, midi, reversed, node.duty), rate: 1 };
+    return { buffer: noteBuffer(sound, node.inst, midi, reversed, node.duty), rate: 1 };
   }
   const rate = foldGrainRate(grainHz(sound, node.buf), 2 ** ((midi - 60) / 12));
   return { buffer: grainOf(sound, node.buf, reversed), rate };

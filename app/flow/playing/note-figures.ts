@@ -1,10 +1,11 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { labStore } from '../song/device-choices';
 import type { NodeRecord } from '../song/song-records';
-import { voice } from '../sound/note-voice';
+import { playBuffer } from '../sound/note-voice';
 import type { EffectId } from '../tables/effect-names';
 import { isPitched } from '../tables/instrument-names';
-import { bpmNow, stepDur } from './bar-grid';
+import { bpmNow, stepLength } from './bar-grid';
 import type { SoundingBand } from './band';
 import { marksOf } from './node-level';
 import { toneOf, type Tone } from './node-tone';
@@ -50,7 +51,7 @@ function play(
   duration: number,
   level: number,
 ): void {
-  voice(sound, buffer, start + after, rate, gain * level, input, { duration });
+  playBuffer(sound, buffer, start + after, rate, gain * level, input, { duration });
 }
 
 /** Three allowed notes above one another, the note itself at the bottom. */
@@ -65,7 +66,7 @@ const gateOf = (band: SoundingBand): number => clamp(band.song.get().M.gate, 0.3
 function arpeggio(band: SoundingBand, note: DueNote): void {
   const spacing = 0.034;
   const tones = stack(band, note);
-  const length = stepDur(band, note.node.div) * gateOf(band) * 0.95;
+  const length = stepLength(band, note.node.div) * gateOf(band) * 0.95;
   const count = clamp(Math.floor(length / spacing), 3, 24);
   for (let i = 0; i < count; i += 1) {
     const tone = tones[i % tones.length];
@@ -82,7 +83,7 @@ function upperTone(band: SoundingBand, { node, midi, tone }: DueNote): Tone {
 function tremble(band: SoundingBand, note: DueNote, ornament: 'tr' | 'trem'): void {
   const isTrill = ornament === 'tr';
   const spacing = isTrill ? 0.065 : 0.045;
-  const length = Math.max(spacing * 3, stepDur(band, note.node.div) * 0.95);
+  const length = Math.max(spacing * 3, stepLength(band, note.node.div) * 0.95);
   const count = clamp(Math.floor(length / spacing), 3, 24);
   const other = isTrill ? upperTone(band, note) : note.tone;
   for (let i = 0; i < count; i += 1) {
@@ -92,7 +93,7 @@ function tremble(band: SoundingBand, note: DueNote, ornament: 'tr' | 'trem'): vo
 }
 
 function sawChord(band: SoundingBand, note: DueNote): void {
-  const length = Math.min(1.5, stepDur(band, note.node.div) * 1.8) * gateOf(band);
+  const length = Math.min(1.5, stepLength(band, note.node.div) * 1.8) * gateOf(band);
   for (const tone of stack(band, note)) play(band, note, tone, 0, Math.max(0.08, length), 0.5);
 }
 
@@ -105,16 +106,16 @@ function stutter(band: SoundingBand, note: DueNote): void {
 }
 
 function grainCloud(band: SoundingBand, note: DueNote): void {
-  const { R, pick } = band.draws;
+  const { random, pick } = band.draws;
   const { buffer, rate } = note.tone;
-  const count = 4 + Math.floor(R() * 7);
-  const spacing = stepDur(band, note.node.div) / count;
+  const count = 4 + Math.floor(random() * 7);
+  const spacing = stepLength(band, note.node.div) / count;
   for (let i = 0; i < count; i += 1) {
-    const duration = 0.012 + R() * 0.035;
-    const when = note.start + i * spacing * (0.6 + R() * 0.5);
+    const duration = 0.012 + random() * 0.035;
+    const when = note.start + i * spacing * (0.6 + random() * 0.5);
     const speed = rate * pick([0.5, 1, 1, 2]);
     const gain = note.gain * (1 - (i / count) * 0.5);
-    const offset = R() * Math.max(0, buffer.duration - duration);
-    voice(band.sound, buffer, when, speed, gain, note.input, { offset, duration });
+    const offset = random() * Math.max(0, buffer.duration - duration);
+    playBuffer(band.sound, buffer, when, speed, gain, note.input, { offset, duration });
   }
 }

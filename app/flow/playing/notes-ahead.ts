@@ -12,7 +12,7 @@ import { meterOf } from './bar-grid';
 import { isSounding, type Band, type SoundingBand } from './band';
 import { composeAhead, followPlan, planOf } from './band-plan';
 import { bassRoot } from './bass-line';
-import { BASS_SAMPLE } from './bass-voices';
+import { bassSamples } from './bass-voices';
 import { nextBar } from './chord-track';
 import { drumKit } from './drum-line';
 import { playedNote } from './song-roles';
@@ -28,7 +28,7 @@ interface ComingNote extends Partial<NoteWish> {
 /** Composes for the song that begins, and has its first bar rendered. Resolves when the notes are there. */
 export function prepareBar(band: SoundingBand): Promise<void> {
   followPlan(band);
-  const bar = meterOf(band).q / 4;
+  const bar = meterOf(band).quarters / 4;
   return render(
     band,
     comingNotes(band, nextBar(band)).filter(({ at }) => at < bar),
@@ -60,17 +60,17 @@ async function render(band: Band, notes: readonly ComingNote[]): Promise<void> {
 
 function comingNotes(band: Band, then: Band): ComingNote[] {
   const song = band.song.get();
-  const bar = meterOf(band).q / 4;
+  const bar = meterOf(band).quarters / 4;
   const chords = song.chord ? comingChords(band, then) : [{ chord: null, at: 0 }];
   const nodes = song.nodes.filter(({ mute }) => !mute);
   const hasLine = nodes.some((node) => node.sing === 'bass' && isLine(song, node));
-  const bass = hasLine ? BASS_SAMPLE[song.bassInst] : undefined;
+  const bass = hasLine ? bassSamples[song.bassInst] : undefined;
   const hasDrums = nodes.some(({ sing }) => sing === 'drums');
   return [
     ...(hasDrums && song.drumPat ? drumNotes(song.drumPat, drumKit(band)) : []),
     ...chords.flatMap(({ chord, at }) => {
       const isAllowed: PitchTest = chord
-        ? (midi) => chord.pcs.includes(modulo(midi, 12))
+        ? (midi) => chord.pitches.includes(modulo(midi, 12))
         : inScale(band);
       const notes = nodes.flatMap((node) => nodeNotes(node, isAllowed));
       if (bass && chord) notes.push(...bassNotes(bass.inst, chord));
@@ -83,8 +83,8 @@ function comingNotes(band: Band, then: Band): ComingNote[] {
 /** The chord that was entered last, and what follows it until it comes again; `at` counts bars. */
 function comingChords({ harmony }: Band, then: Band): { chord: ChordRecord; at: number }[] {
   const song = then.song.get();
-  const now = harmony.at.at(-1)?.chord;
-  const later = song.prog.map((_, i) => barChord(song, (then.harmony.idx + i) % song.prog.length));
+  const now = harmony.chords.at(-1)?.chord;
+  const later = song.prog.map((_, i) => barChord(song, (then.harmony.bar + i) % song.prog.length));
   return [...(now ? [now] : []), ...later].flatMap((chord, at) => [
     { chord, at },
     ...(chord.mid ? [{ chord: chord.mid, at: at + 0.5 }] : []),
@@ -93,11 +93,11 @@ function comingChords({ harmony }: Band, then: Band): { chord: ChordRecord; at: 
 
 /** What the players have in the bar that was entered last and in those that follow; `at` counts bars. */
 function plannedNotes(band: Band, then: Band): ComingNote[] {
-  const now = band.harmony.at.at(-1);
+  const now = band.harmony.chords.at(-1);
   const song = then.song.get();
-  const { idx, lap, head } = then.harmony;
+  const { bar, lap, playsTheme } = then.harmony;
   const plan = planOf(band, song);
-  const later = song.prog.map((_, i) => ({ idx: (idx + i) % song.prog.length, lap, home: head }));
+  const later = song.prog.map((_, i) => ({ bar: (bar + i) % song.prog.length, lap, playsTheme }));
   return [
     ...(now ? barNotes(band.song.get(), band.score.plan, now, 0) : []),
     ...later.flatMap((bar, i) => barNotes(song, plan, bar, i + 1)),
@@ -107,7 +107,7 @@ function plannedNotes(band: Band, then: Band): ComingNote[] {
 function barNotes(
   song: SongState,
   plan: SongPlan | null,
-  bar: Lap & { readonly idx: number },
+  bar: Lap & { readonly bar: number },
   at: number,
 ): ComingNote[] {
   if (!plan) return [];
@@ -115,15 +115,15 @@ function barNotes(
   return song.nodes
     .filter((node) => node.sing && !node.mute && !isLine(song, node) && isPitched(node))
     .flatMap((node) => {
-      const inst = node.sing === 'bass' ? BASS_SAMPLE[song.bassInst]?.inst : node.inst;
+      const inst = node.sing === 'bass' ? bassSamples[song.bassInst]?.inst : node.inst;
       if (!inst) return [];
       const { duty, rev: reversed } = node;
-      return singEvents(plan, song.nodes, node, bar.idx % plan.bars.length, bar).map((event) => ({
+      return singEvents(plan, song.nodes, node, bar.bar % plan.bars.length, bar).map((event) => ({
         inst,
         midi: playedNote(node, event),
         duty,
         reversed,
-        at: at + event.s / steps,
+        at: at + event.start / steps,
       }));
     });
 }

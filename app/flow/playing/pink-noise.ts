@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { RandomSource } from '../harmony/weighted-choice';
 
 /** Numbers from -1 to 1 that wander: some of what they are made of changes often, some rarely. */

@@ -1,15 +1,24 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { labStore } from '../song/device-choices';
-import { effFx } from '../song/song-records';
+import { activeEffect } from '../song/song-records';
 import { intoEffect } from '../sound/effect-buses';
 import { effectAmount, freezeNote, sagNote, shapeNote } from '../sound/note-shapes';
-import { voice } from '../sound/note-voice';
+import { playBuffer } from '../sound/note-voice';
 import type { EffectId } from '../tables/effect-names';
 import { isPitched } from '../tables/instrument-names';
-import { accent, barDur, bpmNow, phrasePos, stepDur, swingT } from './bar-grid';
+import { accent, barLength, bpmNow, phraseAt, stepLength, swungTime } from './bar-grid';
 import { playOf, type SoundingBand } from './band';
 import { openChannel } from './node-channel';
-import { artOf, exprGain, fermNow, hiGain, marksOf, tame, volOf } from './node-level';
+import {
+  articulationOf,
+  expressionGain,
+  highNoteGain,
+  holdsFermata,
+  marksOf,
+  tame,
+  volumeOf,
+} from './node-level';
 import { playFigure, type DueNote } from './note-figures';
 import { toneOf } from './node-tone';
 import { loopHit } from './side-voices';
@@ -25,7 +34,7 @@ interface Wishes {
 
 /** How likely a note is, as the music breathes. */
 export const densityNow = ({ song, breath }: SoundingBand): number =>
-  song.get().M.dens * Math.min(1, 0.45 + 1.1 * breath.v);
+  song.get().M.dens * Math.min(1, 0.45 + 1.1 * breath.density);
 
 /** Plays a step of a node that has its own loop. False when it stays silent. */
 export function emitNote(
@@ -35,32 +44,32 @@ export function emitNote(
 ): boolean {
   if (node.part || node.sing) return false;
   const { draws, breath, section } = band;
-  const isResting = breath.rest.has(node.id) || section.rest.has(node.id);
-  if (!force && isResting && draws.R() > 0.35) return false;
-  if (!force && draws.R() > densityNow(band)) return false;
+  const isResting = breath.resting.has(node.id) || section.resting.has(node.id);
+  if (!force && isResting && draws.random() > 0.35) return false;
+  if (!force && draws.random() > densityNow(band)) return false;
 
-  const fx = effFx(band.song.get(), node.fx);
+  const fx = activeEffect(band.song.get(), node.fx);
   const isWide = labStore.get().wide && isPitched(node);
   const chosen = wanted ?? spreadNote(band, { node, time });
   const midi = isWide && node.inst !== 'drum' ? widen(band, node, chosen) : chosen;
   const play = playOf(band, node.id);
-  const previous = play.lastM;
-  play.lastM = midi;
+  const previous = play.lastMidi;
+  play.lastMidi = midi;
 
   const { duck } = play;
-  const isDucked = duck !== undefined && time >= duck.t && time < duck.t + duck.len;
+  const isDucked = duck !== undefined && time >= duck.time && time < duck.time + duck.length;
   const gain =
-    volOf(band, node, time) *
-    exprGain(band, node, time) *
+    volumeOf(band, node, time) *
+    expressionGain(band, node, time) *
     accent(band, time) *
-    (0.88 + draws.R() * 0.12) *
+    (0.88 + draws.random() * 0.12) *
     0.6 *
     (isResting ? 0.55 : 1) *
     factor *
     (isDucked ? 0.3 : 1) *
     (labStore.get().pink ? play.drift : 1) *
-    (isWide ? hiGain(node, midi) : 1);
-  const start = swingT(band, time);
+    (isWide ? highNoteGain(node, midi) : 1);
+  const start = swungTime(band, time);
   const tone = toneOf(band, node, midi);
   const panner = openChannel(band, node, { width: 0.92, time: start, fx });
   const input = isWide ? tame(panner, node, midi) : panner;
@@ -72,7 +81,7 @@ export function emitNote(
 /** The note of the node's height, or one near it if the mix spreads them. */
 function spreadNote(band: SoundingBand, { node, time }: Pick<DueNote, 'node' | 'time'>): number {
   const midi = baseNote(band, node, time);
-  const steps = Math.round((band.draws.R() * 2 - 1) * band.song.get().M.spread * 4);
+  const steps = Math.round((band.draws.random() * 2 - 1) * band.song.get().M.spread * 4);
   return inRange(stepIn(midi, steps, allowedAt(band, time)));
 }
 
@@ -83,13 +92,13 @@ function playPlain(band: SoundingBand, note: DueNote, previous: number | undefin
   const { vib = false, gliss } = marksOf(node);
   const whole = buffer.duration / rate;
   const duration = playedLength(band, note, whole);
-  const second = effFx(band.song.get(), node.fx2);
+  const second = activeEffect(band.song.get(), node.fx2);
   const has = (effect: EffectId) => effect === note.fx || effect === second;
   const shape = {
     time: start,
     duration: duration ?? whole,
     amount: effectAmount(node),
-    stepDur: stepDur(band, node.div),
+    stepLength: stepLength(band, node.div),
   };
   const destination = shapeNote(sound, input, { ...shape, has, bpm: bpmNow(band) });
   if (labStore.get().loopPlay && node.inst === 'glitch') {
@@ -97,25 +106,29 @@ function playPlain(band: SoundingBand, note: DueNote, previous: number | undefin
   } else {
     const glide = gliss && previous !== undefined ? 2 ** ((previous - midi) / 12) : 1;
     const options = { duration, vib, glide: glide === 1 ? undefined : glide };
-    const { src } = voice(sound, buffer, start, rate, gain, destination, options);
-    if (has('sag')) sagNote(src, { ...shape, rate });
+    const { source } = playBuffer(sound, buffer, start, rate, gain, destination, options);
+    if (has('sag')) sagNote(source, { ...shape, rate });
   }
   addShadows(band, note, { duration, has, amount: shape.amount });
   if (node.inst === 'pad') {
     const above = toneOf(band, node, stepIn(midi, 1, allowedAt(band, note.time)));
-    voice(sound, above.buffer, start + 0.03, 1, gain * 0.6, destination, { duration });
+    playBuffer(sound, above.buffer, start + 0.03, 1, gain * 0.6, destination, { duration });
   }
 }
 
 /** How long the note sounds; undefined for the whole sample. */
 function playedLength(band: SoundingBand, { node, time }: DueNote, whole: number) {
-  const step = stepDur(band, node.div);
+  const step = stepLength(band, node.div);
   const { gate } = band.song.get().M;
-  if (fermNow(band, node, time)) return undefined;
+  if (holdsFermata(band, node, time)) return undefined;
   if (marksOf(node).ped) {
-    return clamp((1 - phrasePos(band, time).frac) * barDur(band) + 0.05, 0.1, Math.max(0.1, whole));
+    return clamp(
+      (1 - phraseAt(band, time).fraction) * barLength(band) + 0.05,
+      0.1,
+      Math.max(0.1, whole),
+    );
   }
-  const art = artOf(node);
+  const art = articulationOf(node);
   if (art === 'marc') return Math.max(0.04, Math.min(whole, step * 0.55));
   if (art === 'stac') return Math.max(0.04, Math.min(whole, step * 0.35));
   if (art === 'ten') return Math.max(0.06, Math.min(whole, step * 0.98));
@@ -138,16 +151,16 @@ function addShadows(
   const isRoomy = has('shimmer') || has('revverb');
   const reverb = isRoomy && intoEffect(sound, 'reverb');
   if (has('shimmer') && reverb) {
-    voice(sound, buffer, start + 0.03, rate * 2, gain * 0.3 * amount, reverb, { duration });
+    playBuffer(sound, buffer, start + 0.03, rate * 2, gain * 0.3 * amount, reverb, { duration });
   }
   if (has('freeze')) freezeNote(sound, buffer, start, rate, gain * 0.45 * amount, input);
   if (has('revverb') && reverb) {
     const back = toneOf(band, node, midi, !node.rev);
     const whole = back.buffer.duration / back.rate;
-    const length = Math.min(whole, barDur(band) / 2);
+    const length = Math.min(whole, barLength(band) / 2);
     const offset = (whole - length) * back.rate;
-    const when = start + barDur(band) / 8;
+    const when = start + barLength(band) / 8;
     const level = gain * 0.55 * amount;
-    voice(sound, back.buffer, when, back.rate, level, reverb, { offset, duration: length });
+    playBuffer(sound, back.buffer, when, back.rate, level, reverb, { offset, duration: length });
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { audio } from '../sound/sound-graph';
+import { makeSoundGraph } from '../sound/sound-graph';
 import { makeBand, type Band } from './band';
 import { closeBand, newSong, togglePlay } from './playback';
 import { testBand, testNode } from './test-band';
@@ -15,9 +15,9 @@ test.each<[string, (band: Band) => unknown]>([
   clock.lookahead = 2;
   await togglePlay(band);
   run(1, 0.5);
-  const late = () => [...(band.sound?.voices ?? [])].filter(({ t }) => t > clock.now);
+  const late = () => [...(band.sound?.voices ?? [])].filter(({ time }) => time > clock.now);
   expect(late().length).toBeGreaterThan(3);
-  expect(late().some(({ src }) => src instanceof OscillatorNode)).toBe(true);
+  expect(late().some(({ source }) => source instanceof OscillatorNode)).toBe(true);
   end(band);
   expect(late()).toEqual([]);
 });
@@ -25,7 +25,7 @@ test.each<[string, (band: Band) => unknown]>([
 test('a band that is closed while it begins leaves nothing behind', async () => {
   const context = new AudioContext();
   const band = makeBand({
-    openSound: () => audio({ context, random: Math.random, isTouch: false }),
+    openSound: () => makeSoundGraph({ context, random: Math.random, isTouch: false }),
     isRunning: ({ state }) => state === 'running',
     lookahead: () => 0.12,
     random: Math.random,

@@ -1,5 +1,5 @@
-import { lineFlags } from '../composing/line-nodes';
-import { randomize } from '../composing/new-song';
+import { followLines } from '../composing/line-nodes';
+import { makeSong } from '../composing/new-song';
 import { dialStore, labStore, pickStore } from '../song/device-choices';
 import { makeDraws, randomSeed, type SongDraws } from '../song/song-draws';
 import type { SongState } from '../song/song-records';
@@ -7,20 +7,20 @@ import { stopUnstarted } from '../sound/note-voice';
 import { sleepWhenSilent, wakeSound } from '../sound/sleeping';
 import { closeSound } from '../sound/sound-graph';
 import { bpmNow, moveClocks, remapTempo } from './bar-grid';
-import { isSounding, nowT, put, type Band, type Replay, type SoundingBand } from './band';
+import { audioNow, isSounding, setFields, type Band, type Replay, type SoundingBand } from './band';
 import { openBandSound } from './band-sound';
 import { playBarLine, tick } from './band-tick';
 import { startClock } from './beat-clock';
 import { forgetPlans } from './conductor';
 import { prepareBar, prepareSong } from './notes-ahead';
 import { setSection } from './section-change';
-import { arcOn } from './song-form';
-import { flowStopAll } from './wave-voices';
+import { followsArc } from './song-form';
+import { stopWaves } from './wave-voices';
 
 /** From the decision to play until the first note: what comes later than planned is heard. */
 const lead = 0.06;
 /** How long a start may wait for its first bar to be rendered, in ms. */
-const patience = 240;
+const longestRendering = 240;
 
 /** Plays or stops. An empty board gets a new song. To be called by a person's hand, or browsers stay silent. */
 export async function togglePlay(band: Band): Promise<void> {
@@ -67,7 +67,7 @@ function stop(band: Band): void {
 function silence(band: SoundingBand): void {
   band.replay?.end();
   band.replay = null;
-  flowStopAll(band);
+  stopWaves(band);
   stopUnstarted(band.sound);
   band.nodes.clear();
   band.pulses.clear();
@@ -77,7 +77,7 @@ function silence(band: SoundingBand): void {
 export function newSong(band: Band, seed = ''): void {
   const number = seed.trim() || randomSeed(band.world.random);
   const draws = makeDraws(number);
-  const song = randomize(band.song.get(), number, draws, {
+  const song = makeSong(band.song.get(), number, draws, {
     lab: labStore.get(),
     dials: dialStore.get(),
     pick: pickStore.get(),
@@ -100,31 +100,31 @@ export function enterSong(band: Band, { song, draws, reps }: ReadySong): void {
   band.draws = draws;
   band.song.set(song);
   // Whatever drew from the last song's source would change this one.
-  put(band.pink, { breath: null, evo: null, evoK: 1 });
-  put(band.micro, { sound: null, drift: 0 });
+  setFields(band.pink, { breath: null, evolution: null, evolutionPace: 1 });
+  setFields(band.micro, { sound: null, drift: 0 });
   band.tension.noise = null;
-  put(band.section, { plan: null, broke: false });
+  setFields(band.section, { plan: null, hadBreak: false });
   // The form goes on, but what its part B would give back belongs to the last song.
-  put(band.form, { varied: new Map(), home: null });
-  put(band.harmony, { home: null, trip: null, untilTrip: 0 });
-  put(band.harmony, { redo: false, reps, lap: 0, head: true });
-  band.view.set((view) => ({ ...view, sel: null, mod: null }));
+  setFields(band.form, { varied: new Map(), homeKey: null });
+  setFields(band.harmony, { homeKey: null, trip: null, untilTrip: 0 });
+  setFields(band.harmony, { needsProgression: false, reps, lap: 0, playsTheme: true });
+  band.view.set((view) => ({ ...view, selected: null, keyChange: null }));
   void restart(band);
 }
 
 /** Begins the song anew: with play, a new song, another meter. Resolves when its first bar is on its way. */
 export async function restart(band: Band): Promise<void> {
   if (isSounding(band)) silence(band);
-  const start = nowT(band) + lead;
+  const start = audioNow(band) + lead;
   forgetPlans(band);
   const { layers, char } = band.song.get();
-  put(band, { t0: start, g0: start, TK: 1, planned: 0, answers: [] });
+  setFields(band, { startedAt: start, gridStart: start, tempoFactor: 1, planned: 0, answers: [] });
   for (const clock of [band.breath, band.harmony, band.micro, band.skip]) clock.next = start;
-  put(band.harmony, { idx: 0, at: [], forceKey: null, luck: null });
-  setSection(band, layers ? 'thin' : 'full', arcOn(band) || char?.song ? 1 : 2);
-  put(band.tension, { bar: band.tension.len, T: 0.08 });
-  put(band.breath, { v: 0.5, target: 0.5, left: 0, rest: new Set() });
-  band.view.set((view) => ({ ...view, chord: null, idx: -1 }));
+  setFields(band.harmony, { bar: 0, chords: [], forceKey: null, luck: null });
+  setSection(band, layers ? 'thin' : 'full', followsArc(band) || char?.song ? 1 : 2);
+  setFields(band.tension, { bar: band.tension.length, level: 0.08 });
+  setFields(band.breath, { density: 0.5, target: 0.5, left: 0, resting: new Set() });
+  band.view.set((view) => ({ ...view, chord: null, bar: -1 }));
   if (band.view.get().playing && isSounding(band)) await open(band, start);
 }
 
@@ -133,29 +133,29 @@ async function open(band: SoundingBand, start: number): Promise<void> {
   const opening = Symbol('opening');
   band.opening = opening;
   playBarLine(band, start);
-  await Promise.race([prepareBar(band), new Promise((late) => setTimeout(late, patience))]);
+  await Promise.race([prepareBar(band), new Promise((late) => setTimeout(late, longestRendering))]);
   if (band.opening !== opening) return;
   band.opening = null;
-  const delay = nowT(band) + lead - start;
+  const delay = audioNow(band) + lead - start;
   moveClocks(band, (time) => time + delay);
-  band.t0 += delay;
-  band.onPhrase?.(band.t0);
+  band.startedAt += delay;
+  band.onPhrase?.(band.startedAt);
   void prepareSong(band);
 }
 
 /** Leaves an empty board. The band goes on playing on it. */
 export function clearBoard(band: Band): void {
-  if (isSounding(band)) flowStopAll(band);
+  if (isSounding(band)) stopWaves(band);
   const none = { nodes: [], links: [], prog: [], cols: [], prog2: [], cols2: [] };
-  band.song.set((song) => lineFlags({ ...song, ...none }));
-  band.view.set((view) => ({ ...view, sel: null }));
+  band.song.set((song) => followLines({ ...song, ...none }));
+  band.view.set((view) => ({ ...view, selected: null }));
 }
 
 /** Changes the tempo. What is planned already keeps its time; all that follows keeps its place in the bar. */
 export function setTempo(band: Band, bpm: number): void {
   const before = bpmNow(band);
   band.song.set((song) => ({ ...song, bpm }));
-  if (band.view.get().playing) remapTempo(band, before, Math.max(nowT(band), band.planned));
+  if (band.view.get().playing) remapTempo(band, before, Math.max(audioNow(band), band.planned));
 }
 
 /** Silence at once and for good. */
@@ -164,5 +164,5 @@ export async function closeBand(band: Band): Promise<void> {
   band.unfollow?.();
   band.unfollow = null;
   if (isSounding(band)) await closeSound(band.sound);
-  put(band, { sound: null });
+  setFields(band, { sound: null });
 }

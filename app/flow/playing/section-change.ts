@@ -1,6 +1,6 @@
-import { put, type Band, type SectionName } from './band';
+import { setFields, type Band, type SectionName } from './band';
 
-export const SECTION_NAME: Readonly<Record<SectionName, string>> = {
+export const sectionNames: Readonly<Record<SectionName, string>> = {
   thin: '적게',
   build: '늘리기',
   full: '가득',
@@ -15,12 +15,12 @@ const restShare: Readonly<Record<SectionName, number>> = {
 };
 
 /** Begins a section of as many phrases. A share of the nodes rests in it, always the same ones first. */
-export function setSection(band: Band, sec: SectionName, phrases: number): void {
+export function setSection(band: Band, name: SectionName, phrases: number): void {
   const { nodes } = band.song.get();
-  const count = Math.round(nodes.length * restShare[sec]);
+  const count = Math.round(nodes.length * restShare[name]);
   const rest = shuffledIds(nodes, 89).slice(0, count);
-  put(band.section, { sec, left: phrases, rest: new Set(rest) });
-  band.view.set((view) => (view.section === sec ? view : { ...view, section: sec }));
+  setFields(band.section, { name, left: phrases, resting: new Set(rest) });
+  band.view.set((view) => (view.section === name ? view : { ...view, section: name }));
 }
 
 /** The nodes' ids in an order that looks like chance and depends on nothing but them. */

@@ -2,7 +2,7 @@ import { memberAt } from '../harmony/weighted-choice';
 import type { Weights } from '../tables/weights';
 import type { Band, SectionName } from './band';
 import { setSection } from './section-change';
-import { arcOn, formOn, formStep } from './song-form';
+import { followsArc, followsForm, formStep } from './song-form';
 
 const moves: Readonly<Record<SectionName, Weights<SectionName>>> = {
   thin: { build: 1 },
@@ -12,10 +12,10 @@ const moves: Readonly<Record<SectionName, Weights<SectionName>>> = {
 };
 
 /** Decides at the start of a phrase which section it belongs to. */
-export function section(band: Band): void {
+export function chooseSection(band: Band): void {
   const state = band.section;
   if (!band.song.get().layers) {
-    if (state.sec !== 'full' || state.rest.size > 0) setSection(band, 'full', 0);
+    if (state.name !== 'full' || state.resting.size > 0) setSection(band, 'full', 0);
     return;
   }
   state.left -= 1;
@@ -25,24 +25,24 @@ export function section(band: Band): void {
     setSection(band, plan.section, 1);
     return;
   }
-  if (formOn(band)) {
+  if (followsForm(band)) {
     formStep(band);
     return;
   }
-  const chosen = arcOn(band) ? arcSection(band) : songSection(band);
+  const chosen = followsArc(band) ? arcSection(band) : songSection(band);
   if (chosen) {
     setSection(band, chosen, 1);
     return;
   }
-  const next = band.draws.wpick(moves[state.sec]);
-  setSection(band, next, next === 'full' ? 1 + Math.floor(band.draws.R() * 2) : 1);
+  const next = band.draws.pickByWeight(moves[state.name]);
+  setSection(band, next, next === 'full' ? 1 + Math.floor(band.draws.random() * 2) : 1);
 }
 
-function arcSection({ tension: { T, rising }, section: { sec }, draws }: Band): SectionName {
-  if (T < 0.25) return 'thin';
-  if (rising) return T < 0.6 ? 'build' : 'full';
-  if (sec === 'full' && T > 0.4 && draws.R() < 0.5) return 'brk';
-  return T < 0.45 ? 'thin' : 'full';
+function arcSection({ tension: { level, rising }, section: { name }, draws }: Band): SectionName {
+  if (level < 0.25) return 'thin';
+  if (rising) return level < 0.6 ? 'build' : 'full';
+  if (name === 'full' && level > 0.4 && draws.random() < 0.5) return 'brk';
+  return level < 0.45 ? 'thin' : 'full';
 }
 
 const buildUp: readonly SectionName[] = ['thin', 'build', 'full', 'full'];
@@ -51,16 +51,20 @@ const buildUp: readonly SectionName[] = ['thin', 'build', 'full', 'full'];
 function songSection({ song, section: state, harmony, draws }: Band): SectionName | undefined {
   const { char, prog, hand, autoProg } = song.get();
   if (!char?.song || (prog.length > 0 && prog.length !== 16)) return undefined;
-  const isEnding = harmony.idx >= prog.length;
-  const phrase = isEnding ? 0 : Math.floor(harmony.idx / 4);
-  const isNewNext = isEnding && !hand && (harmony.redo || (autoProg && harmony.reps <= 1));
-  if (prog.length === 0 || ((phrase === 0 || !state.plan) && (!harmony.at.length || isNewNext))) {
+  const isEnding = harmony.bar >= prog.length;
+  const phrase = isEnding ? 0 : Math.floor(harmony.bar / 4);
+  const isNewNext =
+    isEnding && !hand && (harmony.needsProgression || (autoProg && harmony.reps <= 1));
+  if (
+    prog.length === 0 ||
+    ((phrase === 0 || !state.plan) && (!harmony.chords.length || isNewNext))
+  ) {
     state.plan = buildUp;
-    state.broke = false;
+    state.hadBreak = false;
   } else if (phrase === 0 || !state.plan) {
-    const chance = draws.R();
-    const isBreak = chance < 0.3 && !state.broke;
-    if (isBreak) state.broke = true;
+    const chance = draws.random();
+    const isBreak = chance < 0.3 && !state.hadBreak;
+    if (isBreak) state.hadBreak = true;
     const third = !isBreak && chance < 0.6 ? 'build' : 'full';
     state.plan = [isBreak ? 'brk' : 'full', 'full', third, 'full'];
   }

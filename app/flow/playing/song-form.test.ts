@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { makeMotifs } from '../composing/motifs';
 import { changeNode } from '../song/song-records';
 import { nextChord } from './chord-track';
-import { section } from './sections';
+import { chooseSection } from './sections';
 import { setMacro } from './song-form';
 import { testBand, testNode } from './test-band';
 
@@ -15,11 +15,13 @@ test('the form leads through its parts, and home again after the other key', () 
   const phrases: string[] = [];
   const patterns: string[] = [];
   for (let bar = 0; bar < 44; bar += 1) {
-    if (bar % 4 === 0) section(band);
+    if (bar % 4 === 0) chooseSection(band);
     nextChord(band, bar * 2);
     if (bar % 4 > 0) continue;
     const song = band.song.get();
-    phrases.push([band.form.part, band.section.sec, band.section.rest.size, song.scale].join(' '));
+    phrases.push(
+      [band.form.part, band.section.name, band.section.resting.size, song.scale].join(' '),
+    );
     patterns.push(song.nodes.map(({ len, pat }) => `${len}:${pat}`).join(' '));
   }
   expect(phrases).toEqual([
@@ -46,7 +48,7 @@ test('what players play and what somebody changed in part B stays when part A re
   band.song.set((song) => ({ ...song, motifs: makeMotifs(band.draws, {}) }));
   setMacro(band, 'form');
   const untilPart = (part: string) => {
-    while (band.form.part !== part) section(band);
+    while (band.form.part !== part) chooseSection(band);
   };
   untilPart('B');
   const changed = { len: 16, pat: 0b101 };

@@ -2,12 +2,12 @@ import { motifVariant } from '../composing/motifs';
 import { modulo } from '../harmony/pitch-sets';
 import { memberAt } from '../harmony/weighted-choice';
 import { changeNode, type SongState } from '../song/song-records';
-import { RELATIVE_KEY } from '../tables/named-scales';
-import { put, type Band, type SectionName } from './band';
+import { relativeKeys } from '../tables/named-scales';
+import { setFields, type Band, type SectionName } from './band';
 import { moveKey } from './key-moves';
 import { setSection } from './section-change';
 
-export const FORM_NAME = {
+export const formPartNames = {
   intro: '인트로',
   A: 'A',
   B: 'B',
@@ -16,7 +16,7 @@ export const FORM_NAME = {
   outro: '아웃트로',
 } as const;
 
-type FormPart = keyof typeof FORM_NAME;
+type FormPart = keyof typeof formPartNames;
 
 const form: readonly (readonly [part: FormPart, section: SectionName])[] = [
   ['intro', 'thin'],
@@ -38,17 +38,17 @@ const leads = (band: Band, macro: SongState['macro']): boolean => {
 };
 
 /** Whether the song goes through intro, parts and outro, or follows its tension. */
-export const formOn = (band: Band): boolean => leads(band, 'form');
-export const arcOn = (band: Band): boolean => leads(band, 'arc');
+export const followsForm = (band: Band): boolean => leads(band, 'form');
+export const followsArc = (band: Band): boolean => leads(band, 'arc');
 
 /** Whether another part begins with the next phrase. */
-export const formNextDiff = ({ form: { i, part } }: Band): boolean =>
+export const endsPart = ({ form: { place: i, part } }: Band): boolean =>
   i >= 0 && memberAt(form, (i + 1) % form.length)[0] !== part;
 
 export function formStep(band: Band): void {
   const place = band.form;
-  place.i = modulo(place.i + 1, form.length);
-  const [part, section] = memberAt(form, place.i);
+  place.place = modulo(place.place + 1, form.length);
+  const [part, section] = memberAt(form, place.place);
   if (part !== place.part && part === 'B') enterFormB(band);
   if (part !== place.part && part === 'A2') returnHome(band);
   place.part = part;
@@ -57,8 +57,8 @@ export function formStep(band: Band): void {
 
 function enterFormB(band: Band): void {
   const { scale, root, nodes, motif, motifs } = band.song.get();
-  band.form.home = { scale, root };
-  if (RELATIVE_KEY[scale]) band.harmony.forceKey = 'relative';
+  band.form.homeKey = { scale, root };
+  if (relativeKeys[scale]) band.harmony.forceKey = 'relative';
   endPass(band);
   if (!motif || motifs.length === 0) return;
   const varied = nodes
@@ -73,10 +73,10 @@ function enterFormB(band: Band): void {
 }
 
 function returnHome(band: Band): void {
-  const { home, varied } = band.form;
+  const { homeKey, varied } = band.form;
   const { scale, root } = band.song.get();
-  if (home && (home.scale !== scale || home.root !== root)) {
-    moveKey(band, '←', home, band.breath.next);
+  if (homeKey && (homeKey.scale !== scale || homeKey.root !== root)) {
+    moveKey(band, '←', homeKey, band.breath.next);
   }
   band.harmony.forceKey = null;
   endPass(band);
@@ -88,22 +88,22 @@ function returnHome(band: Band): void {
       return variant?.len === node.len && variant.pat === node.pat ? { ...node, ...own } : node;
     }),
   }));
-  put(band.form, { varied: new Map(), home: null });
+  setFields(band.form, { varied: new Map(), homeKey: null });
 }
 
 /** The next bar begins a new progression. */
 function endPass(band: Band): void {
-  band.harmony.redo = true;
-  band.harmony.idx = band.song.get().prog.length;
+  band.harmony.needsProgression = true;
+  band.harmony.bar = band.song.get().prog.length;
 }
 
 /** The next phrase begins the form anew. A part B that was left open keeps its patterns and its key. */
 export const beginForm = ({ form: place }: Band): void =>
-  put(place, { i: -1, part: '', varied: new Map(), home: null });
+  setFields(place, { place: -1, part: '', varied: new Map(), homeKey: null });
 
 /** Chooses what leads the sections. */
 export function setMacro(band: Band, macro: SongState['macro']): void {
   band.song.set((song) => ({ ...song, macro }));
   beginForm(band);
-  band.tension.bar = band.tension.len;
+  band.tension.bar = band.tension.length;
 }

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { singEvents } from '../composing/song-plan';
 import { pickStore } from '../song/device-choices';
 import { changeNode, type SongRole } from '../song/song-records';
-import { barDur, sixteenth } from './bar-grid';
+import { barLength, sixteenth } from './bar-grid';
 import { newSong, togglePlay } from './playback';
 import { setSection } from './section-change';
 import { testBand } from './test-band';
@@ -24,11 +24,11 @@ async function cityBand() {
     if (!node) throw new Error(`Nobody plays ${role}.`);
     return node;
   };
-  const heard = (role: SongRole, bar: number) => {
-    const from = band.harmony.at.find(({ idx }) => idx === bar)?.t ?? Infinity;
+  const heard = (role: SongRole, place: number) => {
+    const from = band.harmony.chords.find(({ bar }) => bar === place)?.time ?? Infinity;
     return played
-      .filter(({ id, hit, t }) => id === nodeOf(role).id && hit && t > from - 0.001)
-      .map(({ t }) => Math.round((t - from) / sixteenth(band)))
+      .filter(({ id, isHeard, time }) => id === nodeOf(role).id && isHeard && time > from - 0.001)
+      .map(({ time }) => Math.round((time - from) / sixteenth(band)))
       .filter((step) => step < 16);
   };
   const written = (role: SongRole, bar: number) => {
@@ -36,11 +36,11 @@ async function cityBand() {
     if (!plan) throw new Error('Nothing was composed.');
     const events = singEvents(plan, band.song.get().nodes, nodeOf(role), bar, {
       lap: 0,
-      home: true,
+      playsTheme: true,
     });
-    return [...new Set(events.map(({ s }) => s))].sort((a, b) => a - b);
+    return [...new Set(events.map(({ start }) => start))].sort((a, b) => a - b);
   };
-  return { band, nodeOf, heard, written, playBar: () => run(barDur(band), 0.05) };
+  return { band, nodeOf, heard, written, playBar: () => run(barLength(band), 0.05) };
 }
 
 test('the players play what was composed for them', async () => {

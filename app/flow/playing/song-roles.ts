@@ -1,14 +1,14 @@
 import { isLine } from '../composing/accompaniment';
 import { singEvents } from '../composing/song-plan';
 import type { SongEvent } from '../song/song-events';
-import { effFx, type NodeRecord } from '../song/song-records';
-import { voice } from '../sound/note-voice';
-import { sixteenth, swingT } from './bar-grid';
+import { activeEffect, usualVolume, type NodeRecord } from '../song/song-records';
+import { playBuffer } from '../sound/note-voice';
+import { sixteenth, swungTime } from './bar-grid';
 import { playOf, type SoundingBand } from './band';
 import { playBassNote } from './bass-voices';
 import { lineStep, openLine } from './line-step';
 import { openChannel } from './node-channel';
-import { exprGain, volOf } from './node-level';
+import { expressionGain, volumeOf } from './node-level';
 import { toneOf } from './node-tone';
 import { inRange } from './sounding-pitches';
 
@@ -18,13 +18,15 @@ export function singStep(band: SoundingBand, node: NodeRecord, time: number): bo
   if (node.mute) return false;
   if (isLine(song, node)) return lineStep(band, node, time);
   const { plan } = band.score;
-  const entry = band.harmony.at.findLast(({ t }) => t <= time + 1e-4);
+  const entry = band.harmony.chords.findLast(({ time: start }) => start <= time + 1e-4);
   if (!plan || !entry) return false;
-  if (node.sing === 'bass' && song.layers && band.section.sec === 'brk') return false;
-  const step = Math.round((time - entry.t) / sixteenth(band));
+  if (node.sing === 'bass' && song.layers && band.section.name === 'brk') return false;
+  const step = Math.round((time - entry.time) / sixteenth(band));
   if (!(node.pat & (1 << step))) return false;
-  const bar = entry.idx % plan.bars.length;
-  const events = singEvents(plan, song.nodes, node, bar, entry).filter(({ s }) => s === step);
+  const bar = entry.bar % plan.bars.length;
+  const events = singEvents(plan, song.nodes, node, bar, entry).filter(
+    ({ start }) => start === step,
+  );
   if (events.length === 0) return false;
   if (node.sing === 'bass') playBass(band, node, time, events);
   else playEvents(band, node, time, events);
@@ -32,8 +34,8 @@ export function singStep(band: SoundingBand, node: NodeRecord, time: number): bo
 }
 
 /** The note that a player's instrument plays for one of the plan. */
-export const playedNote = ({ oct = 0 }: NodeRecord, { m }: SongEvent): number =>
-  inRange(m + 12 * oct);
+export const playedNote = ({ oct = 0 }: NodeRecord, { midi }: SongEvent): number =>
+  inRange(midi + 12 * oct);
 
 function playBass(
   band: SoundingBand,
@@ -42,15 +44,15 @@ function playBass(
   events: readonly SongEvent[],
 ): void {
   const destination = openLine(band, node, 'bass', time);
-  const volume = volOf(band, node, time) / 0.6;
+  const volume = volumeOf(band, node, time) / usualVolume;
   for (const event of events) {
     const note = {
       midi: playedNote(node, event),
-      level: 0.62 * event.v * volume,
-      isDownbeat: event.s === 0,
+      level: 0.62 * event.level * volume,
+      isDownbeat: event.start === 0,
       length: event.len * sixteenth(band),
     };
-    playBassNote(band, note, swingT(band, time), destination);
+    playBassNote(band, note, swungTime(band, time), destination);
   }
 }
 
@@ -64,20 +66,20 @@ function playEvents(
   const isVoice = node.sing === 'lead' || node.sing === 'lead2';
   const isBelow = node.sing === 'lead2' && node.duet === 'counter';
   const level = isBelow ? 0.42 : isVoice ? 0.56 : 0.8;
-  const volume = level * volOf(band, node, time) * exprGain(band, node, time);
-  const fx = effFx(song.get(), node.fx);
+  const volume = level * volumeOf(band, node, time) * expressionGain(band, node, time);
+  const fx = activeEffect(song.get(), node.fx);
   const destination = openChannel(band, node, { width: 0.92, time, fx });
   for (const event of events) {
     const midi = playedNote(node, event);
     const { buffer, rate } = toneOf(band, node, midi);
     const seconds = event.len * sixteenth(band);
-    const start = swingT(band, time) + (draws.R() - 0.5) * 0.007 + (event.d ?? 0);
-    voice(sound, buffer, start, rate, event.v * volume, destination, {
+    const start = swungTime(band, time) + (draws.random() - 0.5) * 0.007 + (event.delay ?? 0);
+    playBuffer(sound, buffer, start, rate, event.level * volume, destination, {
       // Notes of a melody reach into the next one.
       duration: isVoice ? seconds * 1.25 + 0.06 : seconds,
       vib: isVoice && seconds > 0.5 && vibratoInstruments.has(node.inst),
     });
-    playOf(band, node.id).lastM = midi;
+    playOf(band, node.id).lastMidi = midi;
   }
 }
 

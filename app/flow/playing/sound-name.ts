@@ -2,14 +2,19 @@ import { noteName } from '../harmony/pitch-sets';
 import { labStore } from '../song/device-choices';
 import { grainKinds } from '../song/grain-shapes';
 import type { NodeRecord, SongRole } from '../song/song-records';
-import { isPart, PARTS } from '../tables/device-names';
-import { DRUM_BAND_NAME, drumBand, DRUM_STYLE_NAME } from '../tables/drum-names';
-import { BASS_INST_NAME, GRAIN_KIND_NAME, INST_NAME, isPitched } from '../tables/instrument-names';
+import { boardParts, isPart } from '../tables/device-names';
+import { drumBand, drumBandNames, drumStyleNames } from '../tables/drum-names';
+import {
+  bassInstrumentNames,
+  grainKindNames,
+  instrumentNames,
+  isPitched,
+} from '../tables/instrument-names';
 import type { Band } from './band';
 import { baseNote } from './sounding-pitches';
 
 /** What a node is: a loop of its own, or a part of the song's band. */
-export const KIND_NAME: Readonly<Record<SongRole | 'loop', string>> = {
+export const nodeKindNames: Readonly<Record<SongRole | 'loop', string>> = {
   loop: '루프',
   lead: '멜로디',
   lead2: '둘째 가락',
@@ -24,22 +29,22 @@ export const KIND_NAME: Readonly<Record<SongRole | 'loop', string>> = {
 export function soundName(band: Band, node: NodeRecord): string {
   const { drumStyle, bassInst, seed } = band.song.get();
   const { sing, inst } = node;
-  if (isPart(node)) return PARTS[node.part].title;
-  if (sing === 'drums') return `${KIND_NAME.drums} / ${DRUM_STYLE_NAME[drumStyle]}`;
-  if (sing === 'bass') return `${KIND_NAME.bass} / ${BASS_INST_NAME[bassInst]}`;
-  if (sing) return `${KIND_NAME[sing]} / ${INST_NAME[inst]}`;
+  if (isPart(node)) return boardParts[node.part].title;
+  if (sing === 'drums') return `${nodeKindNames.drums} / ${drumStyleNames[drumStyle]}`;
+  if (sing === 'bass') return `${nodeKindNames.bass} / ${bassInstrumentNames[bassInst]}`;
+  if (sing) return `${nodeKindNames[sing]} / ${instrumentNames[inst]}`;
   if (!isPitched(node)) {
-    const kind = GRAIN_KIND_NAME[grainKinds(seed)[node.buf] ?? -1] ?? '';
+    const kind = grainKindNames[grainKinds(seed)[node.buf] ?? -1] ?? '';
     const name = `${kind} ${String(node.buf).padStart(2, '0')}`;
     return inst === 'flow' ? `물결 ${name}` : name;
   }
   const midi = baseNote(band, node);
-  if (inst === 'drum') return `북 ${DRUM_BAND_NAME[drumBand(midi)]}`;
+  if (inst === 'drum') return `북 ${drumBandNames[drumBand(midi)]}`;
   return `${pitchedName(node)} ${noteName(midi)}`;
 }
 
 function pitchedName({ arp, inst, duty }: NodeRecord): string {
   if (arp && labStore.get().arp) return '아르페지오';
   if (inst === 'square') return `네모 ${duty * 100}%`;
-  return inst === 'saw' ? '슈퍼소우 코드' : INST_NAME[inst];
+  return inst === 'saw' ? '슈퍼소우 코드' : instrumentNames[inst];
 }

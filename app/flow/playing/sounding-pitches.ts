@@ -1,7 +1,9 @@
-import { clamp, majorSteps, modulo, scaleSteps } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
+import { majorSteps, modulo, scaleSteps } from '../harmony/pitch-sets';
 import type { ChordRecord } from '../harmony/scale-chords';
 import type { NodeRecord } from '../song/song-records';
-import { nowT, type Band } from './band';
+import { audioNow, type Band } from './band';
 
 /** Whether a note may sound, whatever its octave. */
 export type PitchTest = (midi: number) => boolean;
@@ -14,16 +16,16 @@ export function inScale(band: Band): PitchTest {
 
 /** The chord at an audio time; before the first bar, that bar's. */
 export function chordAt(band: Band, time: number): ChordRecord | null {
-  const { at } = band.harmony;
-  const entry = at.findLast(({ t }) => t <= time + 1e-4);
+  const { chords: at } = band.harmony;
+  const entry = at.findLast(({ time: start }) => start <= time + 1e-4);
   if (!entry) return at[0]?.chord ?? null;
-  return entry.chord.mid && time >= entry.tMid - 1e-4 ? entry.chord.mid : entry.chord;
+  return entry.chord.mid && time >= entry.middle - 1e-4 ? entry.chord.mid : entry.chord;
 }
 
 /** The notes of the chord while chords are on, else those of the scale. */
 export function allowedAt(band: Band, time: number): PitchTest {
   const chord = band.song.get().chord ? chordAt(band, time) : null;
-  return chord ? (midi) => chord.pcs.includes(modulo(midi, 12)) : inScale(band);
+  return chord ? (midi) => chord.pitches.includes(modulo(midi, 12)) : inScale(band);
 }
 
 /** The nearest note that is allowed; of two equally near ones the higher. */
@@ -59,5 +61,5 @@ export const heightNote = ({ y }: Pick<NodeRecord, 'y'>): number => 60 + (0.5 - 
 export const baseNote = (
   band: Band,
   node: Pick<NodeRecord, 'y'>,
-  time: number = nowT(band),
+  time: number = audioNow(band),
 ): number => inRange(snap(heightNote(node), allowedAt(band, time)));

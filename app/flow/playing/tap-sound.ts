@@ -1,11 +1,11 @@
 import type { NodeRecord } from '../song/song-records';
 import { grainOf } from '../sound/grain-bank';
-import { voice, type VoiceOptions } from '../sound/note-voice';
+import { playBuffer, type VoiceOptions } from '../sound/note-voice';
 import { sleepWhenSilent, wakeSound } from '../sound/sleeping';
 import { isPitched } from '../tables/instrument-names';
 import { playOf, type Band, type SoundingBand } from './band';
 import { openBandSound } from './band-sound';
-import { volOf } from './node-level';
+import { volumeOf } from './node-level';
 import { toneOf, type Tone } from './node-tone';
 import { baseNote } from './sounding-pitches';
 
@@ -15,7 +15,7 @@ export function tapSound(band: Band, node: NodeRecord): void {
     const sounding = openBandSound(band);
     const tone = toneOf(sounding, node, baseNote(band, node));
     const duration = isPitched(node) ? undefined : Math.min(1.2, tone.buffer.duration);
-    playNow(sounding, tone, (0.5 * volOf(band, node)) / 0.7, { duration });
+    playNow(sounding, tone, (0.5 * volumeOf(band, node)) / 0.7, { duration });
   }
   playOf(band, node.id).flash = 1;
 }
@@ -41,6 +41,6 @@ function playNow(
 ): void {
   const { sound } = band;
   void wakeSound(sound);
-  voice(sound, buffer, sound.context.currentTime + 0.02, rate, gain, sound.master, options);
+  playBuffer(sound, buffer, sound.context.currentTime + 0.02, rate, gain, sound.master, options);
   if (!band.view.get().playing) sleepWhenSilent(sound);
 }

@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import { labStore } from '../song/device-choices';
 import type { Band } from './band';
 import { pinkSource } from './pink-noise';
@@ -8,24 +9,24 @@ import { pinkSource } from './pink-noise';
  * where they want it.
  */
 export function tensionBar({ tension, draws, typing, conductor }: Band): void {
-  if (tension.bar >= tension.len || !tension.noise) {
-    tension.len = draws.pick([16, 24, 24, 32]);
-    tension.peak = 0.55 + draws.R() * 0.25;
+  if (tension.bar >= tension.length || !tension.noise) {
+    tension.length = draws.pick([16, 24, 24, 32]);
+    tension.peak = 0.55 + draws.random() * 0.25;
     tension.bar = 0;
-    tension.noise ??= pinkSource(draws.R);
+    tension.noise ??= pinkSource(draws.random);
   }
-  const { len, peak, noise } = tension;
+  const { length: len, peak, noise } = tension;
   const x = tension.bar / len;
   tension.bar += 1;
   const { plan } = conductor.get();
   if (plan) {
     const target = plan.tension / 100;
-    tension.rising = target > tension.T;
-    tension.T = clamp(tension.T + (target - tension.T) * 0.35 + 0.06 * noise(), 0, 1);
+    tension.rising = target > tension.level;
+    tension.level = clamp(tension.level + (target - tension.level) * 0.35 + 0.06 * noise(), 0, 1);
     return;
   }
   tension.rising = x < peak;
   const shape = tension.rising ? (x / peak) ** 1.6 : (1 - (x - peak) / (1 - peak)) ** 0.8;
   const typed = labStore.get().adapt ? (typing.level - 0.3) * 0.3 : 0;
-  tension.T = clamp(0.08 + 0.78 * shape + 0.16 * noise() + typed, 0, 1);
+  tension.level = clamp(0.08 + 0.78 * shape + 0.16 * noise() + typed, 0, 1);
 }

@@ -1,7 +1,7 @@
 import { mulberry32 } from '~/base/seeded-draws';
 
 import type { NodeRecord, SongState } from '../song/song-records';
-import { audio } from '../sound/sound-graph';
+import { makeSoundGraph } from '../sound/sound-graph';
 import { makeBand, type Band, type PlayedStep } from './band';
 import { tick } from './band-tick';
 
@@ -45,7 +45,7 @@ export function testBand(song: Partial<SongState> = {}) {
     openSound() {
       const context = new OfflineAudioContext(2, 1, 8000);
       Object.defineProperty(context, 'currentTime', { get: () => clock.now });
-      return audio({ context, random, isTouch: false });
+      return makeSoundGraph({ context, random, isTouch: false });
     },
     isRunning: () => true,
     lookahead: () => clock.lookahead,
@@ -66,7 +66,7 @@ export function testBand(song: Partial<SongState> = {}) {
 
 function takePlayed(band: Band, played: (PlayedStep & { readonly id: number })[]): void {
   for (const [id, play] of band.nodes) {
-    played.push(...play.q.map((step) => ({ ...step, id })));
-    play.q = [];
+    played.push(...play.steps.map((step) => ({ ...step, id })));
+    play.steps = [];
   }
 }

@@ -1,10 +1,10 @@
-import { effFx, type NodeRecord } from '../song/song-records';
-import { feedSig } from '../sound/device-circuit';
+import { activeEffect, type NodeRecord } from '../song/song-records';
+import { wiringKey } from '../sound/device-circuit';
 import { keepVoice } from '../sound/note-voice';
 import { tellSampled } from '../sound/played-sounds';
 import type { SoundingBand, WaveVoice } from './band';
 import { openChannel } from './node-channel';
-import { volOf } from './node-level';
+import { volumeOf } from './node-level';
 import { toneOf } from './node-tone';
 import { densityNow } from './play-note';
 import { baseNote } from './sounding-pitches';
@@ -13,7 +13,7 @@ import { baseNote } from './sounding-pitches';
  * A step of a wave node. Its grain loops without end; the step moves its pitch, its loudness and the part that
  * loops. False when it only hums.
  */
-export function flowStep(
+export function waveStep(
   band: SoundingBand,
   node: NodeRecord,
   time: number,
@@ -22,21 +22,24 @@ export function flowStep(
   const { draws, breath } = band;
   const { buffer, rate } = toneOf(band, node, baseNote(band, node, time));
   const wave = waveOf(band, node, time, buffer);
-  const isResting = breath.rest.has(node.id);
+  const isResting = breath.resting.has(node.id);
   const isSounding =
-    isOn && !node.mute && (!isResting || draws.R() < 0.35) && draws.R() <= densityNow(band);
+    isOn &&
+    !node.mute &&
+    (!isResting || draws.random() < 0.35) &&
+    draws.random() <= densityNow(band);
 
-  wave.src.playbackRate.setValueAtTime(rate, time);
+  wave.source.playbackRate.setValueAtTime(rate, time);
   const swell = isResting ? 0.22 : 0.4;
   const share = isSounding ? swell : node.mute ? 0 : 0.06;
-  const gain = volOf(band, node, time) * share;
+  const gain = volumeOf(band, node, time) * share;
   const glide = isSounding ? 0.015 : 0.12;
   wave.gain.gain.setTargetAtTime(gain, time, glide);
   wander(wave);
   const loop = [wave.start, wave.width] as const;
   tellSampled(band.sound, buffer, wave.entrance, {
-    k: 'flow',
-    t: time,
+    kind: 'flow',
+    time,
     id: node.id,
     rate,
     gain,
@@ -47,12 +50,12 @@ export function flowStep(
 }
 
 function wander(wave: WaveVoice): void {
-  const { src, width, span } = wave;
+  const { source, width, span } = wave;
   wave.start += wave.direction * width * 0.06;
   if (wave.start > span) [wave.start, wave.direction] = [span, -1];
   if (wave.start < 0) [wave.start, wave.direction] = [0, 1];
-  src.loopStart = wave.start;
-  src.loopEnd = wave.start + width;
+  source.loopStart = wave.start;
+  source.loopEnd = wave.start + width;
 }
 
 /** The node's voice; a new one when what it is made of changed. */
@@ -63,17 +66,17 @@ function waveOf(
   buffer: AudioBuffer,
 ): WaveVoice {
   const { sound, song, waves, draws } = band;
-  const fx = node.fx === 'grain' ? 'none' : effFx(song.get(), node.fx);
-  const wiring = feedSig(song.get(), node.id);
+  const fx = node.fx === 'grain' ? 'none' : activeEffect(song.get(), node.fx);
+  const wiring = wiringKey(song.get(), node.id);
   const made = [node.buf, node.rev, fx, node.len, node.x, wiring].join();
   const known = waves.get(node.id);
   if (known?.made === made) return known;
-  flowStop(band, node.id, time);
+  stopWave(band, node.id, time);
 
   const width = Math.max(0.025, buffer.duration * (0.12 + (0.4 * node.len) / 16));
   const span = Math.max(0, 0.7 * buffer.duration - width);
-  const start = span * draws.R();
-  const src = new AudioBufferSourceNode(sound.context, {
+  const start = span * draws.random();
+  const source = new AudioBufferSourceNode(sound.context, {
     buffer,
     loop: true,
     loopStart: start,
@@ -81,25 +84,25 @@ function waveOf(
   });
   const gain = new GainNode(sound.context, { gain: 0 });
   const entrance = openChannel(band, node, { width: 0.92, fx });
-  src.connect(gain).connect(entrance);
+  source.connect(gain).connect(entrance);
   const begin = Math.max(time, sound.context.currentTime);
-  src.start(begin, start);
-  keepVoice(sound, src, gain, begin);
-  const wave: WaveVoice = { src, gain, entrance, made, width, span, start, direction: 1 };
+  source.start(begin, start);
+  keepVoice(sound, source, gain, begin);
+  const wave: WaveVoice = { source, gain, entrance, made, width, span, start, direction: 1 };
   waves.set(node.id, wave);
   return wave;
 }
 
-export function flowStop({ sound, waves }: SoundingBand, id: number, time: number): void {
+export function stopWave({ sound, waves }: SoundingBand, id: number, time: number): void {
   const wave = waves.get(id);
   if (!wave) return;
   waves.delete(id);
-  sound.listener?.({ k: 'fstop', t: time, id });
+  sound.listener?.({ kind: 'fstop', time, id });
   wave.gain.gain.cancelScheduledValues(time);
   wave.gain.gain.setTargetAtTime(0, time, 0.05);
-  wave.src.stop(time + 0.4);
+  wave.source.stop(time + 0.4);
 }
 
-export function flowStopAll(band: SoundingBand): void {
-  for (const id of [...band.waves.keys()]) flowStop(band, id, band.sound.context.currentTime);
+export function stopWaves(band: SoundingBand): void {
+  for (const id of [...band.waves.keys()]) stopWave(band, id, band.sound.context.currentTime);
 }

@@ -1,4 +1,5 @@
 import { fieldsOf, numberOr, textOf, type Fields } from '~/base/fields';
+import { clamp } from '~/base/numbers';
 import { readSaved } from '~/base/saved-value';
 import { createStore } from '~/base/store';
 
@@ -47,7 +48,7 @@ export type LabFlags = Readonly<typeof usualLab>;
 export const labStore = createStore<LabFlags>(usualLab, { key: 'vesk-flow-lab-v1' });
 
 /** Who decides about each side of a song: the person, each new song, or the music while it plays. */
-export const DIALS = {
+export const songDials = {
   key: {
     title: '으뜸음',
     choices: ['fix', 'song', 'flow'],
@@ -98,10 +99,10 @@ export const DIALS = {
   },
 } as const;
 
-export type DialName = keyof typeof DIALS;
-export type Dials = { readonly [Name in DialName]: (typeof DIALS)[Name]['choices'][number] };
+export type DialName = keyof typeof songDials;
+export type Dials = { readonly [Name in DialName]: (typeof songDials)[Name]['choices'][number] };
 
-export const DIAL_CHOICE_NAME = {
+export const dialChoiceNames = {
   fix: '고정',
   song: '새 곡마다',
   flow: '연주 중에도',
@@ -114,14 +115,14 @@ export const DIAL_CHOICE_NAME = {
 function readDials(saved: unknown): Dials {
   const fields = fieldsOf(saved);
   return {
-    key: chosen(DIALS.key, fields.key),
-    scale: chosen(DIALS.scale, fields.scale),
-    prog: chosen(DIALS.prog, fields.prog),
-    bpm: chosen(DIALS.bpm, fields.bpm),
-    meter: chosen(DIALS.meter, fields.meter),
-    nodes: chosen(DIALS.nodes, fields.nodes),
-    parts: chosen(DIALS.parts, fields.parts),
-    vary: chosen(DIALS.vary, fields.vary),
+    key: chosen(songDials.key, fields.key),
+    scale: chosen(songDials.scale, fields.scale),
+    prog: chosen(songDials.prog, fields.prog),
+    bpm: chosen(songDials.bpm, fields.bpm),
+    meter: chosen(songDials.meter, fields.meter),
+    nodes: chosen(songDials.nodes, fields.nodes),
+    parts: chosen(songDials.parts, fields.parts),
+    vary: chosen(songDials.vary, fields.vary),
   };
 }
 
@@ -155,7 +156,7 @@ function readPick(saved: unknown): StylePick {
   return {
     style: known,
     mood: isMood ? textOf(mood) : '',
-    count: Math.min(24, Math.max(3, Math.round(numberOr(count, usualPick.count)))),
+    count: clamp(Math.round(numberOr(count, usualPick.count)), 3, 24),
   };
 }
 

@@ -11,7 +11,7 @@ export const grainRate = 48_000;
 export const bankSize = 96;
 
 export interface GrainShape {
-  /** The number of its name in `GRAIN_KIND_NAME`. */
+  /** The number of its name in `grainKindNames`. */
   readonly kind: number;
   /** Samples at `grainRate`, as are `hold` and `segment`. */
   readonly frames: number;

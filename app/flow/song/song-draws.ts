@@ -8,18 +8,18 @@ import type { Weights } from '../tables/weights';
  * song. `Math.random()` has no place in composing and playing.
  */
 export interface SongDraws {
-  readonly R: RandomSource;
+  readonly random: RandomSource;
   readonly pick: <Member extends NonNullable<unknown> | null>(list: readonly Member[]) => Member;
   /** A key by weight. Whole numbers come back as texts. */
-  readonly wpick: <Key extends string | number>(table: Weights<Key>) => `${Key}`;
+  readonly pickByWeight: <Key extends string | number>(table: Weights<Key>) => `${Key}`;
   readonly between: (range: readonly [number, number]) => number;
 }
 
-export const drawsFrom = (R: RandomSource): SongDraws => ({
-  R,
-  pick: (list) => memberAt(list, Math.floor(R() * list.length)),
-  wpick: (table) => weightedKey(table, R),
-  between: ([low, high]) => low + R() * (high - low),
+export const drawsFrom = (random: RandomSource): SongDraws => ({
+  random,
+  pick: (list) => memberAt(list, Math.floor(random() * list.length)),
+  pickByWeight: (table) => weightedKey(table, random),
+  between: ([low, high]) => low + random() * (high - low),
 });
 
 /** The song's draws. Its grains come from another stream of the same seed. */

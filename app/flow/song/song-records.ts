@@ -83,6 +83,9 @@ export interface LinkRecord {
 
 export const usualWeight = 0.7;
 
+/** The volume at which the song's drums and its bass play as loud as they are written. */
+export const usualVolume = 0.6;
+
 export interface MixRecord {
   readonly vol: number;
   readonly dens: number;
@@ -332,9 +335,9 @@ export const removeNode = (song: SongState, id: number): SongState => ({
 });
 
 /** "none" for an effect that is missing or switched off. */
-export const effFx = (song: SongState, fx: EffectId | undefined): EffectId =>
+export const activeEffect = (song: SongState, fx: EffectId | undefined): EffectId =>
   fx === undefined || song.fxOff.includes(fx) ? 'none' : fx;
 
 /** The effects that the song's nodes have. */
 export const effectsOf = (song: SongState): ReadonlySet<EffectId> =>
-  new Set(song.nodes.flatMap(({ fx, fx2 }) => [effFx(song, fx), effFx(song, fx2)]));
+  new Set(song.nodes.flatMap(({ fx, fx2 }) => [activeEffect(song, fx), activeEffect(song, fx2)]));

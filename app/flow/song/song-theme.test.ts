@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { okTheme, themeText } from './song-theme';
+import { readTheme, themeText } from './song-theme';
 
 const notes = (...lengths: readonly unknown[]) => lengths.map((len) => ({ s: 0, len }));
 
@@ -13,10 +13,10 @@ it.each([
   ['steps without notes', { rh: notes(4, 4), iv: [0, 1, 2] }],
   ['texts', { rh: ['a', 'b'], iv: ['a', 'b'] }],
   ['nothing', null],
-])('takes no theme of %s', (_, value) => expect(okTheme(value)).toBeNull());
+])('takes no theme of %s', (_, value) => expect(readTheme(value)).toBeNull());
 
 it('shows a theme that it takes', () => {
-  const theme = okTheme({ rh: notes(2, 4, 8, 1), iv: [0, 2, 2, -1], more: 1 });
+  const theme = readTheme({ rh: notes(2, 4, 8, 1), iv: [0, 2, 2, -1], more: 1 });
   expect(theme).toEqual({ rh: notes(2, 4, 8, 1), iv: [0, 2, 2, -1] });
   expect(themeText(theme)).toBe('♪ ♩↗ 𝅗𝅥→ ♪↘');
 });

@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { RandomSource } from '../harmony/weighted-choice';
 import { noteHz } from '../instruments/signal-kit';
 import type { EffectId } from '../tables/effect-names';
@@ -50,7 +51,7 @@ interface Player {
 }
 
 /** Tunes the strings to the lowest notes that are allowed at the time. Those that nobody hears wait. */
-export function resoTune(
+export function tuneResonator(
   { resonator, effects }: Player,
   time: number,
   isAllowed: (midi: number) => boolean,

@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { RandomSource } from '../harmony/weighted-choice';
 import type { DeviceId } from '../tables/device-names';
 import { inRow, noiseBuffer, noiseLoop, send, soon, staircase } from './node-kit';

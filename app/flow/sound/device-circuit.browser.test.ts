@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 
 import { emptySong, type LinkRecord, type NodeRecord, type SongState } from '../song/song-records';
 import type { DeviceId } from '../tables/device-names';
-import { circTap, feedSig, syncCircuit } from './device-circuit';
-import { voice } from './note-voice';
+import { followCircuit, throughCircuit, wiringKey } from './device-circuit';
+import { playBuffer } from './note-voice';
 import type { SoundGraph } from './sound-graph';
 import { hear, loudness, sineBuffer, strength } from './test-graph';
 
@@ -29,7 +29,12 @@ const device = (id: number, part: DeviceId): NodeRecord => ({
   layer: 0,
 });
 
-const feed = (a: number, b: number, w = 1): LinkRecord => ({ a, b, type: 'feed', w });
+const feed = (a: number, b: number, strength = 1): LinkRecord => ({
+  a,
+  b,
+  type: 'feed',
+  w: strength,
+});
 
 const songOf = (nodes: readonly NodeRecord[], links: readonly LinkRecord[]): SongState => ({
   ...emptySong,
@@ -49,11 +54,11 @@ function open({ devices }: SoundGraph, id: number, value: number): void {
 async function through(part: DeviceId, value: number, buffer: AudioBuffer) {
   const song = songOf([device(1, part)], [feed(9, 1)]);
   const { left } = await hear(2, (graph) => {
-    syncCircuit(graph, song);
+    followCircuit(graph, song);
     open(graph, 1, value);
     const source = new GainNode(graph.context);
-    circTap(graph, source, { id: 9 }, { song, barDur: 2, time: 0.2 });
-    voice(graph, buffer, 0.2, 1, 1, source);
+    throughCircuit(graph, source, { id: 9 }, { song, barLength: 2, time: 0.2 });
+    playBuffer(graph, buffer, 0.2, 1, 1, source);
   });
   return left;
 }
@@ -94,10 +99,12 @@ it('keeps as much of a voice beside its devices as they leave', async () => {
   const song = songOf([device(1, 'filter'), device(2, 'echo')], [feed(9, 1, 0.3), feed(9, 2, 0.9)]);
   const heard = async (isWired: boolean) => {
     const { left } = await hear(0.5, (graph) => {
-      if (isWired) syncCircuit(graph, song);
+      if (isWired) followCircuit(graph, song);
       const source = new GainNode(graph.context);
-      circTap(graph, source, { id: 9 }, { song, barDur: 2, time: 0 }).connect(graph.pumpBus);
-      voice(graph, sineBuffer(0.5, 440, 0.05), 0, 1, 1, source);
+      throughCircuit(graph, source, { id: 9 }, { song, barLength: 2, time: 0 }).connect(
+        graph.pumpBus,
+      );
+      playBuffer(graph, sineBuffer(0.5, 440, 0.05), 0, 1, 1, source);
     });
     return loudness(left, 0.2, 0.4);
   };
@@ -113,21 +120,21 @@ it('wires devices in a row, but never in a ring, and follows the song', async ()
   const { left } = await hear(
     1.5,
     (graph) => {
-      syncCircuit(graph, songOf(nodes, ring));
+      followCircuit(graph, songOf(nodes, ring));
       expect(wires(graph)).toEqual(['1>2', '2>3', '3>']);
       for (const id of [1, 2]) open(graph, id, 9000);
       open(graph, 3, 0.01);
       const first = graph.devices.byId.get(1);
-      if (first) voice(graph, sineBuffer(1.5, 440), 0, 1, 1, first.input);
+      if (first) playBuffer(graph, sineBuffer(1.5, 440), 0, 1, 1, first.input);
     },
     {
       0.5(graph) {
         const before = graph.devices.byId.get(2);
-        syncCircuit(graph, songOf([device(1, 'filter'), device(2, 'room')], ring));
+        followCircuit(graph, songOf([device(1, 'filter'), device(2, 'room')], ring));
         expect(wires(graph)).toEqual(['1>2', '2>']);
         expect(graph.devices.byId.get(2)).not.toBe(before);
       },
-      1: (graph) => syncCircuit(graph, emptySong),
+      1: (graph) => followCircuit(graph, emptySong),
     },
   );
   expect(loudness(left, 0.2, 0.5)).toBeGreaterThan(0.01);
@@ -142,6 +149,6 @@ it('tells when a voice without end must be led another way', () => {
     songOf([device(1, 'room')], links),
     songOf([device(1, 'filter')], links),
     songOf([device(1, 'filter')], [feed(9, 1, 0.5)]),
-  ].map((song) => feedSig(song, 9));
+  ].map((song) => wiringKey(song, 9));
   expect(new Set(signs).size).toBe(signs.length);
 });

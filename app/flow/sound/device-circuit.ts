@@ -1,3 +1,5 @@
+import { second } from '~/base/durations';
+
 import {
   byId,
   usualWeight,
@@ -16,7 +18,7 @@ const panOf = ({ x }: NodeRecord): number => (x * 2 - 1) * 0.8;
 const levelOf = ({ vol, part }: NodeRecord): number => vol * (part === 'crush' ? 0.6 : 1);
 
 /** Brings the devices and the wires between them in line with the song. A new one is closed until its first step. */
-export function syncCircuit(graph: SoundGraph, song: SongState): void {
+export function followCircuit(graph: SoundGraph, song: SongState): void {
   const { context, devices } = graph;
   if (devices.song === song) return;
   devices.song = song;
@@ -56,7 +58,7 @@ function removeDevice({ input, gate, output, panner, sends, sources }: Device, n
   setTimeout(() => {
     for (const node of [input, gate, panner]) node.disconnect();
     for (const { level } of sends.values()) level.disconnect();
-  }, fading * 1000);
+  }, fading * second);
 }
 
 function wireDevices(devices: DeviceCircuit, now: number): void {
@@ -92,9 +94,9 @@ function deviceWires({ byId: devices, song }: DeviceCircuit): Map<number, Map<nu
     for (const id of reached) for (const next of wires.get(id)?.keys() ?? []) reached.add(next);
     return reached.has(to);
   };
-  for (const { type, a, b, w = usualWeight } of song?.links ?? []) {
+  for (const { type, a, b, w: strength = usualWeight } of song?.links ?? []) {
     if (type !== 'feed' || !devices.has(a) || !devices.has(b) || reaches(b, a)) continue;
-    wires.set(a, (wires.get(a) ?? new Map<number, number>()).set(b, w));
+    wires.set(a, (wires.get(a) ?? new Map<number, number>()).set(b, strength));
   }
   return wires;
 }
@@ -108,35 +110,37 @@ export const feedsOf = (song: SongState, id: number): LinkRecord[] =>
 const isOpened = (song: SongState, id: number): boolean =>
   song.links.some(({ type, b }) => type === 'open' && b === id);
 
-/** What `circTap` does for a node, as a text: when it changes, a voice that goes on must be made anew. */
-export const feedSig = (song: SongState, id: number): string =>
+/** What `throughCircuit` does for a node, as a text: when it changes, a voice that goes on must be made anew. */
+export const wiringKey = (song: SongState, id: number): string =>
   [
-    ...feedsOf(song, id).map(({ b, w = usualWeight }) => `${byId(song, b)?.part}${b}:${w}`),
+    ...feedsOf(song, id).map(
+      ({ b, w: strength = usualWeight }) => `${byId(song, b)?.part}${b}:${strength}`,
+    ),
     isOpened(song, id) ? 'open' : '',
   ].join();
 
 interface Tap {
   readonly song: SongState;
-  readonly barDur: number;
+  readonly barLength: number;
   /** Missing for a voice that goes on: later hits open its filter, too. */
   readonly time?: number;
 }
 
 /** Leads a voice through the filter that other nodes open, and into the devices that its node feeds. */
-export function circTap(
+export function throughCircuit(
   graph: SoundGraph,
   source: AudioNode,
   { id }: Pick<NodeRecord, 'id'>,
-  { song, barDur, time }: Tap,
+  { song, barLength, time }: Tap,
 ): AudioNode {
-  const opened = isOpened(song, id) ? openFilter(graph, source, id, barDur, time) : source;
+  const opened = isOpened(song, id) ? openFilter(graph, source, id, barLength, time) : source;
   let most = 0;
-  for (const { b, w = usualWeight } of feedsOf(song, id)) {
+  for (const { b, w: strength = usualWeight } of feedsOf(song, id)) {
     const device = graph.devices.byId.get(b);
     if (!device) continue;
-    send(opened, w, device.input);
+    send(opened, strength, device.input);
     if (time !== undefined) device.fedAt = time;
-    most = Math.max(most, w);
+    most = Math.max(most, strength);
   }
   // What goes into devices is missing beside them.
   return most > 0 ? inRow(opened, new GainNode(graph.context, { gain: 1 - 0.65 * most })) : opened;
@@ -150,7 +154,7 @@ function openFilter(
   { context, openings }: SoundGraph,
   source: AudioNode,
   id: number,
-  barDur: number,
+  barLength: number,
   time: number | undefined,
 ): AudioNode {
   const filter = new BiquadFilterNode(context, { type: 'lowpass', frequency: closed, Q: 1.2 });
@@ -158,27 +162,27 @@ function openFilter(
     openingOf(openings, id).filter = filter;
   } else {
     const hit = openings.get(id)?.hit;
-    if (hit && hit.t <= time) {
-      const left = hit.w * Math.exp((hit.t - time) / (barDur / 3));
+    if (hit && hit.time <= time) {
+      const left = hit.strength * Math.exp((hit.time - time) / (barLength / 3));
       filter.frequency.setValueAtTime(closed + opening * left, time);
-      filter.frequency.setTargetAtTime(closed, time, barDur / 3);
+      filter.frequency.setTargetAtTime(closed, time, barLength / 3);
     }
   }
   return inRow(source, filter);
 }
 
 /** A node opens the filter of another one. */
-export function openHit(
+export function openByHit(
   { openings }: SoundGraph,
   nodeId: number,
   time: number,
-  w: number,
-  barDur: number,
+  strength: number,
+  barLength: number,
 ): void {
   const known = openingOf(openings, nodeId);
-  known.hit = { t: time, w };
-  known.filter?.frequency.setTargetAtTime(closed + opening * w, time, 0.008);
-  known.filter?.frequency.setTargetAtTime(closed, time + 0.05, barDur / 3);
+  known.hit = { time, strength };
+  known.filter?.frequency.setTargetAtTime(closed + opening * strength, time, 0.008);
+  known.filter?.frequency.setTargetAtTime(closed, time + 0.05, barLength / 3);
 }
 
 function openingOf(openings: Map<number, Opening>, id: number): Opening {

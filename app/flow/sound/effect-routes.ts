@@ -1,5 +1,6 @@
-import { clamp } from '../harmony/pitch-sets';
-import { effFx, type NodeRecord, type SongState } from '../song/song-records';
+import { clamp } from '~/base/numbers';
+
+import { activeEffect, type NodeRecord, type SongState } from '../song/song-records';
 import type { EffectId } from '../tables/effect-names';
 import { intoEffect } from './effect-buses';
 import { inRow, noiseBuffer, send, soon } from './node-kit';
@@ -83,7 +84,7 @@ export function route(
     send(source, effect === 'shimmer' ? 1.3 * sent : sent, bus);
   } else source.connect(pumpBus);
 
-  const second = effFx(song, node.fx2);
+  const second = activeEffect(song, node.fx2);
   const secondBus = second === effect ? undefined : intoEffect(graph, second);
   if (secondBus) send(source, 0.7 * sent, secondBus);
 }

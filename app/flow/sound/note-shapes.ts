@@ -1,4 +1,5 @@
-import { clamp } from '../harmony/pitch-sets';
+import { clamp } from '~/base/numbers';
+
 import type { NodeRecord } from '../song/song-records';
 import type { EffectId } from '../tables/effect-names';
 import { keepVoice } from './note-voice';
@@ -11,7 +12,7 @@ interface ShapedNote {
   /** How strongly its node's effects act: 1 is the usual amount. */
   readonly amount: number;
   /** One step of its node, in seconds. */
-  readonly stepDur: number;
+  readonly stepLength: number;
 }
 
 /** How strongly a node's effects act. */
@@ -26,7 +27,7 @@ export function shapeNote(
     time,
     duration,
     amount,
-    stepDur,
+    stepLength,
     has,
     bpm,
   }: ShapedNote & { readonly has: (effect: EffectId) => boolean; readonly bpm: number },
@@ -51,10 +52,10 @@ export function shapeNote(
     const longest = Math.max(0.15, Math.min(1.4, 0.8 * duration));
     const level = stage();
     level.setValueAtTime(0, time);
-    level.linearRampToValueAtTime(1, time + clamp(1.6 * amount * stepDur, 0.15, longest));
+    level.linearRampToValueAtTime(1, time + clamp(1.6 * amount * stepLength, 0.15, longest));
   }
   if (has('sag')) {
-    const { from, to } = sagWindow(time, duration, stepDur);
+    const { from, to } = sagWindow(time, duration, stepLength);
     const level = stage();
     level.setValueAtTime(1, from);
     level.linearRampToValueAtTime(0, to);
@@ -65,16 +66,16 @@ export function shapeNote(
 /** Bends a note down while its sag fades it. */
 export function sagNote(
   { playbackRate }: AudioBufferSourceNode,
-  { time, rate, duration, amount, stepDur }: ShapedNote & { readonly rate: number },
+  { time, rate, duration, amount, stepLength }: ShapedNote & { readonly rate: number },
 ): void {
-  const { from, to } = sagWindow(time, duration, stepDur);
+  const { from, to } = sagWindow(time, duration, stepLength);
   playbackRate.setValueAtTime(rate, from);
   playbackRate.exponentialRampToValueAtTime(rate * clamp(1 - 0.14 * amount, 0.7, 0.97), to);
 }
 
-function sagWindow(time: number, duration: number, stepDur: number) {
-  const from = time + Math.min(0.5 * duration, 0.8 * stepDur);
-  return { from, to: from + clamp(1.2 * stepDur, 0.25, 1.2) };
+function sagWindow(time: number, duration: number, stepLength: number) {
+  const from = time + Math.min(0.5 * duration, 0.8 * stepLength);
+  return { from, to: from + clamp(1.2 * stepLength, 0.25, 1.2) };
 }
 
 /** Holds a moment of the buffer and lets it come and go. */
@@ -90,24 +91,24 @@ export function freezeNote(
   const start = Math.max(time, context.currentTime);
   const length = Math.min(0.25, 0.5 * buffer.duration);
   const loopStart = Math.min(buffer.duration - length, 0.2 * buffer.duration);
-  const src = new AudioBufferSourceNode(context, {
+  const source = new AudioBufferSourceNode(context, {
     buffer,
     playbackRate: rate,
     loop: true,
     loopStart,
     loopEnd: loopStart + length,
   });
-  const gn = new GainNode(context, { gain: 0 });
-  gn.gain.setValueAtTime(0, start);
-  gn.gain.linearRampToValueAtTime(gain, start + 0.35);
-  gn.gain.setValueAtTime(gain, start + 1);
-  gn.gain.linearRampToValueAtTime(0, start + 2.8);
-  src
+  const envelope = new GainNode(context, { gain: 0 });
+  envelope.gain.setValueAtTime(0, start);
+  envelope.gain.linearRampToValueAtTime(gain, start + 0.35);
+  envelope.gain.setValueAtTime(gain, start + 1);
+  envelope.gain.linearRampToValueAtTime(0, start + 2.8);
+  source
     .connect(new BiquadFilterNode(context, { type: 'lowpass', frequency: 2600 }))
-    .connect(gn)
+    .connect(envelope)
     .connect(destination);
-  src.start(start, loopStart);
-  src.stop(start + 2.85);
-  keepVoice(graph, src, gn, start);
-  tellSampled(graph, buffer, destination, { k: 'frz', t: start, rate, gain });
+  source.start(start, loopStart);
+  source.stop(start + 2.85);
+  keepVoice(graph, source, envelope, start);
+  tellSampled(graph, buffer, destination, { kind: 'frz', time: start, rate, gain });
 }

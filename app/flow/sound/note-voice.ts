@@ -15,7 +15,7 @@ export interface VoiceOptions {
 const mostVoices = { touch: 40, other: 96 };
 
 /** Plays a buffer once. A start that lies before now is moved to now. */
-export function voice(
+export function playBuffer(
   graph: SoundGraph,
   buffer: AudioBuffer,
   when: number,
@@ -23,68 +23,81 @@ export function voice(
   gain: number,
   destination: AudioNode,
   { offset = 0, duration = 0, glide = 0, vib = false, loop }: VoiceOptions = {},
-): { readonly src: AudioBufferSourceNode; readonly gn: GainNode } {
+): { readonly source: AudioBufferSourceNode; readonly envelope: GainNode } {
   const { context } = graph;
   const start = Math.max(when, context.currentTime);
   const length = duration || (buffer.duration - offset) / rate;
-  const src = new AudioBufferSourceNode(context, { buffer, playbackRate: rate });
-  const gn = new GainNode(context, { gain: duration ? 0 : gain });
-  src.connect(gn).connect(destination);
-  if (loop) [src.loop, src.loopStart, src.loopEnd] = [true, ...loop];
+  const source = new AudioBufferSourceNode(context, { buffer, playbackRate: rate });
+  const envelope = new GainNode(context, { gain: duration ? 0 : gain });
+  source.connect(envelope).connect(destination);
+  if (loop) [source.loop, source.loopStart, source.loopEnd] = [true, ...loop];
 
   if (glide) {
-    src.playbackRate.setValueAtTime(rate * glide, start);
-    src.playbackRate.exponentialRampToValueAtTime(rate, start + 0.09);
+    source.playbackRate.setValueAtTime(rate * glide, start);
+    source.playbackRate.exponentialRampToValueAtTime(rate, start + 0.09);
   }
-  if (vib) addVibrato(src, rate, start, length);
+  if (vib) addVibrato(source, rate, start, length);
   if (duration) {
-    gn.gain.setValueAtTime(0, start);
-    gn.gain.linearRampToValueAtTime(gain, start + Math.min(0.004, 0.3 * duration));
-    gn.gain.setValueAtTime(gain, start + 0.7 * duration);
-    gn.gain.linearRampToValueAtTime(0, start + duration);
+    envelope.gain.setValueAtTime(0, start);
+    envelope.gain.linearRampToValueAtTime(gain, start + Math.min(0.004, 0.3 * duration));
+    envelope.gain.setValueAtTime(gain, start + 0.7 * duration);
+    envelope.gain.linearRampToValueAtTime(0, start + duration);
   }
-  src.start(start, offset);
-  src.stop(start + length + (duration ? 0.01 : 0.02));
-  enter(graph, src, gn, start, true);
-  tellSampled(graph, buffer, destination, { k: 'v', t: start, rate, gain, offset, duration, loop });
+  source.start(start, offset);
+  source.stop(start + length + (duration ? 0.01 : 0.02));
+  enter(graph, source, envelope, start, true);
+  tellSampled(graph, buffer, destination, {
+    kind: 'v',
+    time: start,
+    rate,
+    gain,
+    offset,
+    duration,
+    loop,
+  });
   makeRoom(graph);
-  return { src, gn };
+  return { source, envelope };
 }
 
-function addVibrato(src: AudioBufferSourceNode, rate: number, start: number, length: number): void {
-  const wave = new OscillatorNode(src.context, { frequency: 5.3 });
-  const depth = new GainNode(src.context, { gain: 0 });
+function addVibrato(
+  source: AudioBufferSourceNode,
+  rate: number,
+  start: number,
+  length: number,
+): void {
+  const wave = new OscillatorNode(source.context, { frequency: 5.3 });
+  const depth = new GainNode(source.context, { gain: 0 });
   depth.gain.setValueAtTime(0, start);
   depth.gain.linearRampToValueAtTime(rate * 0.008, start + 0.3);
-  wave.connect(depth).connect(src.playbackRate);
+  wave.connect(depth).connect(source.playbackRate);
   wave.start(start);
   wave.stop(start + length + 0.05);
 }
 
-/** Enters a started source that `voice` didn't make, an oscillator or a loop, so that stop finds it. */
+/** Enters a started source that `playBuffer` didn't make, an oscillator or a loop, so that stop finds it. */
 export const keepVoice = (
   graph: SoundGraph,
-  src: AudioScheduledSourceNode,
+  source: AudioScheduledSourceNode,
   gain: GainNode,
-  t: number,
-): void => enter(graph, src, gain, t, false);
+  time: number,
+): void => enter(graph, source, gain, time, false);
 
 function enter(
   { voices }: SoundGraph,
-  src: AudioScheduledSourceNode,
+  source: AudioScheduledSourceNode,
   gain: GainNode,
-  t: number,
+  time: number,
   isNote: boolean,
 ): void {
-  const entry = { t, src, gain, isNote };
+  const entry = { time, source, gain, isNote };
   voices.add(entry);
-  src.addEventListener('ended', () => voices.delete(entry), { once: true });
+  source.addEventListener('ended', () => voices.delete(entry), { once: true });
 }
 
 /** When too many notes sound, those that began first fade away. */
 function makeRoom({ context, voices, isTouch }: SoundGraph): void {
   const now = context.currentTime;
-  const sounding = [...voices].filter(({ t, isNote }) => isNote && t <= now);
+  const sounding = [...voices].filter(({ time, isNote }) => isNote && time <= now);
   const most = isTouch ? mostVoices.touch : mostVoices.other;
   for (const oldest of sounding.slice(0, Math.max(0, sounding.length - most))) {
     voices.delete(oldest);
@@ -93,7 +106,7 @@ function makeRoom({ context, voices, isTouch }: SoundGraph): void {
     gain.cancelScheduledValues(now);
     gain.setValueAtTime(level, now);
     gain.linearRampToValueAtTime(0, now + 0.04);
-    oldest.src.stop(now + 0.05);
+    oldest.source.stop(now + 0.05);
   }
 }
 
@@ -102,11 +115,11 @@ export function stopUnstarted(
   { context, voices, listener }: SoundGraph,
   now: number = context.currentTime,
 ): void {
-  listener?.({ k: 'cut', t: now });
+  listener?.({ kind: 'cut', time: now });
   for (const entry of voices) {
-    if (entry.t <= now) continue;
+    if (entry.time <= now) continue;
     voices.delete(entry);
-    entry.src.stop();
+    entry.source.stop();
     entry.gain.disconnect();
   }
 }

@@ -25,18 +25,18 @@ export type SoundWay =
     };
 
 /** A buffer that plays, at an audio time. */
-type SampledSound = { readonly t: number; readonly rate: number; readonly gain: number } & (
+type SampledSound = { readonly time: number; readonly rate: number; readonly gain: number } & (
   | {
-      readonly k: 'v';
+      readonly kind: 'v';
       readonly offset: number;
       /** 0 for the rest of the buffer. */
       readonly duration: number;
       readonly loop?: readonly [start: number, end: number];
     }
-  | { readonly k: 'frz' }
+  | { readonly kind: 'frz' }
   | {
       /** A step of the wave node with this id. */
-      readonly k: 'flow';
+      readonly kind: 'flow';
       readonly id: number;
       /** The time constant with which it comes to its gain. */
       readonly glide: number;
@@ -48,18 +48,18 @@ type SampledSound = { readonly t: number; readonly rate: number; readonly gain: 
 export type PlayedSound =
   | (SampledSound & { readonly sample: SampleName; readonly way: SoundWay })
   | {
-      readonly k: 'sub';
-      readonly t: number;
+      readonly kind: 'sub';
+      readonly time: number;
       readonly hz: number;
       readonly gain: number;
       readonly duration: number;
       /** The pitch from which it glides; 0 for an octave above. */
       readonly from: number;
     }
-  | { readonly k: 'drn'; readonly t: number; readonly hz: number; readonly duration: number }
-  | { readonly k: 'fstop'; readonly t: number; readonly id: number }
+  | { readonly kind: 'drn'; readonly time: number; readonly hz: number; readonly duration: number }
+  | { readonly kind: 'fstop'; readonly time: number; readonly id: number }
   /** All that was told for a later time is taken back. */
-  | { readonly k: 'cut'; readonly t: number };
+  | { readonly kind: 'cut'; readonly time: number };
 
 // Both belong to what they describe and go with it.
 const samples = new WeakMap<AudioBuffer, SampleName>();

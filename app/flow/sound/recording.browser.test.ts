@@ -1,16 +1,20 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 
-import { voice } from './note-voice';
+import { playBuffer } from './note-voice';
 import { startRecording } from './recording';
 import { sleepWhenSilent, wakeSound } from './sleeping';
-import { audio, closeSound, setFlowVolume, type SoundGraph } from './sound-graph';
+import { closeSound, makeSoundGraph, setFlowVolume, type SoundGraph } from './sound-graph';
 import { sineBuffer } from './test-graph';
 
 async function startGraph(): Promise<SoundGraph> {
   // The output only runs after a gesture.
   await userEvent.click(document.body);
-  const graph = audio({ context: new AudioContext(), random: Math.random, isTouch: false });
+  const graph = makeSoundGraph({
+    context: new AudioContext(),
+    random: Math.random,
+    isTouch: false,
+  });
   onTestFinished(() => closeSound(graph));
   setFlowVolume(graph, 0);
   await wakeSound(graph);
@@ -25,7 +29,7 @@ it('records what the song plays without holes, however loud Flow is', async () =
   await passed(0.3);
   const aside = new StereoPannerNode(graph.context, { pan: -1 });
   aside.connect(graph.master);
-  voice(graph, sineBuffer(0.5, 440), graph.context.currentTime, 1, 1, aside);
+  playBuffer(graph, sineBuffer(0.5, 440), graph.context.currentTime, 1, 1, aside);
   // A busy page must not leave a hole.
   const busy = performance.now() + 400;
   while (performance.now() < busy);
@@ -62,7 +66,7 @@ it('sleeps once all has faded, but not while it records', async () => {
   expect(stateLater()).toBe('running');
   expect(await recording.end()).not.toBeNull();
 
-  voice(graph, sineBuffer(0.5, 440), 0, 1, 1, graph.master);
+  playBuffer(graph, sineBuffer(0.5, 440), 0, 1, 1, graph.master);
   await passed(0.1);
   expect(stateLater()).toBe('running');
   await passed(0.2);

@@ -1,3 +1,5 @@
+import { second } from '~/base/durations';
+
 import type { SoundGraph } from './sound-graph';
 import { wavHead } from './wav-file';
 
@@ -9,7 +11,7 @@ export interface Recording {
 }
 
 /** How long the audio thread may take for its last block, in ms. It never answers if it was stopped. */
-const patience = 1000;
+const lastBlockTime = second;
 
 /** Records the song as its own volume makes it; Flow's volume changes nothing. */
 export async function startRecording(graph: SoundGraph): Promise<Recording> {
@@ -35,7 +37,7 @@ export async function startRecording(graph: SoundGraph): Promise<Recording> {
 
   async function finish(): Promise<Blob | null> {
     tap.port.postMessage('end');
-    await Promise.race([lastBlock, new Promise((resolve) => setTimeout(resolve, patience))]);
+    await Promise.race([lastBlock, new Promise((resolve) => setTimeout(resolve, lastBlockTime))]);
     outGain.disconnect(tap);
     tap.disconnect();
     graph.recordings -= 1;

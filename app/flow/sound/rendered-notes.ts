@@ -29,7 +29,7 @@ interface Player {
 }
 
 /** The sound of a note. What `renderAhead` didn't bring in time is rendered on the spot. */
-export function noteBuf(
+export function noteBuffer(
   { context, notes }: Player,
   inst: string,
   midi: number,
@@ -63,11 +63,11 @@ export function renderAhead(
     else missing.set(key, wish);
   }
   const wanted = [...missing.values()];
-  const sr = context.sampleRate;
-  const tasks = wanted.map(({ inst, midi, duty }) => ({ inst, midi, duty, sr }));
+  const sampleRate = context.sampleRate;
+  const tasks = wanted.map(({ inst, midi, duty }) => ({ inst, midi, duty, sampleRate }));
   return crew.order('notes', tasks, (samples, place) => {
     const wish = wanted[place];
-    if (wish) room -= bytesOf(keep(notes, wish, samples, sr));
+    if (wish) room -= bytesOf(keep(notes, wish, samples, sampleRate));
     return room > 0;
   });
 }

@@ -1,12 +1,12 @@
 import { expect, it, onTestFinished } from 'vitest';
 
 import { buildBank, grainHz, grainOf } from './grain-bank';
-import { bufferOf, noteBuf, renderAhead } from './rendered-notes';
-import { audio, closeSound, type SoundGraph } from './sound-graph';
+import { bufferOf, noteBuffer, renderAhead } from './rendered-notes';
+import { closeSound, makeSoundGraph, type SoundGraph } from './sound-graph';
 
 function startGraph(sampleRate = 48_000): SoundGraph {
   const context = new OfflineAudioContext(2, 1, sampleRate);
-  const graph = audio({ context, random: Math.random, isTouch: true });
+  const graph = makeSoundGraph({ context, random: Math.random, isTouch: true });
   onTestFinished(() => closeSound(graph));
   return graph;
 }
@@ -25,28 +25,30 @@ it('renders notes ahead as they would be rendered on the spot', async () => {
   expect(ahead.notes.kept.size).toBeLessThan(10);
   for (const reversed of [false, true]) {
     const known = new Set(ahead.notes.kept.values());
-    const note = noteBuf(ahead, 'tri', 60, reversed);
+    const note = noteBuffer(ahead, 'tri', 60, reversed);
     expect(known).toContain(note);
-    expect(samplesOf(note)).toEqual(samplesOf(noteBuf(spot, 'tri', 60, reversed)));
+    expect(samplesOf(note)).toEqual(samplesOf(noteBuffer(spot, 'tri', 60, reversed)));
   }
-  expect(samplesOf(noteBuf(spot, 'tri', 60, true)).toReversed()).toEqual(
-    samplesOf(noteBuf(spot, 'tri', 60, false)),
+  expect(samplesOf(noteBuffer(spot, 'tri', 60, true)).toReversed()).toEqual(
+    samplesOf(noteBuffer(spot, 'tri', 60, false)),
   );
 });
 
 it('keeps the notes that were used last, and as many as there is room for', () => {
   const graph = startGraph();
-  const first = noteBuf(graph, 'bowl', 40, false);
-  expect(noteBuf(graph, 'bowl', 40, false, 0.5)).toBe(first);
-  expect(noteBuf(graph, 'square', 40, false, 0.5)).not.toBe(noteBuf(graph, 'square', 40, false));
+  const first = noteBuffer(graph, 'bowl', 40, false);
+  expect(noteBuffer(graph, 'bowl', 40, false, 0.5)).toBe(first);
+  expect(noteBuffer(graph, 'square', 40, false, 0.5)).not.toBe(
+    noteBuffer(graph, 'square', 40, false),
+  );
   // A bowl takes 1.1 MB.
-  const unused = noteBuf(graph, 'bowl', 41, false);
+  const unused = noteBuffer(graph, 'bowl', 41, false);
   for (let midi = 42; midi < 80; midi += 1) {
-    noteBuf(graph, 'bowl', midi, false);
-    expect(noteBuf(graph, 'bowl', 40, false)).toBe(first);
+    noteBuffer(graph, 'bowl', midi, false);
+    expect(noteBuffer(graph, 'bowl', 40, false)).toBe(first);
   }
   expect(graph.notes.bytes).toBeLessThanOrEqual(40 * 2 ** 20);
-  expect(noteBuf(graph, 'bowl', 41, false)).not.toBe(unused);
+  expect(noteBuffer(graph, 'bowl', 41, false)).not.toBe(unused);
 });
 
 it('gives a song number the same grains on every device, made ahead or on the spot', async () => {

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
-import { voice } from './note-voice';
+import { playBuffer } from './note-voice';
 import { moveRecord, scratchPlug } from './scratch-plug';
-import { audio, type SoundGraph } from './sound-graph';
+import { makeSoundGraph, type SoundGraph } from './sound-graph';
 import { loudness, sineBuffer } from './test-graph';
 
 /** Renders two seconds of a tone. After one, `act` may do something. */
@@ -13,9 +13,9 @@ async function hear(
   act: (graph: SoundGraph) => Promise<unknown>,
 ) {
   const context = new OfflineAudioContext(2, 2 * 48_000, 48_000);
-  const graph = audio({ context, random: mulberry32(1), isTouch: true });
+  const graph = makeSoundGraph({ context, random: mulberry32(1), isTouch: true });
   await prepare(graph);
-  voice(graph, sineBuffer(2, 440), 0, 1, 1, graph.master);
+  playBuffer(graph, sineBuffer(2, 440), 0, 1, 1, graph.master);
   void context.suspend(1).then(async () => {
     await act(graph);
     // The audio thread hears of it a little later.
@@ -45,7 +45,7 @@ it('changes nothing until a hand holds the record still, and nothing once it is 
 });
 
 it('takes the last wish while its code is being loaded', async () => {
-  const graph = audio({
+  const graph = makeSoundGraph({
     context: new OfflineAudioContext(2, 100, 48_000),
     random: Math.random,
     isTouch: true,

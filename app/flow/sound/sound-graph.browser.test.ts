@@ -2,11 +2,11 @@ import { expect, it } from 'vitest';
 
 import { emptySong } from '../song/song-records';
 import type { EffectId } from '../tables/effect-names';
-import { resoTune } from './chord-resonator';
+import { tuneResonator } from './chord-resonator';
 import { restEffects, setEchoTime } from './effect-buses';
-import { circTap, openHit } from './device-circuit';
+import { openByHit, throughCircuit } from './device-circuit';
 import { layerIn, route } from './effect-routes';
-import { voice } from './note-voice';
+import { playBuffer } from './note-voice';
 import { setFlowVolume, setMixVolume, setStereo, type SoundGraph } from './sound-graph';
 import { applyTexture } from './tape-stage';
 import { hear, loudness, sineBuffer, strength } from './test-graph';
@@ -17,7 +17,7 @@ it('never leaves the range of the loudspeakers, and folds to one channel', async
       setStereo(graph, mono);
       const aside = new StereoPannerNode(graph.context, { pan: -1 });
       aside.connect(graph.pumpBus);
-      voice(graph, sineBuffer(0.5, 220, 8), 0, 1, 1, aside);
+      playBuffer(graph, sineBuffer(0.5, 220, 8), 0, 1, 1, aside);
     });
     expect(left.every((value) => Math.abs(value) < 1)).toBe(true);
     expect(loudness(left, 0.2, 0.4)).toBeGreaterThan(0.2);
@@ -45,10 +45,10 @@ it('glides to new volumes and hisses only while the song plays', async () => {
 const through = (effect: EffectId, hz: number) =>
   hear(1.5, (graph) => {
     setEchoTime(graph, 0.3);
-    resoTune(graph, 0, (midi) => midi % 12 === 9);
+    tuneResonator(graph, 0, (midi) => midi % 12 === 9);
     const source = new GainNode(graph.context);
     route(graph, source, effect, {}, emptySong);
-    voice(graph, sineBuffer(0.1, hz), 0, 1, 1, source);
+    playBuffer(graph, sineBuffer(0.1, hz), 0, 1, 1, source);
   });
 
 it('leads notes through the effect of their node', async () => {
@@ -82,7 +82,7 @@ it('lets go of an effect that nobody needs any more, and takes it up again', asy
   const echo = (graph: SoundGraph, time: number) => {
     const source = new GainNode(graph.context);
     route(graph, source, 'delay', {}, emptySong);
-    voice(graph, sineBuffer(0.1, 200), time, 1, 1, source);
+    playBuffer(graph, sineBuffer(0.1, 200), time, 1, 1, source);
   };
   const isHeard: boolean[] = [];
   const rest = (needed: readonly EffectId[]) => (graph: SoundGraph) => {
@@ -107,7 +107,7 @@ it('sets nodes back in the room if the song has depth', async () => {
     hear(1, (graph) => {
       const panner = new StereoPannerNode(graph.context, { pan: 1 });
       layerIn(graph, panner, { layer: 2 }, isDeep).connect(graph.pumpBus);
-      voice(graph, sineBuffer(0.1, 440), 0, 1, 1, panner);
+      playBuffer(graph, sineBuffer(0.1, 440), 0, 1, 1, panner);
     });
   const [front, back] = [await heard(false), await heard(true)];
   expect(loudness(front.left, 0, 1)).toBeLessThan(0.0001);
@@ -117,12 +117,12 @@ it('sets nodes back in the room if the song has depth', async () => {
 
 it('opens the filter of a node when another one hits it, and lets it close again', async () => {
   const song = { ...emptySong, links: [{ a: 1, b: 2, type: 'open' as const }] };
-  const barDur = 0.6;
+  const barLength = 0.6;
   const { left } = await hear(2.5, (graph) => {
     const source = new GainNode(graph.context);
-    circTap(graph, source, { id: 2 }, { song, barDur }).connect(graph.pumpBus);
-    voice(graph, sineBuffer(2.5, 4000), 0, 1, 1, source);
-    openHit(graph, 2, 1, 1, barDur);
+    throughCircuit(graph, source, { id: 2 }, { song, barLength }).connect(graph.pumpBus);
+    playBuffer(graph, sineBuffer(2.5, 4000), 0, 1, 1, source);
+    openByHit(graph, 2, 1, 1, barLength);
   });
   const closed = loudness(left, 0.5, 1);
   expect(loudness(left, 1.05, 1.15)).toBeGreaterThan(10 * closed);
@@ -130,11 +130,11 @@ it('opens the filter of a node when another one hits it, and lets it close again
 
   // A note of its own is as open as the last hit left it.
   const notes = await hear(2.5, (graph) => {
-    openHit(graph, 2, 1, 1, barDur);
+    openByHit(graph, 2, 1, 1, barLength);
     for (const time of [0.5, 1, 2.2]) {
       const source = new GainNode(graph.context);
-      circTap(graph, source, { id: 2 }, { song, barDur, time }).connect(graph.pumpBus);
-      voice(graph, sineBuffer(0.1, 4000), time, 1, 1, source);
+      throughCircuit(graph, source, { id: 2 }, { song, barLength, time }).connect(graph.pumpBus);
+      playBuffer(graph, sineBuffer(0.1, 4000), time, 1, 1, source);
     }
   });
   const [before, at, after] = [0.5, 1, 2.2].map((time) => loudness(notes.left, time, time + 0.12));

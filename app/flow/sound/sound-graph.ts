@@ -10,10 +10,10 @@ import { makeNoteShelf, type NoteShelf } from './rendered-notes';
 import { startCrew, type RenderingCrew } from './rendering-crew';
 import { makeTapeStage, type TapeStage } from './tape-stage';
 
-/** What makes sound from `t` on, until it ends. */
-export interface SoundingVoice {
-  readonly t: number;
-  readonly src: AudioScheduledSourceNode;
+/** What makes sound from `time` on, until it ends. */
+interface SoundingVoice {
+  readonly time: number;
+  readonly source: AudioScheduledSourceNode;
   readonly gain: GainNode;
   /** Single notes make room for others when too many sound. */
   readonly isNote: boolean;
@@ -21,7 +21,7 @@ export interface SoundingVoice {
 
 /** How other nodes opened a node's filter last, and that filter if the node sounds without end. */
 export interface Opening {
-  hit?: { readonly t: number; readonly w: number };
+  hit?: { readonly time: number; readonly strength: number };
   filter?: BiquadFilterNode;
 }
 
@@ -94,7 +94,7 @@ export interface SoundGraph extends SoundSource, EffectBuses {
  * Builds the whole graph at once. It knows no song yet: `setMixVolume`, `setStereo`, `applyTexture` and
  * `buildBank` tell it.
  */
-export function audio({ context, random, isTouch }: SoundSource): SoundGraph {
+export function makeSoundGraph({ context, random, isTouch }: SoundSource): SoundGraph {
   const both = { channelCount: 2, channelCountMode: 'explicit' } as const;
   const master = new GainNode(context, both);
   // Without anything that sounds, what comes after it would fold to one channel in the middle of a note's end.

@@ -1,7 +1,7 @@
 import { mulberry32 } from '~/base/seeded-draws';
 
 import type { Samples } from '../instruments/signal-kit';
-import { audio, type SoundGraph } from './sound-graph';
+import { makeSoundGraph, type SoundGraph } from './sound-graph';
 
 const rate = 48_000;
 
@@ -17,7 +17,7 @@ export async function hear(
   later: Readonly<Record<number, (graph: SoundGraph) => void>> = {},
 ): Promise<Heard> {
   const context = new OfflineAudioContext(2, seconds * rate, rate);
-  const graph = audio({ context, random: mulberry32(1), isTouch: true });
+  const graph = makeSoundGraph({ context, random: mulberry32(1), isTouch: true });
   play(graph);
   for (const [time, act] of Object.entries(later)) {
     void context.suspend(Number(time)).then(() => {

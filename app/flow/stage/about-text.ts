@@ -1,10 +1,10 @@
 import { pitchName, scaleTitle } from '../harmony/pitch-sets';
 import type { SectionName } from '../playing/band';
-import { SECTION_NAME } from '../playing/section-change';
+import { sectionNames } from '../playing/section-change';
 import type { NodeRecord, SongState } from '../song/song-records';
 import { isPart } from '../tables/device-names';
-import { BASS_INST_NAME, INST_NAME } from '../tables/instrument-names';
-import { STYLES } from '../tables/music-styles';
+import { bassInstrumentNames, instrumentNames } from '../tables/instrument-names';
+import { musicStyles } from '../tables/music-styles';
 
 const tempoWord = (bpm: number): string =>
   bpm < 80 ? '느리게' : bpm < 112 ? '걷는 빠르기' : '빠르게';
@@ -13,13 +13,13 @@ const tempoWord = (bpm: number): string =>
 export function aboutText(song: SongState, section: SectionName): string {
   const { bpm, char, chord, bass, bassInst, drums, layers, nodes } = song;
   return [
-    STYLES.find(({ id }) => id === char?.style)?.name,
+    musicStyles.find(({ id }) => id === char?.style)?.name,
     `${pitchName(song.root)} ${scaleTitle(song.scale)}`,
     `${tempoWord(bpm)}(♩${bpm})`,
     ...mostSounds(nodes),
-    chord && bass && `${BASS_INST_NAME[bassInst]} 베이스`,
+    chord && bass && `${bassInstrumentNames[bassInst]} 베이스`,
     drums && '드럼',
-    layers && `지금은 ${SECTION_NAME[section]}`,
+    layers && `지금은 ${sectionNames[section]}`,
   ]
     .filter(Boolean)
     .join(', ');
@@ -31,7 +31,7 @@ function mostSounds(nodes: readonly NodeRecord[]): readonly string[] {
   for (const node of nodes) {
     const { mute, arp, inst } = node;
     if (mute || isPart(node)) continue;
-    const name = arp ? '아르페지오' : INST_NAME[inst];
+    const name = arp ? '아르페지오' : instrumentNames[inst];
     counts.set(name, (counts.get(name) ?? 0) + 1);
   }
   return [...counts]

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
+import { clamp } from '~/base/numbers';
 import { useAnnounced } from '~/ui/announce';
 import { Glyph } from '~/ui/icon';
 import type { Drawing } from '~/ui/icon-drawings';
@@ -9,7 +10,7 @@ import type { Board } from '../board/board';
 import { diceDrawing } from '../drawers/drawer-pictures';
 import { keyName, styleName } from '../drawers/setting-lines';
 import { withSigns } from '../harmony/pitch-sets';
-import { nowT, type Band } from '../playing/band';
+import { audioNow, type Band } from '../playing/band';
 import { newSong, togglePlay } from '../playing/playback';
 import { pickStore } from '../song/device-choices';
 import type { FlowEngine } from './flow-engine';
@@ -153,7 +154,7 @@ function DeckTime({ board: { band, frames } }: { readonly board: Board }) {
     const follow = () => {
       const { playing } = band.view.get();
       if (scope.current) drawWave(scope.current, playing ? band : null);
-      setSeconds(playing ? Math.max(0, Math.floor(nowT(band) - band.t0)) : 0);
+      setSeconds(playing ? Math.max(0, Math.floor(audioNow(band) - band.startedAt)) : 0);
     };
     follow();
     frames.add(follow);
@@ -188,7 +189,7 @@ function drawWave(canvas: HTMLCanvasElement, band: Band | null): void {
   c.lineJoin = 'round';
   c.beginPath();
   samples.forEach((sample, place) => {
-    const y = height / 2 - Math.max(-1, Math.min(1, sample)) * height * 0.48;
+    const y = height / 2 - clamp(sample, -1, 1) * height * 0.48;
     c.lineTo((place / (samples.length - 1)) * width, y);
   });
   c.stroke();

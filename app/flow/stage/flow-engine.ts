@@ -9,7 +9,7 @@ import { makeBand, type Band } from '../playing/band';
 import { closeBand, togglePlay } from '../playing/playback';
 import { adoptOlderChoices } from '../song/device-choices';
 import { wakeSound } from '../sound/sleeping';
-import { audio, setFlowVolume } from '../sound/sound-graph';
+import { makeSoundGraph, setFlowVolume } from '../sound/sound-graph';
 import { hearRemote, reportPlaying } from './flow-reports';
 import { makeLibrary, type Library } from './song-library';
 import { makeRecorder, type Recorder } from './song-recorder';
@@ -53,7 +53,7 @@ function startEngine(signal: AbortSignal): FlowEngine {
   const band = makeBand({
     openSound: () => {
       const context = new AudioContext(isTouch ? { latencyHint: 0.17 } : {});
-      const graph = audio({ context, random: Math.random, isTouch });
+      const graph = makeSoundGraph({ context, random: Math.random, isTouch });
       const followVolume = () => setFlowVolume(graph, volumeStore.get().flow);
       followVolume();
       signal.addEventListener('abort', volumeStore.subscribe(followVolume));

@@ -8,7 +8,7 @@ import { Slider } from '~/ui/slider';
 
 import { undoEdit } from '../board/board-undo';
 import { ChangeDrawer } from '../drawers/change-drawer';
-import { DRAWER_GLYPHS, type DrawerKey } from '../drawers/drawer-pictures';
+import { drawerGlyphs, type DrawerKey } from '../drawers/drawer-pictures';
 import { EffectDrawer } from '../drawers/effect-drawer';
 import { Told, type DrawerProps } from '../drawers/flow-drawer';
 import { GenreDrawer } from '../drawers/genre-drawer';
@@ -111,7 +111,7 @@ function DrawerBead({ band, drawer: { id, name }, isOpen, onPress }: DrawerBeadP
       aria-expanded={isOpen}
       onClick={onPress}
     >
-      <Glyph drawing={DRAWER_GLYPHS[id]} />
+      <Glyph drawing={drawerGlyphs[id]} />
       <b>{name}</b>
       <small>
         <Told band={band} read={shortLines[id]} />

@@ -98,7 +98,7 @@ function PieceList({ engine }: { readonly engine: FlowEngine }) {
   const [edit, setEdit] = useState<RowEdit | null>(null);
   const list = useRef<LongListHandle>(null);
   const left = useRef('');
-  // Once a row is itself again, the keys belong to it.
+  // Once a row is itself again, the focus belongs to it.
   useEffect(() => {
     if (!edit && left.current && document.activeElement === document.body) {
       list.current?.focusRow(left.current);

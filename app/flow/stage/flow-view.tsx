@@ -1,12 +1,13 @@
 import {
   useCallback,
+  useLayoutEffect,
   useState,
   type KeyboardEvent,
   type PointerEvent,
-  type SyntheticEvent,
 } from 'react';
 
 import { isFocusHeld } from '~/ui/hold-focus';
+import { useKeptFocus } from '~/ui/kept-focus';
 import { runAction } from '~/ui/run-action';
 import { vaultState } from '~/vault/session';
 import { touchFlow } from '~/workspace/now-playing';
@@ -33,6 +34,9 @@ export function FlowView() {
 function FlowStage({ engine }: { readonly engine: FlowEngine }) {
   const [drawer, setDrawer] = useState<RailKey | null>(null);
   const { board, band, shownBoards } = engine;
+  // From the button of a node that was removed, the focus goes to the stage.
+  const stage = useKeptFocus<HTMLDivElement>();
+  useLayoutEffect(() => takeFocus(stage.current), [stage]);
   // Drawer and panel take turns in the same place.
   const isNodeOpen = board.hand.use(({ opened }) => opened !== null);
   if (isNodeOpen && drawer) setDrawer(null);
@@ -61,7 +65,6 @@ function FlowStage({ engine }: { readonly engine: FlowEngine }) {
     } else if (!pressBoardKey(board, event)) return;
     event.preventDefault();
     event.stopPropagation();
-    keepFocus(event);
   };
   const onPress = ({ target }: PointerEvent) => {
     touchFlow();
@@ -70,11 +73,10 @@ function FlowStage({ engine }: { readonly engine: FlowEngine }) {
   };
   return (
     <div
-      ref={takeKeys}
+      ref={stage}
       className="vk-flow"
       tabIndex={-1}
       onKeyDown={onKeyDown}
-      onClick={keepFocus}
       onPointerDownCapture={onPress}
       onWheelCapture={() => touchFlow()}
     >
@@ -93,16 +95,9 @@ const isSliderKey = ({ target, key }: KeyboardEvent): boolean =>
   target instanceof HTMLInputElement && target.type === 'range' && !key.startsWith('Arrow');
 
 /** Whoever opens Flow plays with the keys at once, as a scroll that opens takes them. */
-function takeKeys(stage: HTMLElement | null): void {
+function takeFocus(stage: HTMLElement | null): void {
   const pane = stage?.closest('[data-current]');
   const had = document.activeElement;
   const isFree = had === document.body || (had?.matches('[role="tab"]') && pane?.contains(had));
   if (pane && isFree && !isFocusHeld()) stage?.focus({ preventScroll: true });
-}
-
-/** What had the focus may be gone, as the button of a node that was removed. The keys go on from the stage. */
-function keepFocus({ currentTarget: stage }: SyntheticEvent<HTMLElement>): void {
-  requestAnimationFrame(() => {
-    if (document.activeElement === document.body) stage.focus({ preventScroll: true });
-  });
 }

@@ -1,7 +1,7 @@
-import { chordFor } from '../composing/bar-chords';
+import { firstHalfChord } from '../composing/bar-chords';
 import { majorSteps, modulo, scaleSteps } from '../harmony/pitch-sets';
 import type { Band } from '../playing/band';
-import { NOTE_NAMES } from '../tables/named-scales';
+import { pitchNames } from '../tables/named-scales';
 
 import './harmony-clock.css';
 
@@ -28,7 +28,7 @@ export function HarmonyClock({ band, onPress }: HarmonyClockProps) {
         {tones.length > 1 && (
           <polygon points={tones.map((pitch) => Object.values(placeOf(pitch)).join()).join(' ')} />
         )}
-        {NOTE_NAMES.map((name, pitch) => {
+        {pitchNames.map((name, pitch) => {
           const isIn = steps.includes(modulo(pitch - root, 12));
           const { x, y } = placeOf(pitch);
           const look = tones.includes(pitch) ? 'is-tone' : isIn ? 'is-on' : undefined;
@@ -49,9 +49,9 @@ export function HarmonyClock({ band, onPress }: HarmonyClockProps) {
 
 /** The notes of the chord that sounds; before that, of the first one. */
 function useTones(band: Band): readonly number[] {
-  const text = band.view.use((view) => view.chord?.pcs.join(' '));
+  const text = band.view.use((view) => view.chord?.pitches.join(' '));
   const first = band.song.use((song) =>
-    song.chord && song.prog.length > 0 ? chordFor(song, 0).pcs.join(' ') : '',
+    song.chord && song.prog.length > 0 ? firstHalfChord(song, 0).pitches.join(' ') : '',
   );
   const tones = text ?? first;
   return tones

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 
-import { chordFor } from '../composing/bar-chords';
+import { firstHalfChord } from '../composing/bar-chords';
 import { withSigns } from '../harmony/pitch-sets';
 import { linesText } from '../drawers/setting-lines';
-import { barDur } from '../playing/bar-grid';
-import { nowT, type Band } from '../playing/band';
-import { SECTION_NAME } from '../playing/section-change';
-import { arcOn, FORM_NAME, formOn } from '../playing/song-form';
+import { barLength } from '../playing/bar-grid';
+import { audioNow, type Band } from '../playing/band';
+import { sectionNames } from '../playing/section-change';
+import { followsArc, followsForm, formPartNames } from '../playing/song-form';
 
 import './now-line.css';
 
@@ -28,7 +28,7 @@ export function NowLine({ band }: { readonly band: Band }) {
 
 function Progression({ band }: { readonly band: Band }) {
   const song = band.song.use();
-  const sounding = band.view.use((view) => (view.playing ? view.idx : -1));
+  const sounding = band.view.use((view) => (view.playing ? view.bar : -1));
   const { chord, prog, progName } = song;
   const chords = chord ? prog : [];
   const title = chords.length > 0 ? progName : chord ? '코드' : '코드 없음';
@@ -36,7 +36,7 @@ function Progression({ band }: { readonly band: Band }) {
     <>
       {chords.map((_, bar) => (
         <i key={bar} {...(bar === sounding && { ref: keepInSight, className: 'is-now' })}>
-          {withSigns(chordFor(song, bar).name)}
+          {withSigns(firstHalfChord(song, bar).name)}
         </i>
       ))}
       {[title, linesText(song)].filter(Boolean).join(', ')}
@@ -74,19 +74,21 @@ function useMoving(band: Band): Moving {
 }
 
 function movingOf(band: Band): Moving {
-  const { TK, form, section, tension, view, song } = band;
-  const { mod } = view.get();
+  const { tempoFactor, form, section, tension, view, song } = band;
+  const { keyChange: mod } = view.get();
   const { plan } = band.conductor.get();
-  const now = nowT(band);
-  const isHeard = mod && now >= mod.t - 0.15 && now < mod.t + 4 * barDur(band);
-  const part = formOn(band) && isPart(form.part) ? `${FORM_NAME[form.part]} ` : '';
+  const now = audioNow(band);
+  const isHeard = mod && now >= mod.time - 0.15 && now < mod.time + 4 * barLength(band);
+  const part = followsForm(band) && isPart(form.part) ? `${formPartNames[form.part]} ` : '';
   const flow = [
-    TK < 1 ? 'rit.' : TK > 1 && 'accel.',
-    song.get().layers && part + SECTION_NAME[section.sec],
-    (plan || arcOn(band)) && `고조 ${Math.round(tension.T * 100)}${tension.rising ? '↗' : '↘'}`,
+    tempoFactor < 1 ? 'rit.' : tempoFactor > 1 && 'accel.',
+    song.get().layers && part + sectionNames[section.name],
+    (plan || followsArc(band)) &&
+      `고조 ${Math.round(tension.level * 100)}${tension.rising ? '↗' : '↘'}`,
     plan && `지휘${plan.say && ` 「${plan.say}」`}`,
   ];
   return { key: isHeard ? mod.name : '', flow: flow.filter(Boolean).join(', ') };
 }
 
-const isPart = (part: string): part is keyof typeof FORM_NAME => Object.hasOwn(FORM_NAME, part);
+const isPart = (part: string): part is keyof typeof formPartNames =>
+  Object.hasOwn(formPartNames, part);

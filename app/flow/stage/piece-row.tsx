@@ -9,7 +9,7 @@ import { openSession } from '~/vault/session';
 
 import type { KeptPiece } from '../pieces/flow-file';
 import { removePiece, renamePiece } from '../pieces/library';
-import { divCol } from '../tables/kind-colours';
+import { divisionColour } from '../tables/kind-colours';
 import { cleanPieceName } from './song-library';
 
 interface PieceRowProps {
@@ -71,7 +71,7 @@ export function PieceRow(props: PieceRowProps) {
 const Seeds = ({ divs }: { readonly divs: readonly number[] }) => (
   <span className="vk-seeds" aria-hidden>
     {divs.map((div, place) => (
-      <i key={place} data-div={div} style={{ '--hue': `var(--vk-${divCol(div)})` }} />
+      <i key={place} data-div={div} style={{ '--hue': `var(--vk-${divisionColour(div)})` }} />
     ))}
   </span>
 );

@@ -4,7 +4,7 @@ import type { PartId } from './device-names';
 import type { EffectId } from './effect-names';
 
 /** Devices and modulators, in the hand of the house's icons. */
-export const PART_DRAWING: Readonly<Record<PartId, Drawing>> = {
+export const partDrawings: Readonly<Record<PartId, Drawing>> = {
   string: {
     line: 'M2.75 12H6c.85-4.75 1.7-4.75 2.6 0s1.75 4.75 2.6 0 1.75-4.75 2.6 0 1.75 4.75 2.6 0h4.85',
   },
@@ -28,7 +28,7 @@ export const PART_DRAWING: Readonly<Record<PartId, Drawing>> = {
 };
 
 /** The same for effects, and for a node that plays backwards. */
-export const FX_DRAWING: Readonly<Record<EffectId | 'rev', Drawing>> = {
+export const effectDrawings: Readonly<Record<EffectId | 'rev', Drawing>> = {
   none: { line: 'M4.5 12a7.5 7.5 0 1 0 15 0a7.5 7.5 0 1 0-15 0zM6.75 17.25l10.5-10.5' },
   rev: { line: 'M20 12H4.5M10.25 6.25 4.5 12l5.75 5.75' },
   grain: {
@@ -65,9 +65,9 @@ export const FX_DRAWING: Readonly<Record<EffectId | 'rev', Drawing>> = {
     width: 2,
   },
   reso: { line: 'M3.5 19h17M6 19V9.5M9.25 19v-5M12.25 19V4.5M15.5 19v-7M18.5 19V8' },
-  reverb: PART_DRAWING.room,
-  delay: PART_DRAWING.echo,
-  lpf: PART_DRAWING.filter,
-  ring: PART_DRAWING.ring,
-  crush: PART_DRAWING.crush,
+  reverb: partDrawings.room,
+  delay: partDrawings.echo,
+  lpf: partDrawings.filter,
+  ring: partDrawings.ring,
+  crush: partDrawings.crush,
 };

@@ -1,7 +1,7 @@
 import type { KindColour } from './kind-colours';
 
 /** The devices of the board. They change what sounds into them. */
-export const DEVICES = {
+export const boardDevices = {
   string: {
     title: '현 울림',
     help: '울림통 — 들어온 소리가 이 자리 음의 현으로 운다. 코드가 바뀌면 따라 조율된다',
@@ -37,7 +37,7 @@ export const DEVICES = {
 } as const;
 
 /** What moves other nodes instead of sounding. */
-export const MODULATORS = {
+export const boardModulators = {
   lfo: {
     title: 'LFO',
     help: '느린 너울 — 위로 올릴수록 빠르게(1마디), 아래로 내릴수록 느리게(16마디) 오르내린다',
@@ -49,17 +49,17 @@ export const MODULATORS = {
 } as const;
 
 /** Both. */
-export const PARTS = { ...DEVICES, ...MODULATORS } as const;
+export const boardParts = { ...boardDevices, ...boardModulators } as const;
 
-export type DeviceId = keyof typeof DEVICES;
-export type ModulatorId = keyof typeof MODULATORS;
+export type DeviceId = keyof typeof boardDevices;
+type ModulatorId = keyof typeof boardModulators;
 export type PartId = DeviceId | ModulatorId;
 
 export const isDevice = (part: string | undefined): part is DeviceId =>
-  part !== undefined && Object.hasOwn(DEVICES, part);
+  part !== undefined && Object.hasOwn(boardDevices, part);
 
 export const isModulator = (part: string | undefined): part is ModulatorId =>
-  part !== undefined && Object.hasOwn(MODULATORS, part);
+  part !== undefined && Object.hasOwn(boardModulators, part);
 
 /** Whether a node is a device or a modulator. Parts make no sound of their own. */
 export const isPart = <Node extends { readonly part?: string }>(
@@ -70,9 +70,9 @@ export const isPart = <Node extends { readonly part?: string }>(
 export const partTable = (
   part: PartId,
 ): Readonly<Partial<Record<PartId, { readonly title: string; readonly help: string }>>> =>
-  isModulator(part) ? MODULATORS : DEVICES;
+  isModulator(part) ? boardModulators : boardDevices;
 
-export const PART_COLOUR: Readonly<Record<PartId, KindColour>> = {
+export const partColours: Readonly<Record<PartId, KindColour>> = {
   string: 'acc-green',
   chime: 'acc-purple',
   tube: 'ok',
@@ -86,4 +86,4 @@ export const PART_COLOUR: Readonly<Record<PartId, KindColour>> = {
 };
 
 /** How many bars the wave of an LFO lasts, from the top of the board to its bottom. */
-export const LFO_BARS = [1, 2, 4, 8, 16] as const;
+export const barsOfWave = [1, 2, 4, 8, 16] as const;

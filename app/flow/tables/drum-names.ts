@@ -1,4 +1,4 @@
-export const DRUM_STYLE_NAME = {
+export const drumStyleNames = {
   four: '네 박',
   back: '백비트',
   broken: '브로큰',
@@ -20,9 +20,9 @@ export const DRUM_STYLE_NAME = {
   bossa: '보사노바',
 } as const;
 
-export type DrumStyle = keyof typeof DRUM_STYLE_NAME;
+export type DrumStyle = keyof typeof drumStyleNames;
 
-export const DRUM_KIT_NAME = {
+export const drumKitNames = {
   drum: '기본',
   k808: 'TR-808',
   k80: '80년대',
@@ -30,9 +30,9 @@ export const DRUM_KIT_NAME = {
   khard: '하드코어',
 } as const;
 
-export type DrumKit = keyof typeof DRUM_KIT_NAME;
+export type DrumKit = keyof typeof drumKitNames;
 
-export const DRUM_BAND_NAME = ['큰북', '통', '작은북', '하이햇'] as const;
+export const drumBandNames = ['큰북', '통', '작은북', '하이햇'] as const;
 
 /** Which drum a node of the instrument "drum" strikes at a note. */
 export const drumBand = (midi: number): 0 | 1 | 2 | 3 =>

@@ -1,5 +1,14 @@
-export const BASIC_FX = ['none', 'reverb', 'delay', 'grain', 'crush', 'lpf', 'hpf', 'bpf'] as const;
-export const EXTRA_FX = [
+export const basicEffects = [
+  'none',
+  'reverb',
+  'delay',
+  'grain',
+  'crush',
+  'lpf',
+  'hpf',
+  'bpf',
+] as const;
+export const extraEffects = [
   'shimmer',
   'chorus',
   'breath',
@@ -11,14 +20,14 @@ export const EXTRA_FX = [
   'sag',
   'wobble',
 ] as const;
-export const MORE_FX = [...EXTRA_FX, 'stutter', 'ring', 'vowel', 'radio', 'reso'] as const;
+export const moreEffects = [...extraEffects, 'stutter', 'ring', 'vowel', 'radio', 'reso'] as const;
 
-export type EffectId = (typeof BASIC_FX)[number] | (typeof MORE_FX)[number];
+export type EffectId = (typeof basicEffects)[number] | (typeof moreEffects)[number];
 
 /** All that a node may have, in the order in which screens show them. */
-export const fxList: readonly EffectId[] = [...BASIC_FX, ...MORE_FX];
+export const allEffects: readonly EffectId[] = [...basicEffects, ...moreEffects];
 
-export const FX_NAME: Readonly<Record<EffectId, string>> = {
+export const effectNames: Readonly<Record<EffectId, string>> = {
   none: '없음',
   reverb: '리버브',
   delay: '딜레이',
@@ -44,24 +53,24 @@ export const FX_NAME: Readonly<Record<EffectId, string>> = {
   reso: '레조네이터',
 };
 
-export const BASE_LINKS = ['sync', 'pos', 'jump'] as const;
+export const plainLinkTypes = ['sync', 'pos', 'jump'] as const;
 /** Offered and followed only with the lab's links. */
-export const LAB_LINKS = ['harm', 'answer', 'duck'] as const;
-export const DEVICE_LINKS = ['feed', 'open', 'mod'] as const;
+export const labLinkTypes = ['harm', 'answer', 'duck'] as const;
+export const deviceLinkTypes = ['feed', 'open', 'mod'] as const;
 
 export type LinkType =
-  | (typeof BASE_LINKS)[number]
-  | (typeof LAB_LINKS)[number]
-  | (typeof DEVICE_LINKS)[number];
+  | (typeof plainLinkTypes)[number]
+  | (typeof labLinkTypes)[number]
+  | (typeof deviceLinkTypes)[number];
 
 /** The types that a link can be given, in the order of the screens. */
 export const linkTypes = (withLab: boolean): readonly LinkType[] => [
-  ...BASE_LINKS,
-  ...(withLab ? LAB_LINKS : []),
+  ...plainLinkTypes,
+  ...(withLab ? labLinkTypes : []),
   'open',
 ];
 
-export const MIX_FADERS = {
+export const mixFaders = {
   vol: '음량',
   dens: '음 개수',
   spread: '좌우',
@@ -70,11 +79,11 @@ export const MIX_FADERS = {
 } as const;
 
 /** What old tapes and machines add to the mix. */
-export const TEXTURES = {
+export const textureNames = {
   tape: '테이프',
   hiss: '잡음',
   bit: '비트크러시',
 } as const;
 
 /** By a node's layer. */
-export const DEPTH_LABELS = ['앞 — 마른 소리', '가운데 — 방', '뒤 — 홀'] as const;
+export const layerNames = ['앞 — 마른 소리', '가운데 — 방', '뒤 — 홀'] as const;

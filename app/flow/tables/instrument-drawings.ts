@@ -107,7 +107,7 @@ const drawings = {
 } satisfies Readonly<Partial<Record<InstrumentId, Drawing>>>;
 
 /** Each instrument as a small picture of the house's icons: on the board and in lists. */
-export const INST_DRAWING: Readonly<Record<InstrumentId, Drawing>> = {
+export const instrumentDrawings: Readonly<Record<InstrumentId, Drawing>> = {
   ...drawings,
   dx: drawings.ep,
   nylon: drawings.guitar,

@@ -1,5 +1,5 @@
 /** Every instrument of a node, by family. */
-export const INST_NAME = {
+export const instrumentNames = {
   piano: '피아노',
   ep: '전자 피아노',
   dx: 'DX 전자 피아노',
@@ -42,54 +42,54 @@ export const INST_NAME = {
   flow: '웨이브',
 } as const;
 
-export type InstrumentId = keyof typeof INST_NAME;
+export type InstrumentId = keyof typeof instrumentNames;
 
-/** What a person may pick for new nodes. "chip" becomes one of `CHIP_INSTS` when the node is made. */
-export const PICK_INST_NAME = {
-  nylon: INST_NAME.nylon,
-  dx: INST_NAME.dx,
-  cut: INST_NAME.cut,
-  brass: INST_NAME.brass,
-  slead: INST_NAME.slead,
-  vchop: INST_NAME.vchop,
-  glitch: INST_NAME.glitch,
-  piano: INST_NAME.piano,
-  ep: INST_NAME.ep,
+/** What a person may pick for new nodes. "chip" becomes one of `chipInstruments` when the node is made. */
+export const pickableInstruments = {
+  nylon: instrumentNames.nylon,
+  dx: instrumentNames.dx,
+  cut: instrumentNames.cut,
+  brass: instrumentNames.brass,
+  slead: instrumentNames.slead,
+  vchop: instrumentNames.vchop,
+  glitch: instrumentNames.glitch,
+  piano: instrumentNames.piano,
+  ep: instrumentNames.ep,
   chip: '칩튠',
-  mallet: INST_NAME.mallet,
-  pluck: INST_NAME.pluck,
-  box: INST_NAME.box,
-  flute: INST_NAME.flute,
-  pad: INST_NAME.pad,
-  bowl: INST_NAME.bowl,
-  saw: INST_NAME.saw,
-  bell: INST_NAME.bell,
-  drum: INST_NAME.drum,
-  flow: INST_NAME.flow,
-  strings: INST_NAME.strings,
-  violin: INST_NAME.violin,
-  harp: INST_NAME.harp,
-  pizz: INST_NAME.pizz,
-  accordion: INST_NAME.accordion,
-  ocarina: INST_NAME.ocarina,
-  bstring: INST_NAME.bstring,
-  sax: INST_NAME.sax,
-  trumpet: INST_NAME.trumpet,
-  clarinet: INST_NAME.clarinet,
-  vibes: INST_NAME.vibes,
-  guitar: INST_NAME.guitar,
-  sqlead: INST_NAME.sqlead,
-  vibsyn: INST_NAME.vibsyn,
-  sawsyn: INST_NAME.sawsyn,
+  mallet: instrumentNames.mallet,
+  pluck: instrumentNames.pluck,
+  box: instrumentNames.box,
+  flute: instrumentNames.flute,
+  pad: instrumentNames.pad,
+  bowl: instrumentNames.bowl,
+  saw: instrumentNames.saw,
+  bell: instrumentNames.bell,
+  drum: instrumentNames.drum,
+  flow: instrumentNames.flow,
+  strings: instrumentNames.strings,
+  violin: instrumentNames.violin,
+  harp: instrumentNames.harp,
+  pizz: instrumentNames.pizz,
+  accordion: instrumentNames.accordion,
+  ocarina: instrumentNames.ocarina,
+  bstring: instrumentNames.bstring,
+  sax: instrumentNames.sax,
+  trumpet: instrumentNames.trumpet,
+  clarinet: instrumentNames.clarinet,
+  vibes: instrumentNames.vibes,
+  guitar: instrumentNames.guitar,
+  sqlead: instrumentNames.sqlead,
+  vibsyn: instrumentNames.vibsyn,
+  sawsyn: instrumentNames.sawsyn,
 } as const;
 
-export type PickedInstrument = keyof typeof PICK_INST_NAME;
+export type PickedInstrument = keyof typeof pickableInstruments;
 
 /** Uniform draws over this list give a square twice as often as noise. */
-export const CHIP_INSTS = ['square', 'square', 'tri', 'tri', 'noise'] as const;
+export const chipInstruments = ['square', 'square', 'tri', 'tri', 'noise'] as const;
 
 /** The most nodes that new ones give a song of an instrument. */
-export const INST_CAP: Readonly<Partial<Record<string, number>>> = {
+export const mostOfInstrument: Readonly<Partial<Record<string, number>>> = {
   brass: 2,
   slead: 2,
   vchop: 2,
@@ -110,7 +110,7 @@ export const INST_CAP: Readonly<Partial<Record<string, number>>> = {
   sawsyn: 3,
 };
 
-export const MELODIC_INSTS: ReadonlySet<string> = new Set<InstrumentId>([
+export const melodicInstruments: ReadonlySet<string> = new Set<InstrumentId>([
   'nylon',
   'dx',
   'cut',
@@ -147,7 +147,7 @@ export const MELODIC_INSTS: ReadonlySet<string> = new Set<InstrumentId>([
 export const isPitched = ({ inst }: { readonly inst: InstrumentId }): boolean =>
   inst !== 'glitch' && inst !== 'flow';
 
-export const BASS_INST_NAME = {
+export const bassInstrumentNames = {
   piano: '피아노',
   tri: '삼각',
   thud: '쿵',
@@ -161,10 +161,10 @@ export const BASS_INST_NAME = {
   finger: '핑거',
 } as const;
 
-export type BassInstrument = keyof typeof BASS_INST_NAME;
+export type BassInstrument = keyof typeof bassInstrumentNames;
 
 /** By the number of a grain's kind. */
-export const GRAIN_KIND_NAME = [
+export const grainKindNames = [
   '딸깍',
   '삑',
   '쓸림',

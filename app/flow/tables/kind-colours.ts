@@ -27,9 +27,9 @@ const divisionColours = new Map<number, KindColour>([
 ]);
 
 /** By the length of a node's notes. */
-export const divCol = (div: number): KindColour => divisionColours.get(div) ?? 'mana';
+export const divisionColour = (div: number): KindColour => divisionColours.get(div) ?? 'mana';
 
-export const FX_COLOUR: Readonly<Record<EffectId, KindColour>> = {
+export const effectColours: Readonly<Record<EffectId, KindColour>> = {
   none: 'ink-3',
   reverb: 'acc-purple',
   shimmer: 'acc-purple',
@@ -55,7 +55,7 @@ export const FX_COLOUR: Readonly<Record<EffectId, KindColour>> = {
   sag: 'acc-ember',
 };
 
-export const LINK_COLOUR: Readonly<Record<LinkType, KindColour>> = {
+export const linkColours: Readonly<Record<LinkType, KindColour>> = {
   sync: 'ok',
   pos: 'mana',
   jump: 'acc-ember',

@@ -1,9 +1,9 @@
-import { FLAT_HARM, type ChordWeights } from './chord-types';
-import { DRUM_STYLE_NAME, type DrumStyle } from './drum-names';
-import { BASIC_FX, type EffectId } from './effect-names';
+import { evenChordWeights, type ChordWeights } from './chord-types';
+import { drumStyleNames, type DrumStyle } from './drum-names';
+import { basicEffects, type EffectId } from './effect-names';
 import {
-  BASS_INST_NAME,
-  PICK_INST_NAME,
+  bassInstrumentNames,
+  pickableInstruments,
   type BassInstrument,
   type PickedInstrument,
 } from './instrument-names';
@@ -16,7 +16,7 @@ import type { Range, Weights } from './weights';
 export type BassMode = 'pattern' | 'changes' | 'pedal' | 'rest';
 
 /** One change that a new song may get beside what its mood draws. */
-export const QUIRKS = [
+export const quirkNames = [
   'revPiano',
   'musicBoxDrop',
   'raindrop',
@@ -26,7 +26,7 @@ export const QUIRKS = [
   'tapeSag',
 ] as const;
 
-export type Quirk = (typeof QUIRKS)[number];
+export type Quirk = (typeof quirkNames)[number];
 
 export type DuetMode = 'counter' | 'trade';
 
@@ -40,8 +40,9 @@ export interface BossaDrumParts {
   readonly thin?: number;
 }
 
-export interface MoodEnsemble {
+interface MoodEnsemble {
   readonly lead: Weights<PickedInstrument>;
+  /** The bands of `accompaniments` that may play beside the lead. */
   readonly acc: Weights;
   readonly meters: Weights<MeterName>;
   readonly feel: string;
@@ -54,7 +55,7 @@ export interface MusicMood {
   readonly name: string;
   readonly style: StyleId;
   /** How often it is drawn among the moods of its style. */
-  readonly w: number;
+  readonly weight: number;
   /** The instruments of new nodes. */
   readonly pal: Weights<PickedInstrument>;
   readonly chips?: Weights<'square' | 'tri' | 'noise'>;
@@ -108,11 +109,11 @@ export interface MusicMood {
   readonly level?: number;
 }
 
-export const MOODS: readonly MusicMood[] = [
+export const musicMoods: readonly MusicMood[] = [
   {
     name: 'Drift',
     style: 'dream',
-    w: 3,
+    weight: 3,
     pal: { flow: 2.5, piano: 2.5, pad: 2, box: 0.5, mallet: 0.3, bowl: 0.6, flute: 0.4 },
     bass: { drone: 3, piano: 1 },
     bassModes: { pedal: 3, changes: 2, rest: 1 },
@@ -136,7 +137,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Dawn',
     style: 'dream',
-    w: 2.5,
+    weight: 2.5,
     pal: { box: 3, mallet: 2.5, piano: 1.5, pluck: 1, flow: 0.6, flute: 1.2, ep: 0.5, bell: 1 },
     bass: { string: 2, mallet: 1.5, piano: 1 },
     bassModes: { pattern: 2, changes: 2 },
@@ -159,7 +160,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Rain',
     style: 'dream',
-    w: 2,
+    weight: 2,
     pal: { glitch: 2.5, piano: 1.5, ep: 1.5, flow: 1, box: 0.5, pad: 0.6 },
     kinds: [0, 1, 8, 10],
     bass: { piano: 2, drone: 1, string: 1 },
@@ -182,7 +183,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Hearth',
     style: 'dream',
-    w: 2,
+    weight: 2,
     level: 0.7,
     pal: { pluck: 3, mallet: 1.5, ep: 2, piano: 0.8, flow: 0.5 },
     bass: { string: 3, mallet: 1 },
@@ -206,7 +207,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Deep',
     style: 'dream',
-    w: 1.2,
+    weight: 1.2,
     pal: { flow: 2.5, pad: 2, piano: 1, chip: 0.8, bowl: 1 },
     chips: { tri: 1 },
     bass: { drone: 3 },
@@ -233,7 +234,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Tape',
     style: 'dream',
-    w: 1.5,
+    weight: 1.5,
     pal: { piano: 2.5, ep: 1.5, box: 2, flow: 1.2, pluck: 0.8 },
     bass: { piano: 2, drone: 1 },
     bassModes: { changes: 2, pedal: 1, pattern: 1 },
@@ -257,7 +258,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Swing Club',
     style: 'jazz',
-    w: 3,
+    weight: 3,
     pal: { vibes: 1, guitar: 0.6 },
     bass: { string: 1 },
     bassModes: { pattern: 1 },
@@ -287,7 +288,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Big Band',
     style: 'jazz',
-    w: 2,
+    weight: 2,
     pal: { vibes: 0.6 },
     bass: { string: 1 },
     bassModes: { pattern: 1 },
@@ -318,7 +319,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Brush Ballad',
     style: 'jazz',
-    w: 2,
+    weight: 2,
     pal: { vibes: 0.8, piano: 0.5 },
     bass: { string: 1 },
     bassModes: { changes: 1 },
@@ -350,7 +351,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Manouche',
     style: 'jazz',
-    w: 1.8,
+    weight: 1.8,
     pal: { guitar: 0.6 },
     bass: { string: 1 },
     bassModes: { pattern: 1 },
@@ -396,7 +397,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Haze',
     style: 'kaiwai',
-    w: 3,
+    weight: 3,
     pal: { sawsyn: 1, ep: 1, bell: 0.6 },
     bass: { sawb: 1 },
     bassModes: { pattern: 1 },
@@ -426,7 +427,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Coast',
     style: 'city',
-    w: 3,
+    weight: 3,
     pal: { dx: 1, cut: 0.6, bell: 0.3 },
     bass: { slap: 1 },
     bassModes: { pattern: 1 },
@@ -456,7 +457,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Midnight',
     style: 'city',
-    w: 2.5,
+    weight: 2.5,
     pal: { dx: 1, strings: 0.6 },
     bass: { finger: 1 },
     bassModes: { pattern: 1 },
@@ -501,7 +502,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Ipanema',
     style: 'bossa',
-    w: 3,
+    weight: 3,
     pal: { vibes: 0.8, piano: 0.5 },
     bass: { string: 1 },
     bassModes: { pattern: 1 },
@@ -531,7 +532,7 @@ export const MOODS: readonly MusicMood[] = [
   {
     name: 'Saudade',
     style: 'bossa',
-    w: 2.4,
+    weight: 2.4,
     pal: { vibes: 0.8, piano: 0.5 },
     bass: { string: 1 },
     bassModes: { pattern: 1 },
@@ -574,36 +575,36 @@ function evenly<Key extends string>(table: Readonly<Record<Key, unknown>>): Weig
 }
 
 /** The mood of songs whose style was left open: everything is possible. */
-export const FREE_MOOD: MusicMood = {
+export const openMood: MusicMood = {
   name: '스타일 없음',
   style: 'none',
-  w: 1,
+  weight: 1,
   level: 0.8,
-  pal: evenly(PICK_INST_NAME),
+  pal: evenly(pickableInstruments),
   chips: { square: 1, tri: 1 },
-  bass: evenly(BASS_INST_NAME),
+  bass: evenly(bassInstrumentNames),
   bassModes: { pattern: 1, changes: 1, pedal: 1, rest: 1 },
   bpm: [50, 180],
-  harm: FLAT_HARM,
-  drums: [0.5, evenly(DRUM_STYLE_NAME)],
+  harm: evenChordWeights,
+  drums: [0.5, evenly(drumStyleNames)],
   count: [0.4, 1.6],
   dens: [0.1, 0.7],
   divs: { 2: 1, 4: 1, 8: 1, 16: 1, 32: 1 },
   lens: [4, 6, 8, 12, 16],
-  fx: BASIC_FX.filter((fx) => fx !== 'none'),
+  fx: basicEffects.filter((fx) => fx !== 'none'),
   noFx: 0.5,
   links: 0.5,
   revP: 0.15,
   tex: { tape: [0, 0.6], hiss: [0.5, 0, 0.3], bit: [0.3, 0, 0.5] },
   sway: [0, 1],
-  quirks: QUIRKS,
+  quirks: quirkNames,
   quirkP: 0.5,
   arpP: 0.2,
 };
 
 /** The factor of a song whose character has this name. */
 export const moodLevel = (name: string | undefined): number =>
-  [...MOODS, FREE_MOOD].find((mood) => mood.name === name)?.level ?? 1;
+  [...musicMoods, openMood].find((mood) => mood.name === name)?.level ?? 1;
 
 export const moodsOf = (style: string): readonly MusicMood[] =>
-  style === 'none' ? [FREE_MOOD] : MOODS.filter((mood) => mood.style === style);
+  style === 'none' ? [openMood] : musicMoods.filter((mood) => mood.style === style);

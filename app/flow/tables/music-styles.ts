@@ -48,9 +48,9 @@ export interface MusicStyle {
   readonly prog?: ProgressionRules;
 }
 
-const STYLE_ROOT_MOTION = [0.2, 0.9, 0.9, 0.7, 0.7, 3, 0.5, 1.2, 0.7, 0.9, 1, 0.6];
+const fallingFifths = [0.2, 0.9, 0.9, 0.7, 0.7, 3, 0.5, 1.2, 0.7, 0.9, 1, 0.6];
 
-export const STYLES: readonly MusicStyle[] = [
+export const musicStyles: readonly MusicStyle[] = [
   { id: 'dream', name: 'Dream', swing: [0, 0], kick: 1, melodyP: 0.3, swingGrid: 16 },
   {
     id: 'jazz',
@@ -76,7 +76,7 @@ export const STYLES: readonly MusicStyle[] = [
       formP: 0.8,
       end: 'V',
       hold: 0.1,
-      motion: { root: STYLE_ROOT_MOTION, pull: 2.5 },
+      motion: { root: fallingFifths, pull: 2.5 },
       forms: {
         major: [
           { name: 'I–vi–ii–V', degrees: [0, 5, 1, 4], w: 3 },
@@ -121,7 +121,7 @@ export const STYLES: readonly MusicStyle[] = [
       formP: 0.85,
       end: 'V',
       hold: 0.1,
-      motion: { root: STYLE_ROOT_MOTION, pull: 2 },
+      motion: { root: fallingFifths, pull: 2 },
       forms: {
         major: [
           { name: 'IV–III7–vi–I7', degrees: [3, 2, 5, 0, 3, 2, 5, 5], w: 3 },
@@ -163,7 +163,7 @@ export const STYLES: readonly MusicStyle[] = [
       formP: 0.9,
       end: 'V',
       hold: 0.08,
-      motion: { root: STYLE_ROOT_MOTION, pull: 2 },
+      motion: { root: fallingFifths, pull: 2 },
       forms: {
         major: [
           { name: 'IV–V–iii–vi', degrees: [3, 4, 2, 5, 3, 4, 0, 0], w: 3 },
@@ -205,7 +205,7 @@ export const STYLES: readonly MusicStyle[] = [
       formP: 0.9,
       end: 'V',
       hold: 0.12,
-      motion: { root: STYLE_ROOT_MOTION, pull: 2.3 },
+      motion: { root: fallingFifths, pull: 2.3 },
       forms: {
         major: [
           { name: 'I–I–ii–V', degrees: [0, 0, 1, 4], w: 2.6 },
@@ -228,7 +228,7 @@ export const STYLES: readonly MusicStyle[] = [
 ];
 
 /** What a song follows whose style was left open. */
-export const NO_STYLE: MusicStyle = {
+export const openStyle: MusicStyle = {
   id: 'none',
   name: '스타일 없음',
   swing: [0, 0.3],
@@ -243,7 +243,7 @@ export const NO_STYLE: MusicStyle = {
 };
 
 /** Those that a person can choose from. */
-export const offeredStyles: readonly MusicStyle[] = [...STYLES, NO_STYLE];
+export const offeredStyles: readonly MusicStyle[] = [...musicStyles, openStyle];
 
 export const styleById = (id: string): MusicStyle | undefined =>
   offeredStyles.find((style) => style.id === id);

@@ -30,16 +30,16 @@ export interface ProgressionRules {
   readonly hold: number;
 }
 
-export const ROOT_MOTION: RootMotion = {
+export const usualRootMotion: RootMotion = {
   root: [0.25, 0.7, 1.3, 1.1, 1.1, 2.6, 0.5, 1.5, 1.1, 1.1, 1.3, 0.8],
   home: 1.6,
   pull: 2,
 };
 
-export const PROG_DEFAULTS: ProgressionRules = { formP: 0, end: 'V', hold: 0.3 };
+export const usualProgressionRules: ProgressionRules = { formP: 0, end: 'V', hold: 0.3 };
 
 /** For the simple scales; the dorian and the lydian one have none. */
-export const NAMED_PROGS: ProgressionForms = {
+export const namedProgressions: ProgressionForms = {
   major: [
     { name: '왕도 진행', degrees: [3, 4, 2, 5], w: 3 },
     { name: '왕도 진행 8', degrees: [3, 4, 2, 5, 1, 4, 0, 0], w: 1.5 },
@@ -58,7 +58,7 @@ export const NAMED_PROGS: ProgressionForms = {
 };
 
 /** The weights of the next degree, by the current one. */
-const DEGREE_MOVES: readonly Weights<number>[] = [
+const usualDegreeMoves: readonly Weights<number>[] = [
   { 1: 2, 2: 1, 3: 3, 4: 3, 5: 3 },
   { 3: 1, 4: 5, 6: 1 },
   { 3: 2, 5: 3 },
@@ -68,7 +68,7 @@ const DEGREE_MOVES: readonly Weights<number>[] = [
   { 0: 4, 2: 1 },
 ];
 
-const LYDIAN_MOVES: readonly Weights<number>[] = [
+const lydianDegreeMoves: readonly Weights<number>[] = [
   { 1: 5, 4: 2, 5: 2, 6: 0.5 },
   { 0: 5, 4: 1, 5: 1 },
   { 0: 2, 1: 2 },
@@ -80,4 +80,4 @@ const LYDIAN_MOVES: readonly Weights<number>[] = [
 
 /** For walks through the degrees of a simple scale. */
 export const degreeMoves = (scale: string): readonly Weights<number>[] =>
-  scale === 'lydian' ? LYDIAN_MOVES : DEGREE_MOVES;
+  scale === 'lydian' ? lydianDegreeMoves : usualDegreeMoves;

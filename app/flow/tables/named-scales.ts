@@ -1,4 +1,4 @@
-export interface NamedScale {
+interface NamedScale {
   /** What songs store. */
   readonly id: string;
   readonly name: string;
@@ -7,7 +7,7 @@ export interface NamedScale {
   readonly steps: readonly number[];
 }
 
-export const NOTE_NAMES = [
+export const pitchNames = [
   'C',
   'C#',
   'D',
@@ -22,7 +22,7 @@ export const NOTE_NAMES = [
   'B',
 ] as const;
 
-export const NAMED_SCALES: readonly NamedScale[] = [
+export const namedScales: readonly NamedScale[] = [
   { id: 'major', name: 'Major', group: 'Diatonic', steps: [0, 2, 4, 5, 7, 9, 11] },
   { id: 'dorian', name: 'Dorian', group: 'Diatonic', steps: [0, 2, 3, 5, 7, 9, 10] },
   { id: 'phrygian', name: 'Phrygian', group: 'Diatonic', steps: [0, 1, 3, 5, 7, 8, 10] },
@@ -102,7 +102,7 @@ export const NAMED_SCALES: readonly NamedScale[] = [
 ];
 
 /** The scales in which chords are simple triads with a colour, and the family whose steps they stand on. */
-export const SIMPLE_SCALE: Readonly<Partial<Record<string, keyof typeof SIMPLE_STEPS>>> = {
+export const simpleScales: Readonly<Partial<Record<string, keyof typeof simpleScaleSteps>>> = {
   penta: 'major',
   major: 'major',
   minpenta: 'minor',
@@ -111,7 +111,7 @@ export const SIMPLE_SCALE: Readonly<Partial<Record<string, keyof typeof SIMPLE_S
   lydian: 'lydian',
 };
 
-export const SIMPLE_STEPS = {
+export const simpleScaleSteps = {
   major: [0, 2, 4, 5, 7, 9, 11],
   minor: [0, 2, 3, 5, 7, 8, 10],
   dorian: [0, 2, 3, 5, 7, 9, 10],
@@ -119,7 +119,7 @@ export const SIMPLE_STEPS = {
 } as const;
 
 /** The key to which a song may move from a scale: the other scale, and the semitones added to the root. */
-export const RELATIVE_KEY: Readonly<
+export const relativeKeys: Readonly<
   Partial<Record<string, { readonly scale: string; readonly up: number }>>
 > = {
   major: { scale: 'minor', up: 9 },
