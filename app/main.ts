@@ -10,7 +10,7 @@ import type { BootError } from '~/shell/start-page/boot-status';
 import { windowKinds } from '~/shell/start-table';
 
 /** Finds out which window this page was opened as, and starts it. Runs once for each page. */
-export async function startApp(): Promise<void> {
+async function startApp(): Promise<void> {
   if (globalThis.VeskNative) (await import('~/base/phone-bridge')).installPhoneBridge();
   const shell = desktopShell();
   for (const { when, start } of windowKinds) {

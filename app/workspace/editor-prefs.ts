@@ -81,6 +81,7 @@ export interface EditorPrefs {
   readonly focus: boolean;
 }
 
+/** The typography is drawn by `styles/tokens.css`, which has the same figures: change both. */
 export const editorPrefDefaults: EditorPrefs = {
   size: 16,
   width: 648,

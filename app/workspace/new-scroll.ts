@@ -3,11 +3,19 @@ import { createFolder, createScroll } from '~/vault/scrolls/scroll-actions';
 import { openScroll } from './tabs/tabs';
 import { renameInTree } from './tree-state';
 
-/** Makes an empty scroll, opens it in a new tab and lets the user name it in the tree. */
+let isMaking = false;
+
+/** Makes an empty scroll, opens it in a new tab and lets the user name it in the tree. A double click makes one. */
 export async function newScroll(folder = ''): Promise<void> {
-  const path = await createScroll(folder);
-  openScroll(path, undefined, { newTab: true });
-  renameInTree(path);
+  if (isMaking) return;
+  isMaking = true;
+  try {
+    const path = await createScroll(folder);
+    openScroll(path, undefined, { newTab: true });
+    renameInTree(path);
+  } finally {
+    isMaking = false;
+  }
 }
 
 /** Makes an empty folder and lets the user name it in the tree. */

@@ -4,7 +4,7 @@ import { fieldsOf, textOf } from '~/base/fields';
 import { createStore } from '~/base/store';
 import type { WebPage, WebTabState } from '~/base/web-door';
 
-/** Where the user's web tab is. */
+/** Where the user's web tab is. It begins empty: there is no page before somebody opens an address. */
 export const webTabStore = createStore<WebTabState>({
   url: '',
   title: '',

@@ -91,6 +91,7 @@ export function drawCharacter(
     ...(mood.kinds && { kinds: mood.kinds }),
     ...(mood.revP !== undefined && { revP: mood.revP }),
     ...(mood.slowHarm && { slowHarm: true }),
+    ...(mood.meters && { meters: mood.meters }),
     ...harmonyOf(mood, style),
     ...(style.kit && { kit: style.kit }),
     ...(mood.dparts && { dparts: mood.dparts }),

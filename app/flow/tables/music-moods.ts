@@ -64,6 +64,8 @@ export interface MusicMood {
   readonly bass: Weights<BassInstrument>;
   readonly bassModes: Weights<BassMode>;
   readonly bpm: Range;
+  /** 4/4 if missing. Where there is a band, the meters of `song` count. */
+  readonly meters?: Weights<MeterName>;
   /** Without it, a scale is made by chance. */
   readonly scales?: Weights;
   readonly slowHarm?: boolean;

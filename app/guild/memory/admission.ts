@@ -2,7 +2,8 @@ import { letterCount } from '../words/blanks';
 import { countShared, stemSet } from '../words/likeness';
 import { containment, withoutUser } from '../words/memory-stems';
 import { isSensitive } from '../words/secrets';
-import { longestMemory, type MemoryKind } from './memory-record';
+import { longestMemory } from './memory-limits';
+import type { MemoryKind } from './memory-record';
 import type { ProposedMemory } from './new-memories';
 
 /** What a model proposes to remember. */

@@ -14,13 +14,8 @@ import {
   memoriesOf,
   type MemoryPlan,
 } from './memories';
-import {
-  capMemories,
-  idleTalkMemories,
-  readMemories,
-  type Memory,
-  type MemoryRecord,
-} from './memory-record';
+import { capMemories } from './memory-limits';
+import { idleTalkMemories, readMemories, type Memory, type MemoryRecord } from './memory-record';
 
 const path = '.vesk/data/servant-memory.json';
 let stop: () => void;

@@ -7,12 +7,11 @@ import { lastResult } from '../last-result';
 import { foldSpaces } from '../words/blanks';
 import { bigramSimilarity } from '../words/likeness';
 import { differentFacts } from '../words/memory-stems';
+import { capMemories, longestMemory } from './memory-limits';
 import {
-  capMemories,
   isEpisode,
   isLive,
   isVisibleTo,
-  longestMemory,
   readMemories,
   type Memory,
   type MemoryRecord,

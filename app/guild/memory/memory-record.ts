@@ -5,9 +5,6 @@ import { toDayKey } from '~/grammar/days';
 
 import type { FeelingVector } from '../heart/moods';
 
-/** So many letters a memory has at most. */
-export const longestMemory = 200;
-
 export const memoryKinds = ['fact', 'like', 'person', 'plan', 'episode'] as const;
 
 /** What a memory tells of; an episode is the account of a day's conversation. */
@@ -118,23 +115,6 @@ export function memoryWeight(record: MemoryRecord, now: number): number {
   const base = isFeelingMemory(record) ? 0.4 : kindWeights[kind];
   const age = Math.max(0, now - Math.max(at, last, used)) / day;
   return base * 0.5 ** (age / 29) + 0.15 * Math.log2(Math.max(1, seen));
-}
-
-const mostEpisodes = 150;
-const mostOld = 100;
-
-/** Forgets the episodes that matter least and what was superseded longest ago, where there are too many. */
-export function capMemories(memories: MemoryRecords, now: number): MemoryRecords {
-  const entries = [...memories];
-  const standing = ([, record]: (typeof entries)[number]) => memoryWeight(record, now);
-  const oldSince = ([, { old, at }]: (typeof entries)[number]) => old ?? at;
-  const episodes = entries.filter(([, record]) => isLive(record) && isEpisode(record));
-  const superseded = entries.filter(([, record]) => !isLive(record));
-  const lost = new Set([
-    ...episodes.toSorted((a, b) => standing(a) - standing(b)).slice(0, -mostEpisodes),
-    ...superseded.toSorted((a, b) => oldSince(a) - oldSince(b)).slice(0, -mostOld),
-  ]);
-  return lost.size === 0 ? memories : new Map(entries.filter((entry) => !lost.has(entry)));
 }
 
 const addressWords = /대화\s*상대|말투|말씨|호칭|존댓말|반말|부르(?:기|는|길|면)|불러\s*(?:주|달)/;

@@ -6,7 +6,8 @@ import type { TalkLine } from '../talk/talk-lines';
 import { resolveDayPhrase } from '../words/day-phrases';
 import { containment, withoutUser } from '../words/memory-stems';
 import { isSensitive } from '../words/secrets';
-import { longestMemory, type MemoryKind, type MemoryRecord } from './memory-record';
+import { longestMemory } from './memory-limits';
+import type { MemoryKind, MemoryRecord } from './memory-record';
 
 /** Something about the user that a model read out of a talk. */
 export interface ProposedMemory {

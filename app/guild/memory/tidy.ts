@@ -4,8 +4,9 @@ import { whenQuiet } from '../brains/background-asks';
 import { foldSpaces } from '../words/blanks';
 import { robustStats, zScore } from '../words/robust-stats';
 import { changeMemories, getMemories } from './memories';
+import { capMemories } from './memory-limits';
 import { loadMemoryPairs, type RecallPairs } from './memory-pairs';
-import { capMemories, isEpisode, isLive, type Memory } from './memory-record';
+import { isEpisode, isLive, type Memory } from './memory-record';
 import { onSynced } from './recall-sync';
 import { sameMemories } from './same-memories';
 

@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import {
   editorPrefDefaults,
   editorPrefs,
+  editorSliders,
   resetEditorSliders,
   setEditorPref,
 } from '../editor-prefs';
@@ -12,6 +13,8 @@ import { appSettings, restoreSettings } from '../settings';
 import { shellStore, toggleTheme } from '../shell-state';
 import { moduleTabId } from '../tabs/tab-ids';
 import { restoreLayouts, tabLayoutStore } from '../tabs/tabs';
+
+import '~/styles/tokens.css';
 
 const root = document.documentElement;
 let stop = () => {};
@@ -29,6 +32,11 @@ test('the page wears what the user chose, and nothing where they chose the defau
   expect(root.getAttribute('style') ?? '').toBe('');
   expect(root.dataset).toMatchObject({ theme: shellStore.get().theme, panes: 'vesk' });
   expect(root.dataset.accent).toBeUndefined();
+  // So the style sheets must have the very defaults that the sliders show.
+  for (const { key, variable, unit } of editorSliders) {
+    const drawn = getComputedStyle(root).getPropertyValue(variable);
+    expect(drawn, variable).toBe(`${editorPrefDefaults[key]}${unit}`);
+  }
 
   setEditorPref('width', 0);
   setEditorPref('gap', 8);

@@ -47,6 +47,8 @@ export function openBrowserPipe(
       '--no-default-browser-check',
       '--lang=ko-KR',
       '--accept-lang=ko-KR,ko,en',
+      // Else commands go to the next page before it has come, and none ends a script that keeps it away.
+      '--disable-features=RenderDocument',
       ...options,
     ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },

@@ -143,7 +143,8 @@ test('a page is left though its script never ends, and stays while a site is sil
   const going = ask('go', { url: `${origin}/silent` });
   await expect.poll(() => ask('state')).toMatchObject({ title: '/back', waiting: true });
   await ask('stop');
-  expect(await going).toMatchObject({ title: '/back', loading: false, waiting: false });
+  expect(await going).toMatchObject({ title: '/back' });
+  await expect.poll(() => ask('state')).toMatchObject({ loading: false, waiting: false });
 });
 
 test('servants have a page of their own', async () => {

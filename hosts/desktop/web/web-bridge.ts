@@ -150,30 +150,33 @@ export function makeWebBridge({ program, profile, search }: WebBridgeOptions): W
     await Promise.race([opened?.ended, delay(longestEnd, undefined, { ref: false })]);
   };
 
-  const open = async (owner: Owner, address: string) => {
+  const open = async (owner: Owner, address: string): Promise<WebTabState> => {
     const opening = reach(owner);
     const page = await opening;
     try {
       await page.open(address);
+      return await page.state();
     } catch (error) {
       if (!isDeaf(error)) throw error;
       if (tabs.get(owner) === opening) tabs.delete(owner);
       page.close();
-      await (await reach(owner)).open(address);
     }
+    const next = await reach(owner);
+    await next.open(address);
+    return next.state();
   };
-  const go = async (owner: Owner, { url, search: isSearch }: Fields) => {
+  const go = async (owner: Owner, { url, search: isSearch }: Fields): Promise<WebTabState> => {
     const text = textOf(url).trim();
     if (text === '') throw new Error('주소나 검색어를 적어 주세요.');
     const results = search + encodeURIComponent(text);
     const address = isSearch === true ? results : (typedAddress(text) ?? results);
     try {
-      await open(owner, address);
+      return await open(owner, address);
     } catch (error) {
       // "node.js" looks like a site, too.
       const isGuess = !/^https?:/i.test(text) && error instanceof Error && isUnknownHost(error);
       if (!isGuess || address === results) throw error;
-      await open(owner, results);
+      return open(owner, results);
     }
   };
 
@@ -201,8 +204,8 @@ export function makeWebBridge({ program, profile, search }: WebBridgeOptions): W
       welcome(page);
       const owner = input.play === true ? 'servant' : 'user';
       const tab = await tabs.get(owner);
-      if (operation === 'go') await go(owner, input);
-      if (operation === 'go' || operation === 'state') return stateOf(owner);
+      if (operation === 'go') return go(owner, input);
+      if (operation === 'state') return stateOf(owner);
       if (operation === 'show') {
         if (viewer?.page !== page) viewer = { page, size: sizeOf(input), isDrawing: false };
         viewer.size = sizeOf(input);

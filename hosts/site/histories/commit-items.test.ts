@@ -88,6 +88,39 @@ test('a version is accepted by who knew the newest one, and again when the answe
   expect(await changes(6)).toEqual([]);
 });
 
+test('small contents come within their commit, and leave many at a time', async () => {
+  const bring = (
+    file: string,
+    expected: number,
+    content: string,
+    bytes = Buffer.alloc(40, content),
+  ) => ({
+    ...item(file, expected, content),
+    content: bytes.toString('base64'),
+  });
+  await upload('there');
+  expect(await commit(bring('a', 0, 'one'), bring('b', 0, 'there'), bring('c', 1, 'late'))).toEqual(
+    [yes(1), yes(1), no(0)],
+  );
+  expect(await commit(bring('a', 0, 'one'), bring('b', 0, 'other'))).toEqual([yes(1), no(1)]);
+  expect((await download('one')).bytes).toEqual(Buffer.alloc(40, 'one'));
+  const objects = ['there', 'late', 'one', 'other'].map(idOf);
+  const { json } = await visitor.ask('POST', `${history}/contents`, { objects });
+  const text = (content: string) => Buffer.alloc(40, content).toString('base64');
+  expect(json).toEqual([text('there'), null, text('one'), null]);
+  const elsewhere = await visitor.connect('other-vault');
+  const answer = await visitor.ask('POST', `${elsewhere}/contents`, { objects });
+  expect(answer.json).toEqual([null, null, null, null]);
+
+  const short = bring('c', 0, 'short', Buffer.alloc(39));
+  const large = Buffer.alloc(32 * 1024 + 30);
+  const long = { ...item('c', 0, 'long', large.length), content: large.toString('base64') };
+  for (const items of [[short], [long], [bring('a', 1, 'two'), { ...short, content: '?' }]]) {
+    expect((await visitor.ask('POST', `${history}/commit`, { items })).status).toBe(400);
+  }
+  expect(await changes()).toHaveLength(2);
+});
+
 test.each([
   ['no list', {}],
   ['too many', Array.from({ length: 101 }, () => item('a', 0))],

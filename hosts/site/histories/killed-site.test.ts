@@ -66,10 +66,16 @@ async function write(visitor: Visitor, history: string, writer: number, revision
   for (let file = 0; file < filesEach; file++) {
     const content = contentOf(writer, file, revision);
     const object_id = idOf(writer, file, revision);
-    await visitor.ask('PUT', `${history}/o/${object_id}`, content);
+    // Small ones come within the commit.
+    const isLarge = file === 0;
+    if (isLarge) await visitor.ask('PUT', `${history}/o/${object_id}`, content);
     const file_id = idOf(writer, file);
     const row = { file_id, revision, object_id, bytes: content.length, deleted: false };
-    items.push({ expected: revision - 1, row: { ...row, metadata: 'bWV0YQ==' }, content: null });
+    items.push({
+      expected: revision - 1,
+      row: { ...row, metadata: 'bWV0YQ==' },
+      content: isLarge ? null : content.toString('base64'),
+    });
   }
   const { json } = await visitor.ask('POST', `${history}/commit`, { items });
   expect(json).toEqual(items.map(() => ({ accepted: true, revision })));
