@@ -94,9 +94,14 @@ test('what is typed while a plug-in writes in the same scroll stays there', asyn
   await editor(page).press('Control+End');
   const words = Array.from({ length: 20 }, (_, index) => `낱말${index}`);
   for (const word of words) await page.keyboard.type(`${word} `, { delay: 25 });
-  const read = async () => (await folder.read('일기.md')) ?? '';
-  await expect.poll(async () => (await read()).match(/낱말\d+/g)).toEqual(words);
-  const lines = (await read()).trim().split('\n');
+  // The plug-in goes on writing, and a file that is being written can't be read for a moment.
+  let text = '';
+  const wordsNow = async () => {
+    text = (await folder.read('일기.md')) ?? '';
+    return text.match(/낱말\d+/g);
+  };
+  await expect.poll(wordsNow).toEqual(words);
+  const lines = text.trim().split('\n');
   expect(lines.length).toBeGreaterThan(5);
   expect(lines).toEqual([...new Set(lines)]);
 });

@@ -59,6 +59,7 @@ const bodies: Readonly<Record<string, (vault: string, token: string) => unknown>
   '/api/sync/vaults/connect': (vault) => ({ id: vault, name: '내 것' }),
   '/api/sync/vaults/rename': (vault) => ({ id: vault, name: '내 것' }),
   '/api/sync/v/:vault/commit': () => ({ items }),
+  '/api/sync/v/:vault/contents': () => ({ objects: [object] }),
   '/api/sync/v/:vault/o/:object': () => Buffer.alloc(40, 2),
   '/api/servant/lines': (vault) => ({ servant: `servant of ${vault}` }),
   '/api/servant/ask': (vault) => ({ servant: `servant of ${vault}`, text: '안녕' }),
