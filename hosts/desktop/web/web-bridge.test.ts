@@ -29,6 +29,10 @@ const pages: Readonly<Record<string, string>> = {
   '/': news,
   '/endless': `<title>끝없음</title>
     <script>onload = () => fetch('/begun').then(() => { for (;;); })</script>`,
+  // Its script begins while the next page, which is slow, is on its way.
+  '/clinging': `<script>
+    onload = () => fetch('/begun').then(() => setTimeout(() => { for (;;); }, 200));
+  </script>`,
 };
 
 const asked: string[] = [];
@@ -37,7 +41,8 @@ const site = createServer(({ url = '' }, response) => {
   if (url === '/silent') return;
   const isFile = url.endsWith('.zip');
   response.setHeader('content-type', isFile ? 'application/zip' : 'text/html; charset=utf-8');
-  response.end(pages[url] ?? `<title>${decodeURIComponent(url)}</title><p>${'글'.repeat(13_000)}`);
+  const text = pages[url] ?? `<title>${decodeURIComponent(url)}</title><p>${'글'.repeat(13_000)}`;
+  setTimeout(() => response.end(text), url === '/state' ? 500 : 0);
 });
 let home: string;
 let origin: string;
@@ -132,9 +137,13 @@ test('files of the user are searched for, and those of sites are not kept', asyn
 });
 
 test('a page is left though its script never ends, and stays while a site is silent', async () => {
-  for (const way of ['reload', 'back']) {
+  for (const [path, way] of [
+    ['/endless', 'reload'],
+    ['/clinging', 'state'],
+    ['/endless', 'back'],
+  ] as const) {
     asked.length = 0;
-    await ask('go', { url: `${origin}/endless` });
+    await ask('go', { url: origin + path });
     await expect.poll(() => asked).toContain('/begun');
     await ask(way);
     await ask('go', { url: `${origin}/${way}` });
