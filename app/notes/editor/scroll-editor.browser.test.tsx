@@ -386,6 +386,31 @@ it.each(['- [ ] ', ''])(
   },
 );
 
+it.each([
+  [
+    'goes on where others write in its line, too',
+    '하나\n',
+    '안녕하',
+    '하나\n저녁 안녕하\n\n달걀',
+    '세요',
+  ],
+  ['stands before what a program adds to it', '하나\n', '안녕하', '하나\n안녕하달걀\n', '세요'],
+  ['of others ends before the next line', '하나\n안녕하', '', '하나\n안녕하세요', '{Enter}둘'],
+  ['of others has the last line to itself', '하나\n', '', '하나\n안녕하세요', '둘'],
+])('a half word %s', async (_, text, typed, found, rest) => {
+  const { vault, view } = await openAlone(text);
+  writeAfter(view, text);
+  if (typed) await userEvent.keyboard(typed);
+  await expect.poll(() => vault.text('글.md')).toBe(text + typed);
+  vault.outside('글.md', found);
+  tellExternalChange(['글.md']);
+  await expect.poll(() => textOf(view)).toContain(found);
+  await userEvent.keyboard(rest);
+  const written = typed ? found.replace(typed, typed + rest) : `${found}\n둘`;
+  expect(textOf(view)).toBe(written);
+  await expect.poll(() => vault.text('글.md')).toBe(written);
+});
+
 describe('Hangul', () => {
   // An input method loses its syllable when the text that it composes in is drawn anew.
   const composedIn = () => {

@@ -1,5 +1,13 @@
 import { isolateHistory } from '@codemirror/commands';
-import { Annotation, ChangeSet, type Extension, type Text, Transaction } from '@codemirror/state';
+import {
+  Annotation,
+  ChangeSet,
+  type EditorState,
+  type Extension,
+  StateField,
+  type Text,
+  Transaction,
+} from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
 import { mergeText } from '~/base/line-merge';
@@ -20,8 +28,8 @@ export const isOwnEdit = (transactions: readonly Transaction[]): boolean =>
   transactions.some((tr) => tr.docChanged && !isCopy(tr));
 
 /**
- * Texts that an editor can't show yet, since they touch what an input method composes there: it would write its
- * syllable once more. `shown` is what the editor had when the text came.
+ * Texts that an editor shows otherwise for now. Changes that touch what an input method composes there wait, or it would
+ * write its syllable once more; and the user may have an empty line more. What he writes goes on from `shown`.
  */
 const heldBack = new WeakMap<EditorView, { readonly shown: string; readonly text: string }>();
 
@@ -63,11 +71,34 @@ function showWritten(view: EditorView, from: EditorView): void {
   if (changes.length > 0) view.dispatch({ changes, annotations: copied });
 }
 
+/** Whether the cursor stands where the user typed last in this editor, and not where he only went. */
+const isWriting = StateField.define<boolean>({
+  create: () => false,
+  update(was, tr) {
+    if (tr.annotation(externalReload)) return was;
+    return tr.docChanged ? !isCopy(tr) : was && !tr.selection;
+  },
+});
+
+/**
+ * Where the cursor is after somebody wrote on right behind it: at the end of that, since between the halves of their
+ * word the next Enter would tear it in two. It stays in its line.
+ */
+function behindOthers({ selection }: EditorState, changes: ChangeSet): { anchor: number } | null {
+  const { head, empty } = selection.main;
+  let anchor: number | null = null;
+  changes.iterChanges((from, to, start, _end, text) => {
+    if (from === head && to === head) anchor = start + text.line(1).length;
+  }, true);
+  return empty && anchor !== null ? { anchor } : null;
+}
+
 /**
  * Repeats what the user does in one pane in all others that show the scroll, and shows what was held back once
  * nothing is composed any more.
  */
 export const paneSync = (session: VaultSession, path: string): Extension => [
+  isWriting,
   EditorView.updateListener.of(({ view, transactions }) => {
     for (const tr of transactions) {
       if (!tr.docChanged || isCopy(tr)) continue;
@@ -75,7 +106,13 @@ export const paneSync = (session: VaultSession, path: string): Extension => [
         if (other === view) continue;
         // Texts that differ have no places in common.
         if (heldBack.has(view) || heldBack.has(other)) showWritten(other, view);
-        else other.dispatch({ changes: tr.changes, annotations: copied });
+        else {
+          const selection = behindOthers(other.state, tr.changes) ?? undefined;
+          other.dispatch({ changes: tr.changes, selection, annotations: copied });
+        }
+      }
+      if (heldBack.has(view) && writtenText(view).toString() === view.state.doc.toString()) {
+        heldBack.delete(view);
       }
     }
   }),
@@ -98,7 +135,31 @@ function followLine(view: EditorView, before: Text, head: number): void {
     lines.indexOf(text) === lines.lastIndexOf(text) ? lines.indexOf(text) : -1;
   const place = placeIn([...doc.iterLines()]);
   if (place < 0 || placeIn([...before.iterLines()]) < 0) return;
-  view.dispatch({ selection: { anchor: doc.line(place + 1).from + head - from } });
+  const anchor = doc.line(place + 1).from + head - from;
+  view.dispatch({ selection: { anchor }, annotations: externalReload.of(true) });
+}
+
+/**
+ * Keeps the cursor behind the word that the user is writing. Two texts alone don't tell which of several like it that
+ * is, or whether it was moved or replaced: then the change may leave the cursor behind all that came in.
+ */
+function followWord(view: EditorView, before: Text, head: number): void {
+  const { doc, selection } = view.state;
+  const wordBefore = (text: Text, at: number) => {
+    const line = text.lineAt(at);
+    return /(\S+)(\s*)$/.exec(line.text.slice(0, at - line.from)) ?? [];
+  };
+  const [, word, blanks = ''] = wordBefore(before, head);
+  const now = selection.main.head;
+  if (word === undefined || wordBefore(doc, now)[1]?.endsWith(word)) return;
+  const text = doc.toString();
+  const [nearest] = Array.from(text.matchAll(/\S+/g))
+    .filter(([other]) => other === word)
+    .map(({ index }) => index + word.length)
+    .toSorted((one, other) => Math.abs(one - now) - Math.abs(other - now));
+  if (nearest === undefined) return;
+  const anchor = nearest + (text.startsWith(blanks, nearest) ? blanks.length : 0);
+  view.dispatch({ selection: { anchor }, annotations: externalReload.of(true) });
 }
 
 /**
@@ -114,6 +175,17 @@ function behindCursor(change: TextChange, doc: Text, head: number): TextChange {
 }
 
 /**
+ * Others may write in the empty last line in which the user is about to write: he gets one of his own behind it, which
+ * is saved with his first letter.
+ */
+function withOwnLine(view: EditorView, text: string): string {
+  const { doc, selection, readOnly } = view.state;
+  const isAtEnd = selection.main.empty && selection.main.head === doc.length;
+  const isWaiting = isAtEnd && doc.line(doc.lines).length === 0 && view.hasFocus && !readOnly;
+  return isWaiting && text !== '' && !text.endsWith('\n') ? `${text}\n` : text;
+}
+
+/**
  * Takes in a text that came from the file. Only what differs is replaced, so the cursor keeps its place. What the
  * user asked for elsewhere can be undone here, too.
  */
@@ -123,7 +195,8 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
   const line = view.composing ? doc.lineAt(selection.main.head) : null;
   const isComposed = ({ from, to }: TextChange) =>
     line !== null && from <= line.to && to >= line.from;
-  const changes = textChanges(doc.toString(), text).map((change) =>
+  const next = withOwnLine(view, text);
+  const changes = textChanges(doc.toString(), next).map((change) =>
     behindCursor(change, doc, selection.main.head),
   );
   const shown = changes.filter((change) => !isComposed(change));
@@ -143,15 +216,21 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
     const isPushed =
       doc.lineAt(head).from === head &&
       shown.some(({ from, to, insert }) => from === head && to === head && insert.endsWith('\n'));
+    const place = view.state.field(isWriting, false) ? null : behindOthers(view.state, added);
     view.dispatch({
       changes: added,
-      ...(isPushed && { selection: selection.map(added, 1) }),
+      selection: isPushed ? selection.map(added, 1) : (place ?? undefined),
       annotations: [reload, unnoted],
     });
   }
   if (!replaced.empty) view.dispatch({ changes: replaced, annotations: [reload, alone] });
-  if (!line && selection.main.empty) followLine(view, doc, selection.main.head);
-  if (shown.length < changes.length) {
+  if (!line && selection.main.empty) {
+    followLine(view, doc, selection.main.head);
+    if (view.state.field(isWriting, false)) followWord(view, doc, selection.main.head);
+  }
+  // The line of his own counts as typed here, once the user types.
+  if (next !== text) heldBack.set(view, { shown: text, text });
+  else if (shown.length < changes.length) {
     heldBack.set(view, { shown: view.state.doc.toString(), text });
   }
 }
