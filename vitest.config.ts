@@ -5,6 +5,9 @@ import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/find-browser.mjs';
 import { namedMedia } from './tools/named-media.mjs';
 
+// Where the users are: a day that is told in UTC is yesterday's there until nine in the morning.
+process.env.TZ = 'Asia/Seoul';
+
 /** `thing.test.ts` runs in Node, `thing.browser.test.ts` in a page with the browser's real storage. */
 export default defineConfig({
   plugins: [react(), namedMedia()],
