@@ -45,6 +45,18 @@ test('a quest is added, finished, put away, deleted and brought back; its scroll
   await side(page).getByRole('button', { name: '"기획" 되살리기' }).click();
   await expect.poll(work).toBe('# Work\n\n## 퀘스트\n- [ ] 기획\n');
   await expect(quest(page, '기획')).toBeVisible();
+
+  // The button that closes the trash deletes what is picked there: only when asked twice.
+  await quest(page, '기획').focus();
+  await page.keyboard.press('Delete');
+  await side(page).getByRole('button', { name: '기획' }).click();
+  const removal = side(page).getByRole('button', { name: '"기획" 영구 삭제' });
+  await removal.click();
+  await page.keyboard.press('Escape');
+  await expect(removal).toBeVisible();
+  await removal.click();
+  await page.getByRole('menuitem', { name: '"기획" 영구 삭제' }).click();
+  await expect(side(page).getByRole('button', { name: '기획' })).toHaveCount(0);
 });
 
 test('a list of quests is written without a pause', async ({ page, vesk }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from './set-up/journey';
-import { editor, openScroll, openVault } from './set-up/workspace';
+import { editor, openScroll, openVault, treeItem } from './set-up/workspace';
 
 const diary = (first: string, ninth: string) =>
   [first, '둘', '셋', '넷', '다섯', '여섯', '일곱', '여덟', ninth, '열', ''].join('\n');
@@ -54,4 +54,28 @@ test('a file that was deleted while somebody writes in it comes back whole', asy
   await expect.poll(() => folder.read('일기.md')).toBe('새 문장. 첫 문장.\n');
   await expect(page.getByRole('tab', { name: '일기' })).toBeVisible();
   await expect(editor(page)).toHaveText('새 문장. 첫 문장.');
+});
+
+test('a scroll that another window throws away while somebody writes in it stays', async ({
+  page,
+  vesk,
+}) => {
+  const folder = vesk.makeFolder('내 볼트');
+  await folder.write('일기.md', '처음');
+  await openVault(page, vesk, folder);
+  await openScroll(page, '일기');
+  await page.keyboard.press('End');
+  const other = await page.context().newPage();
+  await other.goto(vesk.address);
+  await treeItem(other, '일기').click({ button: 'right' });
+  await other.getByRole('menuitem', { name: '지우기' }).click();
+
+  const words = [' 하나', ' 둘', ' 셋', ' 넷'];
+  for (const word of words) {
+    await page.keyboard.type(word);
+    if (word === ' 둘') await other.getByRole('menuitem', { name: '정말 휴지통으로' }).click();
+  }
+  await expect.poll(() => folder.read('일기.md')).toBe(`처음${words.join('')}`);
+  await expect(editor(page)).toBeFocused();
+  await other.close();
 });

@@ -1,6 +1,8 @@
 import { onRename, type Renames } from '~/vault/changes';
 import { followRenames } from '~/vault/documents/document-buffers';
+import { unsavedDocs } from '~/vault/documents/documents';
 import { changeFileList } from '~/vault/files/file-list';
+import { isInTrash } from '~/vault/files/trash';
 import { currentSession, type VaultSession } from '~/vault/session';
 
 import { renameTabPaths } from './tabs/tabs';
@@ -26,13 +28,22 @@ export function startOtherWindows(): () => void {
   });
   channel.addEventListener('message', ({ data }: MessageEvent<MoveNotice>) => {
     const session = currentSession();
-    if (session && data.key === session.key) goAlong(session, data.renames);
+    if (session && data.key === session.key) goAlong(session, withoutTyped(session, data.renames));
   });
   return () => {
     stopTelling();
     channel.close();
     windows = undefined;
   };
+}
+
+/**
+ * What is being written here must not vanish under the user's hands because another window put it into the trash: they
+ * go on, and the scroll is there again, as after any other deletion.
+ */
+function withoutTyped(session: VaultSession, renames: Renames): Renames {
+  const typed = new Set(unsavedDocs(session));
+  return new Map([...renames].filter(([from, to]) => !isInTrash(to) || !typed.has(from)));
 }
 
 /** Lets tabs and texts go along with scrolls that another device moved, in all windows. */

@@ -125,6 +125,12 @@ export function QuestBookSidebar() {
     if (!picked?.putBack) return { label: words.nothing, disabled: true };
     return forPicked(words.putBack, picked.putBack);
   };
+  const removal = ({ remove }: PickedRow): SideAction => {
+    const action = forPicked(words.remove, remove);
+    // From the trash nothing comes back, and without a row the same button only closes it.
+    if (!inTrash) return action;
+    return { label: action.label, items: [{ ...action, icon: 'trash', danger: true }] };
+  };
   const toggleTrash: SideAction = {
     label: inTrash ? '삭제함 닫기' : '삭제함 열기',
     pressed: inTrash,
@@ -151,7 +157,7 @@ export function QuestBookSidebar() {
         </>
       }
       add={{ label: '새 프로젝트', expanded: naming, run: () => setNaming(!naming) }}
-      remove={picked ? forPicked(words.remove, picked.remove) : toggleTrash}
+      remove={picked ? removal(picked) : toggleTrash}
       below={
         <>
           {search !== null && (

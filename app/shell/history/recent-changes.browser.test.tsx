@@ -71,6 +71,11 @@ test('a trashed scroll comes back by its arrow, which nobody has to look for', a
       '옛 글 되돌렸어요',
     ]);
   await expect.poll(rows).toEqual(['밤비휴지통', '새 글 2새 글 2 견주기+1', '새 글새 글 견주기+1']);
+  // Recorded changes go, but the way back stays.
+  await page.getByRole('button', { name: '기록', exact: true }).click();
+  await expect.poll(rows).toEqual([]);
+  await page.getByRole('button', { name: '휴지통' }).click();
+  await expect.poll(rows).toEqual(['밤비휴지통']);
 });
 
 test('the changed lines are still counted a minute later', async () => {

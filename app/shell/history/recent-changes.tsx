@@ -38,22 +38,26 @@ interface ScrollRow {
   readonly change: WorkingChange | undefined;
 }
 
-/** Stands for what servants wrote by themselves, until the user unfolds it. */
+/** Stands for rows that few look for, until the user unfolds it. */
 interface FoldRow {
+  readonly key: string;
   readonly folded: number;
 }
 
 type Row = ScrollRow | FoldRow;
 
-const keyOf = (row: Row): string => ('folded' in row ? servantsFolder : row.key);
+const keyOf = ({ key }: Row): string => key;
+
+const servantsFold = '서번트가 쓴 글';
+const trashFold = '휴지통';
 
 /** What was opened lately and what changed since the last version, with the way to record the next. */
 export function RecentChanges() {
   const changes = useWorkingChanges();
   const counts = useCounts(changes);
   const hasNews = changes.some(isRecordable);
-  const [showsServants, setShowsServants] = useState(false);
-  const rows = useRows(changes, showsServants);
+  const [unfolded, setUnfolded] = useState<readonly string[]>([]);
+  const rows = useRows(changes, unfolded);
   const { file: active } = useFocusedTabs();
   const error = versionsStore.use((versions) => versions.error);
   const [failure, setFailure] = useState<string | null>(null);
@@ -85,14 +89,16 @@ export function RecentChanges() {
           keyOf={keyOf}
           row={(row) => {
             if ('folded' in row) {
+              const isOpen = unfolded.includes(row.key);
+              const others = unfolded.filter((fold) => fold !== row.key);
               return (
                 <button
                   type="button"
                   className="vk-item"
-                  aria-expanded={showsServants}
-                  onClick={() => setShowsServants(!showsServants)}
+                  aria-expanded={isOpen}
+                  onClick={() => setUnfolded(isOpen ? others : [...others, row.key])}
                 >
-                  <span>서번트가 쓴 글</span>
+                  <span>{row.key}</span>
                   <small>{row.folded}</small>
                 </button>
               );
@@ -123,8 +129,11 @@ function tellBack(before: string, path: string): void {
   notice(old === now ? told : `${told} — 같은 이름이 있어서 '${now}' 이름으로 뒀어요.`);
 }
 
-/** The scrolls opened last, then what went to the trash, what else the user changed, and what servants wrote. */
-function useRows(changes: readonly WorkingChange[], showsServants: boolean): readonly Row[] {
+/**
+ * The scrolls opened last, then what went to the trash, what else the user changed, what servants wrote, and what has
+ * been in the trash since before the last version.
+ */
+function useRows(changes: readonly WorkingChange[], unfolded: readonly string[]): readonly Row[] {
   const files = vaultState.use((vault) => vault.files);
   const { recent } = useFocusedTabs();
   const rows = useMemo(() => {
@@ -138,14 +147,23 @@ function useRows(changes: readonly WorkingChange[], showsServants: boolean): rea
         return { key: path, path, change };
       });
     const others = [...left].map(([key, change]) => ({ key, path: change.path, change }));
-    const gone = others.filter(({ change }) => change.trashed !== undefined);
+    const gone = others.filter(({ change }) => change.trashed !== undefined && !change.isOld);
+    const old = others.filter(({ change }) => change.isOld);
     const there = others.filter(({ change }) => change.trashed === undefined);
     const own = there.filter(({ path }) => !isWithin(path, servantsFolder));
     const written = there.filter(({ path }) => isWithin(path, servantsFolder));
-    if (written.length < 2) return [...opened, ...gone, ...own, ...written];
-    const fold = { folded: written.length };
-    return [...opened, ...gone, ...own, fold, ...(showsServants ? written : [])];
-  }, [changes, recent, files, showsServants]);
+    const fold = (key: string, folded: readonly ScrollRow[], least: number): readonly Row[] => {
+      if (folded.length < least) return folded;
+      return [{ key, folded: folded.length }, ...(unfolded.includes(key) ? folded : [])];
+    };
+    return [
+      ...opened,
+      ...gone,
+      ...own,
+      ...fold(servantsFold, written, 2),
+      ...fold(trashFold, old, 1),
+    ];
+  }, [changes, recent, files, unfolded]);
   useEffect(() => {
     void loadModifiedTimes(
       rows.flatMap((row) => ('folded' in row || row.change ? [] : [row.path])),

@@ -12,7 +12,6 @@ import {
   logFile,
   renamedFile,
   showVersions,
-  trashedFile,
   versionsStore,
   workingFile,
   type VersionEntry,
@@ -61,7 +60,6 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
   await finishCommit(session);
   const working = await workingFile.read(session);
   const renamed = await renamedFile.read(session);
-  const trashed = await trashedFile.read(session);
   let count = 0;
   const { hashes, failures } = await keepContents([...working.keys()], session, (kept) => {
     count += kept.length;
@@ -82,7 +80,6 @@ async function record(message: string, session: VaultSession): Promise<VersionEn
   const version = { id, at, message, changes, ...(moved.size > 0 && { renamed: moved }) };
   await logFile.change(session, ({ versions }) => ({ versions: [...versions, version] }));
   await beginAnew({ changes: examined, renamed }, session);
-  await trashedFile.change(session, (latest) => without(latest, trashed));
   return version;
 }
 

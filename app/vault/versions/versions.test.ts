@@ -58,9 +58,10 @@ async function openWindow(vault: MemoryVault) {
       editDoc(path, text);
       expect(await saveDoc(path)).toBe(true);
     },
-    /** What the list of changes says, and how many lines each brought and took. */
+    /** What the list says of changes since the last version, and how many lines each brought and took. */
     async list() {
-      const rows = (await workingChanges()).map(async (change) => {
+      const fresh = (await workingChanges()).filter(({ isOld }) => !isOld);
+      const rows = fresh.map(async (change) => {
         const { added, removed } = await changes.changeCounts(change);
         const path = change.oldPath ? `${change.oldPath} → ${change.path}` : change.path;
         return `${change.kind} ${path} +${added} -${removed}`;
@@ -132,8 +133,6 @@ describe('the history', { timeout: 30_000 }, () => {
     expect(json(vault, 'log')).toMatchObject({
       versions: [{ id: version?.id, message: '첫 기록' }],
     });
-    expect(await window.list()).toEqual([]);
-    expect(json(vault, 'trashed')).toEqual({});
     expect(await window.versionTexts('a.md')).toEqual([
       '첫 기록: 하나\n셋\n넷',
       '처음 고치기 전: 하나\n둘',
@@ -147,6 +146,14 @@ describe('the history', { timeout: 30_000 }, () => {
     const [, first] = window.versionsOf('a.md');
     await window.restoreVersion('a.md', first?.hash ?? '');
     expect(vault.text('a.md')).toBe('하나\n둘');
+
+    // The version tells that it went; it can still come back.
+    const [old, ...others] = (await window.workingChanges()).filter(({ isOld }) => isOld);
+    if (!old) throw new Error('No row');
+    expect([old.path, others]).toEqual(['b.md', []]);
+    expect(await window.discardChange(old)).toBe('b.md');
+    expect(vault.text('b.md')).toBe('비');
+    await vi.waitFor(() => expect(json(vault, 'trashed')).toEqual({}));
   });
 
   test('every change can be undone', async () => {

@@ -20,6 +20,8 @@ export interface WorkingChange {
   readonly oldPath?: string;
   /** Where it lies in the trash. */
   readonly trashed?: string;
+  /** It went there before the last version, which tells of that already. */
+  readonly isOld?: boolean;
 }
 
 type Past = Pick<WorkingChange, 'from' | 'oldPath'>;
@@ -48,7 +50,10 @@ function findPasts(files: readonly string[], versions: WorkingSet): ReadonlyMap<
 const emptyHash = 'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855';
 const byName = new Intl.Collator('ko', { numeric: true });
 
-/** All changes since the last version, sorted by path. Scrolls that are not indexed yet are left out. */
+/**
+ * All changes since the last version, and all that can come back from the trash, sorted by path. Scrolls that are not
+ * indexed yet are left out.
+ */
 export function workingChanges(
   files: readonly string[],
   versions: WorkingSet = versionsStore.get(),
@@ -64,7 +69,9 @@ export function workingChanges(
   }
   const trashed = [...versions.trashed].map(([place, path]): WorkingChange => {
     const from = pasts.get(place)?.from ?? '';
-    return { kind: 'removed', path, from, to: '', trashed: place };
+    // Where a name is used again, only the first one's move is known.
+    const isOld = !versions.renamed.has(place) && !versions.working.has(path);
+    return { kind: 'removed', path, from, to: '', trashed: place, isOld };
   });
   return [...pairMoves(changes), ...trashed].sort((a, b) => byName.compare(a.path, b.path));
 }
