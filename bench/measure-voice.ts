@@ -41,10 +41,11 @@ export async function measureVoice(browser: Browser): Promise<Map<string, string
   await page.goto(shell.address);
   await pickFolder(page);
   await page.getByRole('button', { name: '서번트', exact: true }).click();
-  const field = page.getByRole('textbox', { name: '아리에게 말하기' }).first();
+  const stage = page.getByRole('tabpanel', { name: '서번트', exact: true });
+  const field = stage.getByRole('textbox', { name: '아리에게 말하기' });
   await field.fill('이야기 하나 해 줘');
   await field.press('Enter');
-  await page.getByText('읽는 중').first().waitFor();
+  await stage.getByText('읽는 중').waitFor();
   await page.waitForTimeout(5_000);
   const times = await page.evaluate((): readonly number[] => Reflect.get(globalThis, 'times'));
   const sorted = times.toSorted((one, other) => one - other);

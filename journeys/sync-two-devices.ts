@@ -52,6 +52,42 @@ test('what is written on one device is on the other, and the site can read none 
   await expect(second.getByRole('treeitem', { name: '장보기' })).toHaveCount(1);
 });
 
+test('a scroll that another device throws away stays with whoever writes in it, and only there', async ({
+  accounts,
+}) => {
+  const first = await accounts.openDevice();
+  await signUp(first, 'haru@deungdae.kr');
+  await startVault(first, '일기', '처음');
+  const second = await accounts.openDevice();
+  await signIn(second, 'haru@deungdae.kr');
+  await second.getByRole('button', { name: '내 볼트' }).click();
+  await openScroll(second, '일기');
+  await expect(editor(second)).toHaveText('처음');
+  const throwAway = async () => {
+    await treeItem(first, '일기').click({ button: 'right' });
+    await first.getByRole('menuitem', { name: '지우기' }).click();
+    await first.getByRole('menuitem', { name: '정말 휴지통으로' }).click();
+    await expect(treeItem(second, '일기')).toBeHidden();
+  };
+
+  await write(second, 'Control+Home', '다음 ');
+  await expect(editor(first)).toHaveText('다음 처음');
+  // Nothing waits to be saved, and yet somebody is writing.
+  await second.keyboard.type('x');
+  await second.keyboard.press('Backspace');
+  await throwAway();
+  await second.keyboard.type('글 ');
+  await expect(editor(second)).toBeFocused();
+  await expect(editor(second)).toHaveText('다음 글 처음');
+  await openScroll(first, '일기');
+  await expect(editor(first)).toHaveText('다음 글 처음');
+
+  // Nobody writes any more.
+  await second.waitForTimeout(6_000);
+  await throwAway();
+  await expect(second.getByRole('tab', { name: '일기' })).toBeHidden();
+});
+
 test('who writes on a new phone before all has come gets it, and keeps the words', async ({
   accounts,
 }) => {

@@ -1,6 +1,6 @@
 import { onRename, type Renames } from '~/vault/changes';
 import { followRenames } from '~/vault/documents/document-buffers';
-import { unsavedDocs } from '~/vault/documents/documents';
+import { docsInHand } from '~/vault/documents/documents';
 import { changeFileList } from '~/vault/files/file-list';
 import { isInTrash } from '~/vault/files/trash';
 import { currentSession, type VaultSession } from '~/vault/session';
@@ -42,7 +42,7 @@ export function startOtherWindows(): () => void {
  * go on, and the scroll is there again, as after any other deletion.
  */
 function withoutTyped(session: VaultSession, renames: Renames): Renames {
-  const typed = new Set(unsavedDocs(session));
+  const typed = new Set(docsInHand(session));
   return new Map([...renames].filter(([from, to]) => !isInTrash(to) || !typed.has(from)));
 }
 

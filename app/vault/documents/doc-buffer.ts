@@ -1,3 +1,4 @@
+import { second } from '~/base/durations';
 import { makeQueue } from '~/base/queue';
 import { joinFrontMatter, parseFrontMatter } from '~/grammar/front-matter';
 
@@ -27,6 +28,9 @@ export interface TypedText {
   toString(): string;
 }
 
+/** Who presses no key for so long doesn't write any more. */
+const longestPause = 5 * second;
+
 let lastId = 0;
 
 /**
@@ -51,6 +55,8 @@ export class DocBuffer {
   #body = '';
   /** What an editor handed over and nobody has read yet: at each key, that would take too long. */
   #typed: TypedText | null = null;
+  /** When that was last, in ms of the page. */
+  #typedAt = -Infinity;
   /** Both parts together, once somebody needed them. */
   #text: string | null = null;
 
@@ -115,8 +121,16 @@ export class DocBuffer {
     return this.#typed !== null;
   }
 
+  /** The user is in the midst of writing here, though every word may be in the file by now. */
+  get isWrittenIn(): boolean {
+    // Whoever went to another window may throw away there what they have just written here.
+    const isHere = typeof document === 'undefined' || document.hasFocus();
+    return isHere && performance.now() - this.#typedAt < longestPause;
+  }
+
   type(body: TypedText): void {
     this.#typed = body;
+    this.#typedAt = performance.now();
   }
 
   /** Sets another text. True when that changed what is shown. */

@@ -104,6 +104,12 @@ export const unsavedDocs = (session = currentSession()): readonly string[] =>
     .filter((buffer) => buffer.dirty)
     .map((buffer) => buffer.path);
 
+/** The paths of scrolls that stay when others delete their files: who writes in them goes on. */
+export const docsInHand = (session = currentSession()): readonly string[] =>
+  buffersOf(session)
+    .filter((buffer) => buffer.dirty || buffer.isWrittenIn)
+    .map((buffer) => buffer.path);
+
 /** The buffer that stands under exactly this path, if there is one. */
 export const bufferAt = (session: VaultSession | null, path: string): DocBuffer | undefined =>
   session ? docsOf(session).buffers.get(path) : undefined;

@@ -22,10 +22,12 @@ const goneAfter = 1_000;
 /** Takes in the file's current text. Only for jobs that run `inTurn`. */
 export async function reloadDoc(buffer: DocBuffer): Promise<void> {
   buffer.stale = true;
+  // Looking for a file that is gone takes longer than some pauses.
+  const { isWrittenIn } = buffer;
   const found = await findFile(buffer);
   const isNews = found?.hash !== buffer.file?.hash || buffer.unanswered.length > 0;
   if (isNews && (found || buffer.file)) {
-    await takeIn(buffer, found);
+    await takeIn(buffer, found, { isWrittenIn });
     // Who goes on with a record finds a scroll that moved since by the text that it had last.
     await renewRecord(buffer);
   }
@@ -67,11 +69,13 @@ const contentOf = ({ text, hash, bom }: VaultText): FileContent => ({
 export async function takeIn(
   buffer: DocBuffer,
   found: VaultText | null,
-  isByUser = false,
+  { isByUser = false, isWrittenIn = false } = {},
 ): Promise<void> {
   const file = found ? contentOf(found) : noFile;
+  const isKept = !found && isWrittenIn;
   if (!buffer.dirty) {
-    return adopt(buffer, file, file.text, { isDamaged: found?.damaged, isByUser });
+    const text = isKept ? buffer.text : file.text;
+    return adopt(buffer, file, text, { isDamaged: found?.damaged, isByUser });
   }
   if (found?.damaged) {
     // Nothing may be written over it, so what was typed gets a file of its own.
@@ -88,7 +92,7 @@ export async function takeIn(
     await writeCopy(buffer, withMark(found.text, found.bom));
   }
   // Who writes in a scroll that is gone keeps all that he sees.
-  const text = merged === null || (!found && merged !== '') ? buffer.text : merged;
+  const text = merged === null || isKept || (!found && merged !== '') ? buffer.text : merged;
   // A shell has ended all that was sent to it. Elsewhere a save can still arrive, until somebody writes.
   const isSame = file.hash === buffer.file?.hash && common === known.file;
   if (written || !isSame || text === file.text) buffer.unanswered = [];

@@ -167,16 +167,20 @@ describe('changes by others', () => {
     expect(vault.text(path)).toBe(both);
   });
 
-  test('a file deleted while a sentence is unsaved comes back with all the text', async () => {
+  test.each([
+    ['a sentence is unsaved', ['처음\n다음']],
+    ['a word is being deleted', ['처']],
+    ['a letter was typed and deleted again', ['처음\nㄷ', '처음\n']],
+  ])('a file deleted while %s comes back with all the text', async (_, typed) => {
     const vault = await openVault({ [path]: '처음\n' });
     await openDoc(path);
-    editDoc(path, '처음\n다음');
+    for (const text of typed) editDoc(path, text);
     vault.outside(path, null);
-    const saved = saveDoc(path);
+    void saveDoc(path);
     // It may be on its way to another name.
     await vi.waitFor(() => expect(vi.advanceTimersByTime(1_000) && vault.text(path)).toBeDefined());
-    expect(await saved).toBe(true);
-    expect(vault.text(path)).toBe('처음\n다음');
+    expect(vault.text(path)).toBe(typed.at(-1));
+    expect(await saveDoc(path)).toBe(true);
   });
 
   test('an editor hears what changed between opening and listening', async () => {

@@ -32,6 +32,7 @@ import {
 import { startLeftWords } from './left-words';
 
 export {
+  docsInHand,
   docsInMemory,
   onDocReplaced,
   saveState,
@@ -126,7 +127,7 @@ async function writeOver(buffer: DocBuffer, found: VaultText | null, text: strin
   const hash = await writeFile(buffer, text, found ?? noFile);
   // The text is in the file. Should joining it with the typing fail now, the next save does it again.
   const written = { text, hash, bom, damaged: false };
-  if (buffer.file) await takeIn(buffer, written, true).catch(() => undefined);
+  if (buffer.file) await takeIn(buffer, written, { isByUser: true }).catch(() => undefined);
 }
 
 const mostAttempts = 5;

@@ -84,7 +84,7 @@ export class StormBrowser {
     const page = {
       id: `w${++this.#count}`,
       window: new EventTarget(),
-      document: new EventTarget(),
+      document: Object.assign(new EventTarget(), { hasFocus: () => true }),
       isOver: false,
       databases: new Set<IDBDatabase>(),
     };

@@ -41,7 +41,7 @@ export function stopTime(): () => void {
 export function openBrowser(): () => void {
   const stored = new Map<string, string>();
   vi.stubGlobal('window', new EventTarget());
-  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hasFocus: () => true }));
   vi.stubGlobal('localStorage', {
     get length() {
       return stored.size;

@@ -2,7 +2,8 @@ import { joinStops } from '~/base/join-stops';
 import { journalDate } from '~/grammar/places';
 import { isListedPath } from '~/grammar/vault-files';
 import { onRename } from '~/vault/changes';
-import { closeDoc, unsavedDocs } from '~/vault/documents/documents';
+import { closeDoc, docsInHand, findMissingDocs } from '~/vault/documents/documents';
+import { isListed } from '~/vault/files/file-list';
 import { currentSession, vaultState } from '~/vault/session';
 
 import { isFileTab } from './tab-ids';
@@ -23,8 +24,11 @@ function followFileList(): () => void {
     if (!listed || files === checked) return;
     checked = files;
     // What is typed while its scroll goes into the trash is saved there, without a tab.
-    const unsaved = new Set(unsavedDocs().filter(isListedPath));
-    dropMissingTabs(files, (path) => unsaved.has(path) || journalDate(path) !== null);
+    const kept = docsInHand().filter((path) => isListedPath(path) && !isListed(path));
+    dropMissingTabs(files, (path) => kept.includes(path) || journalDate(path) !== null);
+    // They are saved anew. Another window may have been the one to hear that their files went.
+    const session = currentSession();
+    if (session && kept.length > 0) void findMissingDocs(session, files);
   });
 }
 
