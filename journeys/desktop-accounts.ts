@@ -23,6 +23,7 @@ onSite(
     await page.getByRole('button', { name: '내 볼트' }).click();
     await openScroll(page, '장보기');
     await expect(editor(page)).toHaveText('우유');
+    await page.keyboard.press('Control+Home');
     await page.keyboard.type('흰 ');
     await expect(editor(browser)).toHaveText('흰 우유');
 
