@@ -62,8 +62,9 @@ test('a game of chess begins with an opening, and waits for its engine', async (
 
   await stage.getByRole('textbox', { name: '유나에게 말하기' }).fill('잘 두네');
   await page.keyboard.press('Enter');
-  await expect.poll(() => model.asks.at(-1)?.prompt).toContain('잘 두네');
-  expect(model.asks.at(-1)?.prompt).toContain('[지금 있는 곳]');
+  // Before it answers, the servant thinks about what was said.
+  const answered = () => model.asks.find(({ prompt }) => prompt.includes('방금 한 말]\n잘 두네'));
+  await expect.poll(() => answered()?.prompt).toContain('[지금 있는 곳]');
   await page.goto('about:blank');
   await shell.close();
   await model.close();
