@@ -5,7 +5,7 @@ import type { LabFlags } from '../song/device-choices';
 import type { SongDraws } from '../song/song-draws';
 import { addNode, type LinkRecord, type NodeRecord, type SongState } from '../song/song-records';
 import { barsOfWave, type PartId } from '../tables/device-names';
-import { partShape, plainNode } from './new-node';
+import { partShape, placeBeside, plainNode } from './new-node';
 import { everyStep, stepsOf } from './step-masks';
 
 type Patch = (song: SongState, draws: SongDraws) => SongState | undefined;
@@ -89,7 +89,8 @@ function addPart(
   const y = clamp(change.y, 0.06, 0.94);
   const steps = { len: 8, pat: everyStep(8), div: 8 };
   const plain = plainNode(song, draws, beside, y);
-  const node = { ...plain, ...partShape(part), ...steps, ...change, y };
+  const place = { x: placeBeside(song.nodes, { x: beside, y }), y };
+  const node = { ...plain, ...partShape(part), ...steps, ...change, ...place };
   const [a, b] = link.type === 'feed' ? [id, node.id] : [node.id, id];
   const { len, pat } = node;
   const next = addNode(song, { ...node, free: { len, pat } });

@@ -99,6 +99,24 @@ export const withOwnPattern = (node: NodeRecord, pattern: StepPattern): NodeReco
   useMot: false,
 });
 
+/** How far a node with a place of its own may step aside, as shares of the board. */
+const steps = [0, 0.07, -0.07, 0.14, -0.14];
+
+/**
+ * The place across the board, or the nearest beside it where no other node would cover this one. It draws nothing, so
+ * that numbers keep their songs.
+ */
+export function placeBeside(
+  nodes: readonly NodeRecord[],
+  { x, y }: { readonly x: number; readonly y: number },
+): number {
+  const isFree = (place: number) =>
+    place > 0.03 &&
+    place < 0.97 &&
+    nodes.every((node) => Math.hypot(node.x - place, 0.9 * (node.y - y)) > 0.06);
+  return steps.map((step) => x + step).find(isFree) ?? x;
+}
+
 /** A node that plays a part of the song: it follows the song's steps, not a loop. */
 export function newRoleNode(
   song: SongState,
@@ -109,6 +127,7 @@ export function newRoleNode(
   const len = barSteps(song);
   return {
     ...withOwnPattern(newNode(song, draws, x, y), { len, pat: everyStep(len) }),
+    x: placeBeside(song.nodes, { x, y }),
     mot: null,
     div: 16,
     fx: 'none',

@@ -48,6 +48,15 @@ describe.each([...musicMoods, openMood])('$name', ({ name, style }) => {
     for (const song of songs) expect(faultsOf(song)).toEqual([]);
   });
 
+  it('leaves every node of a board with room in sight', () => {
+    for (const { nodes } of songs.filter((song) => song.nodes.length <= 16)) {
+      const covered = nodes.filter((node, at) =>
+        nodes.slice(at + 1).some(({ x, y }) => Math.hypot(x - node.x, 0.9 * (y - node.y)) < 0.03),
+      );
+      expect(covered).toEqual([]);
+    }
+  });
+
   it('uses all that it may use', () => {
     const fields = new Set(
       songs.flatMap(({ nodes }) => nodes.flatMap((node) => Object.keys(node))),

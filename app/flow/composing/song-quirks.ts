@@ -8,7 +8,7 @@ import {
   type StepPattern,
 } from '../song/song-records';
 import type { Quirk } from '../tables/music-moods';
-import { grainOfKind, isPicked, newNode, withOwnPattern } from './new-node';
+import { grainOfKind, isPicked, newNode, placeBeside, withOwnPattern } from './new-node';
 import { spreadSteps } from './step-masks';
 
 /** Changes one thing in a new song that its mood doesn't ask for. */
@@ -75,8 +75,12 @@ function anyNode(
 export const addLoop = (
   song: SongState,
   draws: SongDraws,
-  { x, y }: { readonly x: number; readonly y: number },
+  place: { readonly x: number; readonly y: number },
   pattern: StepPattern,
   change: Partial<NodeRecord>,
 ): SongState =>
-  addNode(song, { ...withOwnPattern(newNode(song, draws, x, y), pattern), ...change });
+  addNode(song, {
+    ...withOwnPattern(newNode(song, draws, place.x, place.y), pattern),
+    x: placeBeside(song.nodes, place),
+    ...change,
+  });
