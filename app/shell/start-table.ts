@@ -4,6 +4,7 @@ import { phoneShell } from '~/base/phone-door';
 import { startQuestMoves } from '~/notes/quests/scroll-to-scroll';
 import { installSoundClickHook } from '~/sound/click-sounds';
 import { accountStore } from '~/sync/account/account-store';
+import { startAccount } from '~/sync/account/start-account';
 import { forgetDesktopAuth } from '~/sync/return/pending-return';
 import { startHeldKeys } from '~/ui/held-keys';
 import { isPhoneLayout } from '~/ui/phone-width';
@@ -114,12 +115,8 @@ const services: readonly Service[] = [
     start: async () => {
       await afterFirstText();
       // Who has no vault yet waits for the way in.
-      const [links, account] = await Promise.all([
-        import('~/sync/account/mail-links'),
-        import('~/sync/account/start-account'),
-      ]);
-      links.handleAuthLinks();
-      await account.startAccount();
+      (await import('~/sync/account/mail-links')).handleAuthLinks();
+      await startAccount();
       (await import('~/sync/wiring/sync-triggers')).startSyncTriggers();
     },
   },
