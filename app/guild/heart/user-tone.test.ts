@@ -31,6 +31,15 @@ test.each([
   ['나는 왜 이렇게 멍청하지. 너는 멍청이야', true],
   ['나 멍청한가 봐', false],
   ['우리 팀장 진짜 멍청해', false],
+  ['상사가 나보고 병신이래', false],
+  ['너 병신이야?', true],
+  ['병신아', true],
+  ['오늘 회의 진짜 짜증나게 하네', false],
+  ['왜 자꾸 짜증나게 하니', true],
+  ['너 진짜 쓸모없는 놈이야', true],
+  ['쓸모없는 것', true],
+  ['쓸모없는 거 다 버렸어', false],
+  ['그냥 꺼져 버려', true],
 ])('%s is meant to hurt: %s', (message, isRude) => {
   expect(isRudeMessage(message)).toBe(isRude);
 });

@@ -126,6 +126,7 @@ function TraitPentagon({ traits, now, nowText, onPick }: TraitPentagonProps) {
         viewBox={`${box.x} ${box.y} ${box.width} ${box.height}`}
         role="group"
         aria-label="기질"
+        data-swipe-lock
         onPointerDown={(event) => {
           if (event.button !== 0) return;
           event.currentTarget.setPointerCapture(event.pointerId);
