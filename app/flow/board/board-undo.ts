@@ -3,25 +3,8 @@ import { notice } from '~/ui/notices';
 import { followLines } from '../composing/line-nodes';
 import { audioNow, playOf, type Band } from '../playing/band';
 import { onGrid, stepLength } from '../playing/bar-grid';
-import type { NodeRecord, SongState } from '../song/song-records';
-import type { Board, BoardEdit } from './board';
-
-const mostEdits = 60;
-
-/**
- * Keeps how the board was before a change by hand. Gestures that change nothing keep nothing. `settings` are those
- * of the song that change with it.
- */
-export function pushUndo(
-  { band, undo }: Board,
-  before: BoardEdit = band.song.get(),
-  settings: Partial<SongState> = {},
-): void {
-  const edits = undo.draws === band.draws ? undo.edits : [];
-  const { nodes, links } = before;
-  const edit: BoardEdit = { ...settings, nodes, links };
-  Object.assign(undo, { edits: [...edits, edit].slice(-mostEdits), draws: band.draws });
-}
+import type { NodeRecord } from '../song/song-records';
+import type { Board } from './board';
 
 export function undoEdit({ band, undo }: Board): void {
   const last = undo.draws === band.draws ? undo.edits.at(-1) : undefined;

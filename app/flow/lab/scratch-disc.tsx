@@ -90,6 +90,7 @@ function Disc({ band }: { readonly band: Band }) {
       aria-valuenow={playing && !isHeld ? 1 : 0}
       aria-valuetext={isHeld ? '손에 잡힘' : playing ? '도는 중' : '멈춤'}
       title="잡고 돌리면 스크래치 — 시계 방향이 앞으로, 반대가 뒤로"
+      data-swipe-lock
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onLostPointerCapture={letGo}
