@@ -138,6 +138,7 @@ export function SignInForm({ lead }: SignInFormProps) {
           onClick={() => {
             setIsNew(!isNew);
             setMailedTo('');
+            forgetAccountError();
           }}
         >
           {isNew ? '이미 계정이 있어요 — 로그인' : '계정이 없나요? 이메일로 가입'}
