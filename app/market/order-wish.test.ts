@@ -156,6 +156,8 @@ test.each([
   '회의록 3주 정리해 줘',
   '엔비디아 올랐으니 밥 사줘',
   'usb 사줘',
+  '애플 주스 2병 사줘',
+  '아마존에서 책 2권 사줘',
 ])('%s: no order', (text) => expect(wish(text)).toBeNull());
 
 test('without a live market only listed names count', () => {

@@ -130,8 +130,9 @@ export function parseOrderIntent(
     if (ticker) return ticker;
     const name = [...before.matchAll(new RegExp(names, 'gi'))].at(-1);
     const kinds = wordKinds(withoutAmounts(before.slice(name && name.index + name[0].length)));
-    // After a name other things may be told of it: "테슬라 신차 좋네".
-    if (name ? kinds.at(-1) === 'name' : kinds.includes('name')) return undefined;
+    // After a name other things may be told of it: "테슬라 신차 좋네", but not "애플 주스 2병".
+    if (name ? kinds.findLast((each) => each !== 'plain') === 'name' : kinds.includes('name'))
+      return undefined;
     return findNamedSymbol(name?.[0] ?? text, known);
   };
 

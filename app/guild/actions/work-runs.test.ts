@@ -92,10 +92,16 @@ test('the receipt tells what stands in the file now', async () => {
 
 test('what fits several lines is asked for, and what is too much is refused', async () => {
   const washing = await run('done', '빨 래', '빨래 다 했어');
-  expect(washing).toEqual({ did: expect.stringContaining('"빨래"') });
+  expect(washing).toMatchObject({ receipt: '빨래 · 끝냄' });
   expect(await run('done', '보', '보 끝')).toEqual({ candidates: ['보고서', '보고서 초안'] });
   expect(workRefusal(['보고서', '보고서 초안'], '아리')).toContain('— 보고서 / 보고서 초안. 어느');
-  for (const message of ['등대 청소', '내일 장보기', '낼 장보기', '장보기 #집', '세 시에 장보기']) {
+  for (const message of [
+    '등대 청소',
+    '내일 장보기',
+    '낼 장보기',
+    '장보기 #집',
+    '오늘까지 장보기',
+  ]) {
     expect(await run('add', '장보기', message)).toEqual({ candidates: [] });
   }
   expect(await run('todo', '옛 숙제', '옛 숙제 다시')).toEqual({ candidates: [] });
