@@ -1,3 +1,4 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
@@ -74,6 +75,23 @@ it('fetches a screen once, and again after a failure', async () => {
   drawPage(<Map name="부두" />);
   expect(document.querySelector('main')?.textContent).toBe('지도: 부두');
   expect(load).toHaveBeenCalledTimes(2);
+});
+
+it('shows a screen whose code arrives in the moment in which it is first drawn', async () => {
+  const arrival = Promise.withResolvers<() => string>();
+  const Map = lazyScreen(() => arrival.promise);
+  void Map.preload();
+  const Page = () => {
+    const [isOpen, setOpen] = useState(false);
+    useLayoutEffect(() => {
+      if (isOpen) arrival.resolve(() => '지도');
+    }, [isOpen]);
+    // Not within a press, after which React does all at once.
+    useEffect(() => void setTimeout(() => setOpen(true)), []);
+    return isOpen && <Map />;
+  };
+  drawPage(<Page />);
+  await expect.element(page.getByText('지도')).toBeVisible();
 });
 
 it('fetches expected screens one after another, and what is asked for meanwhile at once', async () => {

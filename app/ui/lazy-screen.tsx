@@ -65,8 +65,10 @@ export function lazyScreen<Props extends object>(
       tries: 0,
     });
     const { tries, error } = state;
+    // It may arrive after this was drawn and before the effect runs.
+    const isDrawn = Loaded !== undefined;
     useEffect(() => {
-      if (Loaded) return undefined;
+      if (isDrawn) return undefined;
       let isShown = true;
       const tell = (next: { readonly error?: unknown }) => isShown && setState({ ...next, tries });
       fetchOnce().then(
@@ -76,7 +78,7 @@ export function lazyScreen<Props extends object>(
       return () => {
         isShown = false;
       };
-    }, [tries]);
+    }, [isDrawn, tries]);
     if (Loaded) return <Loaded {...props} />;
     if (error === undefined) return waiting;
     return (
