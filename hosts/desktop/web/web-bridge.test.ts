@@ -41,6 +41,8 @@ const site = createServer(({ url = '' }, response) => {
   if (url === '/silent') return;
   const isFile = url.endsWith('.zip');
   response.setHeader('content-type', isFile ? 'application/zip' : 'text/html; charset=utf-8');
+  // Going back reads the page anew, in every browser.
+  response.setHeader('cache-control', 'no-store');
   const text = pages[url] ?? `<title>${decodeURIComponent(url)}</title><p>${'글'.repeat(13_000)}`;
   setTimeout(() => response.end(text), url === '/state' ? 500 : 0);
 });
