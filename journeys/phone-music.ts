@@ -1,5 +1,5 @@
 import { expect } from './set-up/journey';
-import { test } from './set-up/phone';
+import { swipe, test } from './set-up/phone';
 import { runCommand } from './set-up/workspace';
 
 test('a finger places nodes, opens and joins them, and changes nothing else', async ({ phone }) => {
@@ -35,6 +35,15 @@ test('a finger places nodes, opens and joins them, and changes nothing else', as
   // What is taken back is the link, not the last node.
   await stage.getByRole('button', { name: '되돌리기' }).tap();
   await expect(nodes).toHaveCount(3);
+
+  // On the record, a finger scratches. It doesn't draw a pane over the stage.
+  await stage.getByRole('button', { name: /^시험/ }).tap();
+  await stage.getByRole('switch', { name: /스크래치/ }).tap();
+  await stage.getByRole('button', { name: '닫기' }).tap();
+  const record = stage.getByRole('slider', { name: '스크래치' });
+  const { x = 0, y = 0, width = 0 } = (await record.boundingBox()) ?? {};
+  await swipe(page, [x + width / 2, y + 10], [x + width / 2 + 110, y + 20]);
+  await record.tap();
 
   // An open drawer stays below the panes.
   await stage.getByRole('button', { name: '화성', exact: true }).tap();

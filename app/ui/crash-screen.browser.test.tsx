@@ -78,13 +78,14 @@ it('fetches a screen once, and again after a failure', async () => {
 });
 
 it('shows a screen whose code arrives in the moment in which it is first drawn', async () => {
-  const arrival = Promise.withResolvers<() => string>();
-  const Map = lazyScreen(() => arrival.promise);
+  let arrive = (_screen: () => string) => {};
+  const arrival = new Promise<() => string>((resolve) => (arrive = resolve));
+  const Map = lazyScreen(() => arrival);
   void Map.preload();
   const Page = () => {
     const [isOpen, setOpen] = useState(false);
     useLayoutEffect(() => {
-      if (isOpen) arrival.resolve(() => '지도');
+      if (isOpen) arrive(() => '지도');
     }, [isOpen]);
     // Not within a press, after which React does all at once.
     useEffect(() => void setTimeout(() => setOpen(true)), []);

@@ -104,6 +104,22 @@ it('closes the top layer only, and keeps the keyboard in it', async () => {
   await expect.poll(() => layerStore.get()).toEqual([]);
 });
 
+it('has the focus before the page below closes, so that screen readers hear where it went', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const opener = button('여는 단추');
+  const sure = confirm('영영 지워요.');
+  await expect.poll(focused).toBe('확인');
+  expect(opener.closest('[inert]')).toBeNull();
+  opener.focus();
+  expect(focused()).toBe('확인');
+  vi.runAllTimers();
+  expect(opener.closest('[inert]')).not.toBeNull();
+  vi.useRealTimers();
+  await escape();
+  expect(await sure).toBe(false);
+  expect(opener.closest('[inert]')).toBeNull();
+});
+
 it('keeps what a search found while a syllable is only half written', async () => {
   void pick({ items: ['바다', '산'].map((label) => ({ label, value: label })) });
   await expect.element(page.getByRole('combobox')).toHaveFocus();

@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
 
 import { marketErrorText, type BrokerOrder, type MarketPosition } from '~/base/market-door';
+import { useKeptFocus } from '~/ui/kept-focus';
 
 import { cancelOrder } from '../market-account';
 import { portfolioStore } from '../market-stores';
@@ -144,8 +145,12 @@ interface AccountTableProps {
   readonly children: ReactNode;
 }
 
+/** From a row that goes, the focus goes to the symbol of another one. Its button would take back that order, too. */
 const AccountTable = ({ className = '', columns, children }: AccountTableProps) => (
-  <table className={`vk-account-table ${className}`}>
+  <table
+    ref={useKeptFocus<HTMLTableElement>('td > button:not(.vk-button)')}
+    className={`vk-account-table ${className}`}
+  >
     <thead>
       <tr>
         {columns.map((column) => (

@@ -42,7 +42,7 @@ export function CandleChart({ symbol, frame, quote }: CandleChartProps) {
   const bar = (hovered === null ? null : findBarAt(bars, hovered)) ?? bars.at(-1);
   return (
     <div className="vk-candles">
-      <div ref={place} />
+      <div ref={place} data-swipe-lock />
       {bar && <Legend bar={bar} />}
       {note && <p className="vk-candle-note">{note}</p>}
     </div>

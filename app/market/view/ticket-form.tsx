@@ -73,12 +73,7 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
   }, [place, news]);
 
   return (
-    <div
-      ref={place}
-      className="vk-ticket"
-      // Enter that is held down presses one button, not the next one, too.
-      onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
-    >
+    <div ref={place} className="vk-ticket">
       {asked ? (
         <OrderQuestion
           {...asked}

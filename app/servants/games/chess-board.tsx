@@ -75,9 +75,9 @@ type LastMoveProps = { readonly game: ChessGame } & Pick<
   'captured'
 >;
 
-function LastMove({ game: { moves, opponentName }, captured }: LastMoveProps) {
+function LastMove({ game: { moves, opponentName, result }, captured }: LastMoveProps) {
   const last = moves.at(-1);
-  const note = last && describeChessMove({ ...last, captured }, opponentName);
+  const note = last && describeChessMove({ ...last, captured, end: result?.how }, opponentName);
   const told = useAnnounced<HTMLParagraphElement>(
     note ? [`${note.who} ${last.san}`, ...note.notes].join(' · ') : '',
   );

@@ -10,6 +10,7 @@ it.each([
   [{ san: 'O-O', by: 'servant' }, '유나 O-O · 킹 쪽 캐슬링'],
   [{ san: 'O-O-O#', by: 'user' }, '나 O-O-O# · 외통수 · 퀸 쪽 캐슬링'],
   [{ san: 'bxa8=N', by: 'user', captured: 'r' }, '나 bxa8=N · 상대 룩을 잡음 · 나이트로 승진'],
+  [{ san: 'Ng8', by: 'user', end: 'repetition' }, '나 Ng8 · 같은 국면 세 번'],
 ] as const)('says what %o was', (move, text) => {
   const { who, notes } = describeChessMove(move, '유나');
   expect([`${who} ${move.san}`, ...notes].join(' · ')).toBe(text);

@@ -24,13 +24,22 @@ const promoted = new Map([
   ['Q', pieces.q],
 ]);
 
+const drawWords = new Map([
+  ['stalemate', '둘 수가 없음'],
+  ['repetition', '같은 국면 세 번'],
+  ['insufficient', '이길 말이 모자람'],
+  ['fifty', '50수 규칙'],
+]);
+
 interface ShownMove extends Pick<ChessMove, 'san' | 'by'> {
   readonly captured?: PieceSymbol | undefined;
+  /** What the game ended with, if this was its last move. */
+  readonly end?: string | undefined;
 }
 
 /** What a move was, in words. */
 export function describeChessMove(
-  { san, by, captured }: ShownMove,
+  { san, by, captured, end = '' }: ShownMove,
   opponentName: string,
 ): { readonly who: string; readonly notes: readonly string[] } {
   const isUsers = by === 'user';
@@ -40,6 +49,7 @@ export function describeChessMove(
     san.includes('#') ? '외통수' : san.includes('+') && '체크',
     san.startsWith('O-O-O') ? '퀸 쪽 캐슬링' : san.startsWith('O-O') && '킹 쪽 캐슬링',
     made && `${made} 승진`,
+    drawWords.get(end),
   ];
   return { who: isUsers ? '나' : opponentName, notes: notes.flatMap((note) => note || []) };
 }

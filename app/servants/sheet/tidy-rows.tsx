@@ -17,6 +17,7 @@ export function TidyRows({ servant: { id, name } }: { readonly servant: ServantR
   const { length } = lines;
   const isKeptAfar = !isClearable(lines);
   const isAnswering = useAnswering(id);
+  const canClear = length > 0 && !isKeptAfar && !isAnswering;
   const [isAsking, setIsAsking] = useState(false);
   const [error, setError] = useSheetFailure();
   const run = async (action: () => Promise<unknown>) => {
@@ -56,8 +57,9 @@ export function TidyRows({ servant: { id, name } }: { readonly servant: ServantR
           type="button"
           className="vk-button"
           aria-label="대화 지우기"
-          disabled={length === 0 || isKeptAfar || isAnswering}
-          onClick={() => clearTalk(id)}
+          // Not disabled: the focus stays there, and not on "복제하기".
+          aria-disabled={!canClear}
+          onClick={() => canClear && clearTalk(id)}
         >
           지우기
         </button>
