@@ -28,17 +28,19 @@ async function openPhonePage(browser: Browser, address: string): Promise<Page> {
   return context.newPage();
 }
 
-/** A finger goes in a straight line. */
+/** A finger goes in a straight line, as quickly as people do it, however busy this machine is. */
 export async function swipe(
   page: Page,
   from: readonly [x: number, y: number],
   to: readonly [x: number, y: number],
 ): Promise<void> {
   const session = await page.context().newCDPSession(page);
+  let timestamp = Date.now() / 1000;
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', at?: readonly [number, number]) =>
     session.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: at ? [{ x: at[0], y: at[1] }] : [],
+      timestamp: (timestamp += 0.016),
     });
   await touch('touchStart', from);
   const steps = 8;
