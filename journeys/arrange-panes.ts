@@ -41,6 +41,9 @@ test('panes are split, filled and sized, and lie the same after loading again', 
   expect(before.map(({ tabs }) => tabs)).toEqual([['가', '다'], ['다'], ['다', '나']]);
   const [left, right] = before;
   expect(left?.place[2]).toBeLessThan(right?.place[2] ?? 0);
+  // Below a dialog nobody would see what these keys do.
+  for (const key of ['k', '\\', 'Shift+\\', 'w']) await page.keyboard.press(`Control+${key}`);
+  await page.keyboard.press('Escape');
   await page.reload();
   await expect(panes).toHaveCount(3);
   expect(await arrangement(page)).toEqual(before);

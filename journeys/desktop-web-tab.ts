@@ -69,7 +69,12 @@ test('a page is opened, written into and left beside the notes', async ({ page }
   await expect.poll(() => colour(page)).toEqual(green);
   await expect(slot.locator('img')).toBeHidden();
 
-  await address.fill('file:///etc/passwd');
+  // Who types at once, while the window has much to draw, writes over the old address.
+  await page.evaluate(() => {
+    window.requestAnimationFrame = (draw) => window.setTimeout(draw, 500, performance.now());
+  });
+  await address.click();
+  await page.keyboard.type('file:///etc/passwd');
   await address.press('Enter');
   await expect(address).toHaveAttribute('title', '/search?q=file:///etc/passwd');
 

@@ -8,7 +8,10 @@ const theme = `
   @import url('${elsewhere}/more.css');
   @font-face { font-family: '먼 글꼴'; src: url('${elsewhere}/letters.woff2'); }
   body { font-family: '먼 글꼴'; }
-  .vk-rail { background: rgb(1, 2, 3) !important; }
+  .vk-rail {
+    --line: 1px /* thin */ solid;
+    background: var(--none, rgb(1, 2, 3) url("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>"));
+  }
   input[value*='비'] { background: url('${elsewhere}/typed'); }
   @property --sky { syntax: '*'; inherits: true; initial-value: url('${elsewhere}/sky'); }
   html { --pay: none; }
@@ -20,7 +23,10 @@ const theme = `
   }
   body { background: var(--pay); }
   main { background: var(--sky) !important; }
-  .vk-rail { border-image: url('${elsewhere}/frame') 1; }`;
+  .vk-rail { border-image: url('${elsewhere}/frame') 1; }
+  @function --sun(--light: url('${elsewhere}/sun')) { result: var(--light); }
+  header { background: --sun(); }
+  footer { background: var(--none, url('${elsewhere}/end'), url('')) !important; --last: 'data:`;
 
 test('a vault dresses the page, but its style sheets neither load more nor read along', async ({
   page,
@@ -40,7 +46,17 @@ test('a vault dresses the page, but its style sheets neither load more nor read 
   await expect(rail).toHaveCSS('background-color', 'rgb(1, 2, 3)');
 
   await runCommand(page, '출력 보기');
-  for (const file of ['more.css', 'letters.woff2', 'diary', 'pay', 'frame', 'sky', 'typed']) {
+  for (const file of [
+    'more.css',
+    'letters.woff2',
+    'diary',
+    'pay',
+    'frame',
+    'sky',
+    'typed',
+    'sun',
+    'end',
+  ]) {
     await expect(page.getByText(`${elsewhere}/${file}`)).toBeVisible();
   }
   await page.keyboard.press('Control+k');

@@ -56,10 +56,16 @@ export class ToldTexts {
     const isLatest = (each: ToldText) => each === told.find(({ isBody }) => isBody === each.isBody);
     const isOver = this.#justTold.has(path) ? Infinity : performance.now();
     const { body } = parseFrontMatter(text);
+    const lengthGap = (each: ToldText) =>
+      Math.abs(each.text.length - (each.isBody ? body : text).length);
+    const inUse = told
+      .filter((each) => each.until > isOver || isLatest(each))
+      .toSorted((one, other) => lengthGap(one) - lengthGap(other));
     let source: ToldText | undefined;
     let least = Infinity;
-    for (const each of told) {
-      if (each.until <= isOver && !isLatest(each)) continue;
+    for (const each of inUse) {
+      // So much differs at least. After an hour of typing there are hundreds of texts.
+      if (lengthGap(each) >= least) break;
       const difference = differenceOf(each.text, each.isBody ? body : text);
       if (difference < least) [source, least] = [each, difference];
     }

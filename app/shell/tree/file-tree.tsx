@@ -20,6 +20,7 @@ import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { scrollOrderStore } from '~/vault/scrolls/scroll-order';
 import { vaultState } from '~/vault/session';
+import { underWay } from '~/vault/under-way';
 import { openScroll } from '~/workspace/tabs/tabs';
 import { renameInTree, treeState } from '~/workspace/tree-state';
 
@@ -83,8 +84,10 @@ export function FileTree({ active }: { readonly active: string | null }) {
 
   const press = ({ path, kind }: TreeItem, newTab: boolean) => {
     if (kind === 'folder') toggleFolder(path);
-    if (kind === 'file' && newTab) openScroll(path, undefined, { newTab });
-    else if (kind === 'file') openFromList(path);
+    // Opened while it goes to the trash, it would take another scroll's tab along.
+    if (kind !== 'file' || underWay.get().has(path)) return;
+    if (newTab) openScroll(path, undefined, { newTab });
+    else openFromList(path);
   };
   const onClick = (event: MouseEvent) => {
     if (event.target instanceof HTMLInputElement) return;

@@ -6,7 +6,7 @@ import { indexedHash } from '../note-index/note-index';
 import type { VaultSession } from '../session';
 import { tellDone } from '../under-way';
 import { keepContents } from './blobs';
-import { formerPath, renamedFile, trashedFile, versionsStore } from './version-log';
+import { formerPath, renamedFile, trashedFile, versionsStore, workingFile } from './version-log';
 
 /** The moves that are being written down. */
 const noting = new WeakMap<VaultSession, Promise<unknown>>();
@@ -19,17 +19,40 @@ export async function followMoves(renames: Renames, session: VaultSession): Prom
   const noted = [
     renamedFile.change(session, (renamed) => withMoves(renamed, renames)),
     trashedFile.change(session, (trashed) => withTrashed(trashed, renames)),
+    noteRecorded(renames, session),
   ];
   // What can't be written now goes with the next move.
   noting.set(session, Promise.allSettled(noted));
   await keepMovedTexts([...renames.values()].filter(isIndexable), session);
 }
 
+/** What this device moves was looked at before, as before any change; what another one moved was not. */
+async function noteRecorded(renames: Renames, session: VaultSession): Promise<void> {
+  const { log, working } = versionsStore.get();
+  const recorded = new Map<string, string>();
+  for (const [from, to] of renames) {
+    if (!isIndexable(to) || (working.has(from) && working.has(to))) continue;
+    const [, last] = log.findLast(({ changes }) => changes.has(from))?.changes.get(from) ?? [];
+    const hash = working.get(from) ?? (last || undefined);
+    if (hash !== undefined) recorded.set(from, hash).set(to, '');
+  }
+  if (recorded.size === 0) return;
+  await workingFile.change(session, (latest) => new Map([...recorded, ...latest]));
+}
+
 function withMoves(renamed: Renames, renames: Renames): Renames {
   // Where a scroll has moved from, the next one is new.
   const left = new Set(renamed.values());
-  const firstPath = (path: string) => renamed.get(path) ?? (left.has(path) ? '' : path);
-  const moves = [...renames].map(([from, to]) => [from, to, firstPath(from)] as const);
+  const { working } = versionsStore.get();
+  const firstPath = (path: string) => {
+    const first = renamed.get(path);
+    // What another device moved before may have no past, and begins here.
+    if (first !== undefined && working.has(first)) return first;
+    return left.has(path) ? '' : path;
+  };
+  const moves = [...renames]
+    .filter(([from, to]) => renamed.get(to) !== from)
+    .map(([from, to]) => [from, to, firstPath(from)] as const);
   if (!moves.some(([, to, first]) => isIndexable(first) || renamed.has(to))) return renamed;
   const next = new Map(renamed);
   for (const [from, to] of moves) for (const path of [from, to]) next.delete(path);

@@ -17,9 +17,13 @@ const layers = new Map<string, StyleLayer>();
 /** How many screens want to be seen without them. */
 let bare = 0;
 
-const dress = ({ element }: Pick<StyleLayer, 'element'>): void => {
+/** Some browsers read a style sheet anew when its element gets a place or a medium: then it has to be cleaned again. */
+function dress({ element }: StyleLayer): void {
   element.media = bare === 0 ? '' : 'not all';
-};
+  // Nor does anybody see into it while they fetch what it imports. Below a rule, imports don't count.
+  if (!element.sheet) element.prepend('*{}');
+  if (element.sheet) keepLocal(element.sheet);
+}
 
 /**
  * Takes the vault's style sheets off the page, and returns the way to put them on again. They could give a
@@ -47,12 +51,10 @@ export function setStyleLayer(kind: StyleKind, name: string, css: string | null)
   }
   element.dataset.vesk = key;
   if (element.textContent !== css) element.textContent = css;
-  dress({ element });
   layers.set(key, { kind, name, element });
   const inOrder = [...layers.values()].toSorted(
     (a, b) => kinds.indexOf(a.kind) - kinds.indexOf(b.kind) || byKorean(a.name, b.name),
   );
   document.body.append(...inOrder.map((layer) => layer.element));
-  // Put in its place, each of them was read anew.
-  for (const { element } of inOrder) if (element.sheet) keepLocal(element.sheet);
+  inOrder.forEach(dress);
 }
