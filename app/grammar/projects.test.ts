@@ -37,7 +37,7 @@ it.each([
   ['Project/나/나.md'.normalize('NFD'), '- a %10-1', '나', null, false],
 ])('a line of %j that reads %j belongs to %j / %j', (path, text, project, type, archived) => {
   const [item] = parseSchedules(text);
-  expect(item && placeQuest(item, path, projects, now)).toEqual({
+  expect(item && placeQuest(item, path, projects, now)).toMatchObject({
     ...{ path, project, type, archived, date: '2025-10-01', end: null, key: `${path}:0` },
   });
 });

@@ -33,7 +33,7 @@ interface DayLines {
 const titles = { begun: '진행 중', late: '기한 지남', due: '오늘' } as const;
 
 const rowOf = (title: string, item: CalendarLine, note: string | null, late = false) => ({
-  key: `${title}/${item.key}`,
+  key: `${title}/${item.mark}`,
   item,
   note,
   late,
@@ -85,7 +85,7 @@ function linesOfDay(
   const due: CalendarLine[] = [];
   for (const quest of quests.filter(isLiveQuest)) {
     // What was finished a moment ago keeps its place.
-    const asWas = fresh.get(quest.key) ?? quest;
+    const asWas = fresh.get(quest.mark) ?? quest;
     const isBegun = asWas.status === 'doing';
     if (isBegun) begun.push(rowOf(titles.begun, quest, whenOf(quest, today)));
     else if (mayFallOnDay(quest)) due.push(quest);

@@ -115,7 +115,7 @@ function familiesIn(
   fresh: FreshQuests,
 ): Families {
   const kids = questChildrenMap(quests);
-  const asWas = (quest: PlacedQuest) => fresh.get(quest.key) ?? quest;
+  const asWas = (quest: PlacedQuest) => fresh.get(quest.mark) ?? quest;
   const open = new Set<number | null>();
   for (const quest of quests) if (isOpenQuest(asWas(quest))) open.add(quest.line);
   const grouped = groupQuests(quests, (quest) =>

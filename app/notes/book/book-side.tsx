@@ -14,8 +14,12 @@ import { SideButton, SidePanel, type SideAction } from '~/ui/side-panel';
 import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
 import { createProject } from '../quests/project-writers';
 import { archivableQuests, archiveDoneQuests, unarchiveQuest } from '../quests/quest-archive';
-import { removeQuest } from '../quests/quest-actions';
-import { purgeTrashedQuest, questTrashStore, restoreQuest } from '../quests/quest-trash';
+import {
+  purgeTrashedQuest,
+  questTrashStore,
+  restoreQuest,
+  trashQuest,
+} from '../quests/quest-trash';
 import { keptFor, questsOf } from '../quests/scroll-lists';
 import { QuestTree } from './book-tree';
 import {
@@ -57,7 +61,8 @@ const modes = {
 /** The row that was picked, and what the buttons of the panel can do with it. */
 interface PickedRow {
   readonly title: string;
-  readonly remove: () => Promise<void>;
+  /** Returns what to tell. */
+  readonly remove: () => Promise<string | void>;
   readonly putBack?: (() => Promise<void>) | false;
 }
 
@@ -85,7 +90,7 @@ export function QuestBookSidebar() {
       setMessage({ text: errorText(error), failed: true });
     }
   };
-  const forPicked = (verb: string, action: () => Promise<void>): SideAction => ({
+  const forPicked = (verb: string, action: PickedRow['remove']): SideAction => ({
     label: `"${picked?.title || '제목 없음'}" ${verb}`,
     run() {
       pickedQuestStore.set(null);
@@ -163,7 +168,11 @@ export function QuestBookSidebar() {
           {search !== null && (
             <SearchField
               placeholder={words.find}
-              onType={setSearch}
+              onType={(text) => {
+                // What is out of sight can't be meant.
+                pickedQuestStore.set(null);
+                setSearch(text);
+              }}
               onClose={() => {
                 pickedQuestStore.set(null);
                 setSearch(null);
@@ -229,7 +238,11 @@ function usePickedRow(scrolls: readonly PlacedScroll[], inTrash: boolean): Picke
   return (
     quest && {
       title: quest.title,
-      remove: () => removeQuest(quest),
+      async remove() {
+        await trashQuest(quest);
+        // It may have been scrolled out of sight.
+        return `${shownTitle(quest.title)} 지웠어요`;
+      },
       putBack: isArchivedPath(quest.path) && (() => unarchiveQuest(quest)),
     }
   );

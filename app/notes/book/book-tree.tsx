@@ -8,7 +8,7 @@ import { LongList, type LongListHandle } from '~/ui/long-list';
 import { useProjectOrder, useProjectThreads } from '../project-threads';
 import { useAimedPresses } from '../quests/aimed-presses';
 import { useQuestsBeside, type PlacedScroll } from '../quests/placed-lines';
-import { removeQuest, useQuestActions } from '../quests/quest-actions';
+import { useQuestActions } from '../quests/quest-actions';
 import { useMostRows } from '../quests/scroll-lists';
 import { ReadingVault } from '../reading-vault';
 import { projectDrag, questDrag } from './book-drag';
@@ -136,7 +136,7 @@ function TreeRow(props: TreeRowProps) {
             },
           });
         }}
-        onRemove={() => run(() => removeQuest(quest))}
+        run={run}
       />
     );
   }
@@ -196,11 +196,11 @@ interface QuestRowProps {
   readonly tabIndex: 0 | -1;
   readonly onDrag: (event: PointerEvent) => void;
   readonly onLift: (row: HTMLElement) => void;
-  readonly onRemove: () => void;
+  readonly run: QuestTreeProps['run'];
 }
 
 /** A quest of the side panel. What is part of it follows in rows of its own. */
-function QuestRow({ onDrag, ...props }: QuestRowProps) {
+function QuestRow({ onDrag, run, ...props }: QuestRowProps) {
   const actions = useQuestActions(props.quest);
   return (
     <>
@@ -209,6 +209,7 @@ function QuestRow({ onDrag, ...props }: QuestRowProps) {
         actions={actions}
         className="vk-row vk-side-quest"
         onPointerDown={onDrag}
+        onRemove={() => run(actions.remove)}
       />
       {actions.error && (
         <p className="vk-error vk-side-error" role="alert">

@@ -43,7 +43,7 @@ const rowsOf = (choice: Partial<BookChoice>, fresh: readonly PlacedQuest[] = [])
   bookRows(
     bookList({ view: 'today', project: null, type: null, ...choice }, { projects, today })(
       placed,
-      new Map(fresh.map((quest) => [quest.key, quest])),
+      new Map(fresh.map((quest) => [quest.mark, quest])),
     ),
   );
 

@@ -107,7 +107,8 @@ function QuestMarks(props: QuestMarksProps) {
               type="button"
               className="vk-button is-quiet"
               title="Claude · Codex 앱에 붙여 넣을 글을 복사하고 진행 중으로 둬요"
-              disabled={props.busy}
+              // Not disabled: the focus stays.
+              aria-disabled={props.busy || undefined}
               tabIndex={props.tabIndex}
               onClick={() => void props.onHandOff(questChildLines(quest, kids))}
             >

@@ -102,7 +102,7 @@ export function dayOccurrences(items: readonly CalendarLine[], date: Date): Cale
   const { byDay, ranges, repeating } = indexOf(items);
   const day = toDayKey(date);
   const occurrence = (source: CalendarLine, span: DaySpan | null): CalendarOccurrence => ({
-    key: `${source.key}@${day}`,
+    key: `${source.mark}@${day}`,
     day,
     start: span?.start ?? null,
     end: span?.end ?? null,

@@ -18,6 +18,8 @@ import { indexEntries, indexEntry, noteIndexState } from '~/vault/note-index/not
 import { listEmptyFolders, useEmptyFolders } from '~/vault/scrolls/empty-folders';
 import { vaultState } from '~/vault/session';
 
+import { linesBefore } from './same-lines';
+
 /** The quests and plans of one scroll. The same object as long as they say and mean the same. */
 export interface PlacedScroll {
   readonly path: string;
@@ -89,6 +91,10 @@ export function vaultQuests(): Pick<PlacedScroll, 'quests' | 'schedules'> {
   };
 }
 
+/** The quests of a scroll as the lists have them. */
+export const listedQuests = (path: string): readonly PlacedQuest[] =>
+  known.get(path)?.scroll?.quests ?? [];
+
 /** From so many scrolls on, a list of all their quests takes longer than one picture of the screen. */
 const many = 2_000;
 
@@ -156,8 +162,9 @@ function placeWaiting(time: number): void {
       return;
     }
     const path = waiting.pop() ?? '';
-    const entry = known.get(path)?.entry;
-    if (entry) known.set(path, { entry, scroll: placeScroll(path, entry, ground.projects, now) });
+    const { entry, scroll = null } = known.get(path) ?? {};
+    if (!entry) continue;
+    known.set(path, { entry, scroll: placeScroll(path, entry, scroll, ground.projects, now) });
   }
 }
 
@@ -173,15 +180,30 @@ function goOn(): void {
 const placeScroll = (
   path: string,
   entry: NoteIndexEntry,
+  before: PlacedScroll | null,
   projects: readonly ProjectInfo[],
   now: Date,
 ): PlacedScroll => ({
   path,
-  quests: placeQuests(entry.quests, path, projects, now),
-  schedules: entry.schedules.map((item) =>
-    Object.assign({}, item, placeQuest(item, path, projects, now)),
+  quests: markLines(placeQuests(entry.quests, path, projects, now), before?.quests),
+  schedules: markLines(
+    entry.schedules.map((item) => Object.assign({}, item, placeQuest(item, path, projects, now))),
+    before?.schedules,
   ),
 });
+
+let markCount = 0;
+
+/** Lines keep the marks that they had when the scroll was read last. */
+function markLines<Line extends PlacedSchedule>(
+  lines: readonly Line[],
+  last: readonly PlacedSchedule[] = [],
+): readonly Line[] {
+  const before = linesBefore(lines, last);
+  return lines.map((line, index) =>
+    Object.assign(line, { mark: before[index]?.mark ?? `${++markCount}` }),
+  );
+}
 
 function currentGround(): Ground {
   const { key: vault, files } = vaultState.get();

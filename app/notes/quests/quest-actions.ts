@@ -10,13 +10,12 @@ import { announce } from '~/ui/announce';
 import { handOffQuest } from './hand-off';
 import { trashQuest } from './quest-trash';
 import { setQuestStatus } from './quest-writers';
+import { longestReading, untilRead } from './until-read';
 
 /** As long as it is seen that a quest gets its tick. */
 const freshTime = 1_000;
-/** How long the lists may take to read a changed line. */
-const longestReading = 2_000;
 
-/** Quests by their keys. */
+/** Quests by their marks. */
 export type FreshQuests = ReadonlyMap<string, PlacedQuest>;
 
 /** Quests that were finished here a moment ago, as they were: lists of open ones keep them until that was seen. */
@@ -25,7 +24,7 @@ let lastFinished: PlacedQuest | undefined;
 
 async function finishQuest(quest: PlacedQuest): Promise<void> {
   lastFinished = quest;
-  freshQuests.set((fresh) => new Map(fresh).set(quest.key, quest));
+  freshQuests.set((fresh) => new Map(fresh).set(quest.mark, quest));
   try {
     await setQuestStatus(quest, 'done');
   } finally {
@@ -36,7 +35,7 @@ async function finishQuest(quest: PlacedQuest): Promise<void> {
 }
 
 /** Deletes a quest for the user, whose list shows without a word that it is gone. */
-export async function removeQuest(quest: PlacedQuest): Promise<void> {
+async function removeQuest(quest: PlacedQuest): Promise<void> {
   await trashQuest(quest);
   announce(`${shownTitle(quest.title)} 지웠어요`);
 }
@@ -92,7 +91,8 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
     status,
     toggle: () => become(status === 'done' ? 'todo' : 'done'),
     doing: () => become(status === 'doing' ? 'todo' : 'doing'),
-    remove: () => act(() => removeQuest(quest)),
+    // Until its row is gone, another press would mean the same quest.
+    remove: () => act(() => untilRead(quest.path, () => removeQuest(quest)), quest.status),
     handOff: (childLines: readonly string[]) =>
       act(() => handOffQuest(quest, childLines), status === 'todo' ? 'doing' : status),
   };
