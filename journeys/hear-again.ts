@@ -26,11 +26,16 @@ test('what was played is kept and heard again with the keys alone', async ({ pag
     { v: 1, phrases: 1, name: expect.stringMatching(/^적게/) },
   ]);
 
+  const again = lab.getByRole('button', { name: '다시 듣기', exact: true });
+  await again.press('Enter');
+  await expect(lab.getByText('다시 치는 중…')).toBeVisible();
+  await expect(again).toBeFocused();
+
   await page.reload();
   await labButton.press('Enter');
   await lab.getByRole('button', { name: /^다시 듣기 — 적게/ }).press('Enter');
   await expect(lab.getByText('다시 치는 중…')).toBeVisible();
-  await expect(lab.getByRole('button', { name: '다시 듣기', exact: true })).toBeDisabled();
+  await expect(again).toBeDisabled();
   // It ends by itself.
   await expect(stage.getByRole('button', { name: '끄기' })).toBeVisible();
   await expect(stage.getByRole('button', { name: '켜기' })).toBeVisible();

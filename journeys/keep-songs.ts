@@ -25,8 +25,8 @@ test('a band is kept, and plays the same chords after another song and a reload'
   await stage.getByRole('radio', { name: 'City Pop' }).click();
   await stage.getByRole('radio', { name: 'Coast' }).click();
   await stage.getByRole('textbox', { name: '곡 번호' }).fill('abc123');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Escape');
+  // The board lies beside the drawer. Pressed, it closes that, and the number counts.
+  await stage.locator('.vk-flow-board').click({ position: { x: 20, y: 20 } });
   await stage.getByRole('button', { name: '켜기' }).click();
   for (const player of ['DX 전자 피아노', '커팅 기타', '신스 브라스', '드럼']) {
     await expect(stage.getByRole('button', { name: player }).first()).toBeAttached();
@@ -45,7 +45,7 @@ test('a band is kept, and plays the same chords after another song and a reload'
   const chordsOf = ({ seed, prog, cols, prog2, cols2 }: Record<string, unknown[]>) => ({
     ...{ seed, prog, cols, prog2, cols2 },
   });
-  expect(presets['해안 도로'].prog2).toHaveLength(16);
+  expect(presets['해안 도로']).toMatchObject({ seed: 'abc123', prog2: { length: 16 } });
   expect(chordsOf(presets['해안 도로 (2)'])).toEqual(chordsOf(presets['해안 도로']));
 });
 

@@ -95,10 +95,15 @@ export function createZoomControls(
       }
       if (!box) return;
       box.style.display = drawing.active ? 'flex' : 'none';
+      const pressed = [...made.values()].find((button) => button.matches(':focus'));
       enable('zoomIn', drawing.scale < drawing.greatest * 0.999);
       enable('zoomOut', drawing.isZoomed);
       const reset = made.get('reset');
       if (reset) reset.style.display = drawing.isZoomed ? 'grid' : 'none';
+      // A button that is of no more use hands the focus on.
+      if (pressed?.disabled || (pressed === reset && !drawing.isZoomed)) {
+        made.get(drawing.isZoomed ? 'zoomOut' : 'zoomIn')?.focus({ preventScroll: true });
+      }
     },
     remove() {
       box?.remove();

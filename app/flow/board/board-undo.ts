@@ -1,27 +1,43 @@
 import { notice } from '~/ui/notices';
 
 import { followLines } from '../composing/line-nodes';
-import { audioNow, playOf, type Band } from '../playing/band';
+import { audioNow, playOf, setFields, type Band } from '../playing/band';
 import { onGrid, stepLength } from '../playing/bar-grid';
+import { settleKey } from '../playing/key-moves';
+import { enterSong } from '../playing/playback';
 import type { NodeRecord } from '../song/song-records';
+import type { SongEdit } from '../song/song-undo';
 import type { Board } from './board';
 
-export function undoEdit({ band, undo }: Board): void {
-  const last = undo.draws === band.draws ? undo.edits.at(-1) : undefined;
-  if (!last) {
-    notice('더 되돌릴 게 없어요', { timeout: 1500 });
-    return;
-  }
-  undo.edits = undo.edits.slice(0, -1);
-  const nid = Math.max(0, ...last.nodes.map(({ id }) => id)) + 1;
-  band.song.set((song) => followLines({ ...song, ...last, nid }));
+/** Takes back the last change by hand. After the first one it is the new song that goes, if a changed one went for it. */
+export function undoEdit({ band }: Board): void {
+  const { edits, left } = band.undo;
+  const last = edits.at(-1);
+  if (last) {
+    band.undo.edits = edits.slice(0, -1);
+    bringBack(band, last);
+  } else if (left) {
+    enterSong(band, left);
+    setFields(band.undo, { edits: left.edits, left: null });
+  } else notice('더 되돌릴 게 없어요', { timeout: 1500 });
+}
+
+function bringBack(band: Band, last: SongEdit): void {
+  band.song.set((song) => followLines({ ...song, ...last }));
+  if (last.scale !== undefined) settleKey(band);
+  if (last.nodes) startAgain(band, last.nodes);
+}
+
+function startAgain(band: Band, nodes: readonly NodeRecord[]): void {
+  const nid = Math.max(0, ...nodes.map(({ id }) => id)) + 1;
+  band.song.set((song) => ({ ...song, nid }));
   band.view.set((view) => ({
     ...view,
-    selected: last.nodes.some(({ id }) => id === view.selected) ? view.selected : null,
+    selected: nodes.some(({ id }) => id === view.selected) ? view.selected : null,
   }));
   band.nodes.clear();
   band.pulses.clear();
-  for (const node of last.nodes) startNode(band, node);
+  for (const node of nodes) startNode(band, node);
 }
 
 /** Lets a node begin its pattern with its next step, after all that is planned already. */

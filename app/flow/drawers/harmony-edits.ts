@@ -8,9 +8,11 @@ import { majorSteps, modulo, scaleIdOf, scaleSteps } from '../harmony/pitch-sets
 import { realizeDegrees } from '../harmony/progressions';
 import { barLength, onGrid } from '../playing/bar-grid';
 import { audioNow, setFields, type Band } from '../playing/band';
+import { settleKey } from '../playing/key-moves';
 import { renderNotes } from '../playing/notes-ahead';
 import { dialStore } from '../song/device-choices';
 import type { SongState } from '../song/song-records';
+import { chordsOf, pushUndo } from '../song/song-undo';
 import { usualChordWeights } from '../tables/chord-types';
 import { musicStyles } from '../tables/music-styles';
 import {
@@ -23,13 +25,9 @@ import { simpleScales } from '../tables/named-scales';
 
 const noProgression = { prog: [], cols: [], prog2: [], cols2: [], progName: '', hand: false };
 
-/** Goes to a key for good: excursions and the form's part B come back to it. */
 function settleIn(band: Band, change: Partial<SongState>): void {
   band.song.set((song) => ({ ...song, ...change }));
-  const { scale, root } = band.song.get();
-  const homeKey = { scale, root };
-  setFields(band.harmony, { homeKey, trip: null });
-  if (band.form.homeKey) band.form.homeKey = homeKey;
+  settleKey(band);
   renderNotes(band);
 }
 
@@ -37,7 +35,10 @@ export const changeRoot = (band: Band, root: number): void => settleIn(band, { r
 
 /** The chords stood on the old scale. The next bar begins new ones. */
 export function changeScale(band: Band, scale: string): void {
-  if (scale !== band.song.get().scale) settleIn(band, { scale, ...noProgression });
+  const song = band.song.get();
+  if (scale === song.scale) return;
+  if (song.hand) pushUndo(band, { scale: song.scale, ...chordsOf(song) });
+  settleIn(band, { scale, ...noProgression });
 }
 
 export const stepsOf = ({ scale }: Pick<SongState, 'scale'>): readonly number[] =>
@@ -117,6 +118,7 @@ export function chordChoices(
 
 /** A progression that a person made is played until they want it to change again. */
 function setByHand(band: Band, edit: (song: SongState) => Partial<SongState>): void {
+  pushUndo(band, chordsOf(band.song.get()));
   dialStore.set((dials) => ({ ...dials, prog: 'fix' }));
   band.song.set((before) => {
     const song = coloured(before, band);

@@ -12,6 +12,7 @@ import { resetConductor } from '../playing/conductor';
 import { applyContextTone, readContext } from '../playing/listening-context';
 import { renderNotes } from '../playing/notes-ahead';
 import { labStore, type LabFlags } from '../song/device-choices';
+import { pushUndo } from '../song/song-undo';
 
 type LabFlag = {
   [Key in keyof LabFlags]: LabFlags[Key] extends boolean ? Key : never;
@@ -48,7 +49,10 @@ function feature(
 }
 
 function followDuet(band: Band, on: boolean): void {
-  band.song.set((song) => setDuet(song, on, band.draws, labStore.get()));
+  const song = band.song.get();
+  const next = setDuet(song, on, band.draws, labStore.get());
+  if (next.nodes.length !== song.nodes.length) pushUndo(band);
+  band.song.set(next);
   renderNotes(band);
 }
 

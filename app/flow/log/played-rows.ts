@@ -2,12 +2,11 @@ import { createStore, type Store } from '~/base/store';
 
 import { barLength, barsOfPhrase } from '../playing/bar-grid';
 import type { Band } from '../playing/band';
-import type { ReadySong } from '../playing/playback';
 import { sectionNames } from '../playing/section-change';
 import { followsForm, formPartNames } from '../playing/song-form';
 import { chordAt } from '../playing/sounding-pitches';
 import { labStore } from '../song/device-choices';
-import { makeDraws } from '../song/song-draws';
+import { makeDraws, type ReadySong } from '../song/song-draws';
 import type { PlayedSound } from '../sound/played-sounds';
 import { RowShelf } from './row-shelf';
 import { rowOf, ScoreNames, soundOf, type ScoreSound } from './score-rows';

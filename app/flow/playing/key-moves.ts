@@ -1,7 +1,7 @@
 import { modulo, pitchName, scaleTitle } from '../harmony/pitch-sets';
 import { weightedChoice } from '../harmony/weighted-choice';
 import { relativeKeys } from '../tables/named-scales';
-import type { Band, KeyMove, KeyPlace } from './band';
+import { setFields, type Band, type KeyMove, type KeyPlace } from './band';
 
 /** Modes from bright to dark. */
 const modeLadder = ['lydian', 'major', 'mixolydian', 'dorian', 'minor', 'phrygian'];
@@ -22,6 +22,13 @@ const keyOf = (band: Band): KeyPlace => {
   const { scale, root } = band.song.get();
   return { scale, root };
 };
+
+/** Makes the key that the song has now its home: excursions and the form's part B come back to it. */
+export function settleKey(band: Band): void {
+  const homeKey = keyOf(band);
+  setFields(band.harmony, { homeKey, trip: null });
+  if (band.form.homeKey) band.form.homeKey = homeKey;
+}
 
 function relativeKey({ scale, root }: KeyPlace): KeyPlace | undefined {
   const relative = relativeKeys[scale];

@@ -2,6 +2,7 @@ import { fnv1a, mulberry32 } from '~/base/seeded-draws';
 
 import { memberAt, weightedKey, type RandomSource } from '../harmony/weighted-choice';
 import type { Weights } from '../tables/weights';
+import type { SongState } from './song-records';
 
 /**
  * Whatever is uncertain in a song is drawn here, in one order, so that a song number always gives the same
@@ -13,6 +14,14 @@ export interface SongDraws {
   /** A key by weight. Whole numbers come back as texts. */
   readonly pickByWeight: <Key extends string | number>(table: Weights<Key>) => `${Key}`;
   readonly between: (range: readonly [number, number]) => number;
+}
+
+/** A whole song, and what it goes on with. */
+export interface ReadySong {
+  readonly song: SongState;
+  readonly draws: SongDraws;
+  /** Passes that are left of the progression. */
+  readonly reps: number;
 }
 
 export const drawsFrom = (random: RandomSource): SongDraws => ({

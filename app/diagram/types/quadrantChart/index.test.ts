@@ -73,6 +73,18 @@ it('finds labels a free place: below their point, above it or beside it', () => 
   ]);
 });
 
+it('lets no name stand nearer to another point than to its own, and parts those of one place', () => {
+  const risks = '장애: [0.7, 0.25]\n예산 초과: [0.55, 0.3]\n유출: [0.3, 0.7]\n사고: [0.3, 0.7]';
+  const { svg } = draw(`quadrantChart\n${risks}`, { maxWidth: 294 });
+  const points = pointsIn(svg);
+  const [budget, failure] = [points.get('예산 초과'), points.get('장애')];
+  const { x, y } = labelPlace(svg, '예산 초과');
+  const far = (point = { x: 0, y: 0 }) => Math.hypot(point.x - x, point.y - y);
+  expect(far(budget)).toBeLessThan(far(failure));
+  const [leak, breach] = [labelPlace(svg, '유출'), labelPlace(svg, '사고')];
+  expect(Math.abs(leak.y - breach.y)).toBeGreaterThan(12);
+});
+
 it('numbers the points whose names find no place, and explains the numbers', () => {
   const names = Array.from(
     { length: 12 },
