@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 
 import { findBrowser } from './tools/find-browser.mjs';
+import { kitLineEnds } from './tools/kit-line-ends.mjs';
 import { namedMedia } from './tools/named-media.mjs';
 
 // Where the users are: a day that is told in UTC is yesterday's there until nine in the morning.
@@ -10,7 +11,7 @@ process.env.TZ = 'Asia/Seoul';
 
 /** `thing.test.ts` runs in Node, `thing.browser.test.ts` in a page with the browser's real storage. */
 export default defineConfig({
-  plugins: [react(), namedMedia()],
+  plugins: [react(), namedMedia(), kitLineEnds()],
   resolve: { tsconfigPaths: true },
   test: {
     reporters: ['default', './tools/unit-test-count.ts'],

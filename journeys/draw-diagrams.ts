@@ -51,7 +51,6 @@ test('a diagram is drawn, turns in a narrow place, leads to a scroll and says wh
   await diagram.click({ position: { x: 4, y: 4 } });
   await expect(diagram).toHaveCount(0);
   await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('ArrowDown');
   await page.keyboard.press('End');
   await page.keyboard.type(' -->');
   await editor(page).getByText('끝', { exact: true }).click();

@@ -53,6 +53,12 @@ describe('listNumbers', () => {
     expect(replacing(doc, old, insert)).toBe(expected);
   });
 
+  it('counts on when an item comes back, and not for other words', () => {
+    const paste = (insert: string) => after('1. a\n\n1. c', { from: 5, insert }, 'input.paste');
+    expect(paste('2. b')).toBe('1. a\n2. b\n3. c');
+    expect(paste('b')).toBe('1. a\nb\n1. c');
+  });
+
   it('leaves changes alone that the user did not make in the text', () => {
     expect(after('1. a\n2. b\n3. c', { from: 5, to: 10 }, 'sync')).toBe('1. a\n3. c');
   });

@@ -62,6 +62,16 @@ function removesNumber({ changes, startState: { doc } }: Transaction): boolean {
   return removes;
 }
 
+/** Whether an item comes back into the line from which it was cut: the items below may count anew since. */
+function bringsNumber(tr: Transaction): boolean {
+  let brings = false;
+  tr.changes.iterChangedRanges((before, _end, after) => {
+    const hadNumber = itemNumber(tr.startState.doc.lineAt(before).text) !== null;
+    brings ||= !hadNumber && itemNumber(tr.newDoc.lineAt(after).text) !== null;
+  });
+  return brings && tr.isUserEvent('input.paste');
+}
+
 /** Whether the user moved lines to another depth. */
 const movesItems = (tr: Transaction): boolean =>
   tr.isUserEvent('input.indent') || tr.isUserEvent('delete.dedent');
@@ -118,7 +128,7 @@ export const listNumbers: Extension = EditorState.transactionFilter.of((tr) => {
   const byUser = ['input', 'delete', 'move'].some((event) => tr.isUserEvent(event));
   if (!tr.docChanged || !byUser) return tr;
   const mayCount = tr.newDoc.lines !== tr.startState.doc.lines || movesItems(tr);
-  if (!mayCount && !removesNumber(tr)) return tr;
+  if (!mayCount && !removesNumber(tr) && !bringsNumber(tr)) return tr;
   const changes = isCode(tr) ? [] : renumber(tr);
   return changes.length === 0 ? tr : [tr, { changes, sequential: true }];
 });

@@ -1,6 +1,13 @@
 import { commonmarkLanguage } from '@codemirror/lang-markdown';
-import { indentNodeProp, Language, languageDataProp, syntaxTree } from '@codemirror/language';
+import {
+  ensureSyntaxTree,
+  indentNodeProp,
+  Language,
+  languageDataProp,
+  syntaxTree,
+} from '@codemirror/language';
 import type { EditorState } from '@codemirror/state';
+import type { SyntaxNode } from '@lezer/common';
 import { tags } from '@lezer/highlight';
 import {
   type BlockContext,
@@ -233,10 +240,25 @@ export const scrollMarkdown = new Language(
   'markdown',
 );
 
-/** Whether the place lies in a fenced block, whose text means nothing to the editor. */
-export function isInCode(state: EditorState, position: number): boolean {
-  for (let node = syntaxTree(state).resolve(position, -1); node.parent; node = node.parent) {
-    if (node.name === 'FencedCode') return true;
-  }
-  return false;
+/** In ms. */
+const longestReading = 5000;
+
+/**
+ * The same state with the selected text read to its end. The editor reads a long scroll bit by bit, and what isn't read yet
+ * seems to be no code, for instance.
+ */
+export function withSelectionRead(state: EditorState): EditorState {
+  const { to } = state.selection.main;
+  ensureSyntaxTree(state, to, longestReading);
+  return state.update({}).state;
 }
+
+/** The fenced block around a place, whose text means nothing to the editor. */
+export function codeAt(state: EditorState, position: number): SyntaxNode | null {
+  let node: SyntaxNode | null = syntaxTree(state).resolve(position, -1);
+  while (node && node.name !== 'FencedCode') node = node.parent;
+  return node;
+}
+
+export const isInCode = (state: EditorState, position: number): boolean =>
+  codeAt(state, position) !== null;

@@ -1,6 +1,14 @@
 import './scroll-editor.css';
 import './scroll-text.css';
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import {
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type DragEvent,
+  type RefObject,
+} from 'react';
 
 import { errorText } from '~/base/error-text';
 import { journalDate } from '~/grammar/places';
@@ -121,7 +129,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   return (
     <>
       {!doc?.readOnly && <FormatBar view={editor?.view ?? null} {...history} />}
-      <div ref={frame} className="vk-scroll-view">
+      <div ref={frame} className="vk-scroll-view" onDragStart={keepLook}>
         <div className={hasNumbers ? 'vk-scroll is-numbered' : 'vk-scroll'}>
           {date && <JournalHeader date={date} group={group} />}
           {note && <p className="vk-scroll-note">{note}</p>}
@@ -131,6 +139,11 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
       </div>
     </>
   );
+}
+
+/** Beside selected lines the browser would drag what they look like: where that is dropped, all marks are missing. */
+function keepLook(event: DragEvent): void {
+  if (event.target === event.currentTarget) event.preventDefault();
 }
 
 const Properties = ({ props }: Pick<DocView, 'props'>) => (

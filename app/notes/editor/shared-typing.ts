@@ -2,7 +2,7 @@ import { isolateHistory } from '@codemirror/commands';
 import {
   Annotation,
   ChangeSet,
-  type EditorState,
+  EditorState,
   type Extension,
   StateField,
   type Text,
@@ -94,11 +94,21 @@ function behindOthers({ selection }: EditorState, changes: ChangeSet): { anchor:
 }
 
 /**
+ * Where selected words are replaced from elsewhere, the kit ends the selection before its start: what is typed next would
+ * take all between them away.
+ */
+const orderedSelection = EditorState.transactionFilter.of((tr) => {
+  const { from, to } = tr.newSelection.main;
+  return from > to ? [tr, { selection: { anchor: from }, sequential: true }] : tr;
+});
+
+/**
  * Repeats what the user does in one pane in all others that show the scroll, and shows what was held back once
  * nothing is composed any more.
  */
 export const paneSync = (session: VaultSession, path: string): Extension => [
   isWriting,
+  orderedSelection,
   EditorView.updateListener.of(({ view, transactions }) => {
     for (const tr of transactions) {
       if (!tr.docChanged || isCopy(tr)) continue;
@@ -126,10 +136,27 @@ function showHeldBack(view: EditorView): void {
   if (heldBack.has(view) && !view.composing) reloadBody(view, writtenText(view).toString());
 }
 
+/** Who is about to begin a line does so below those that came in from elsewhere, not before their first word. */
+function followEmptyLine(view: EditorView, before: Text): void {
+  const { doc, selection } = view.state;
+  const { head } = selection.main;
+  const { number, from, text } = doc.lineAt(head);
+  if (text === '') return;
+  const old = new Set(before.iterLines());
+  for (let next = number + Number(from < head); next <= doc.lines; next++) {
+    const line = doc.line(next);
+    if (!old.has(line.text)) continue;
+    const selection = { anchor: line.from };
+    if (line.text === '') view.dispatch({ selection, annotations: externalReload.of(true) });
+    return;
+  }
+}
+
 /** Keeps the cursor in its line when that was moved: the user would go on writing in another one. */
 function followLine(view: EditorView, before: Text, head: number): void {
   const { doc, selection } = view.state;
   const { text, from } = before.lineAt(head);
+  if (text === '') followEmptyLine(view, before);
   if (text.trim() === '' || doc.lineAt(selection.main.head).text === text) return;
   const placeIn = (lines: readonly string[]) =>
     lines.indexOf(text) === lines.lastIndexOf(text) ? lines.indexOf(text) : -1;

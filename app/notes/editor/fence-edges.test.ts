@@ -1,0 +1,26 @@
+import { EditorState } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { fenceEdges } from './fence-edges';
+import { scrollMarkdown } from './markdown';
+
+// Between "‹" and "›" stands what a key would delete, beside the cursor, which is shown as "|".
+it.each([
+  ['글\n```mermaid\ninfo\n```‹\n›|끝', true],
+  ['글|‹\n›```\nx\n```', true],
+  ['```\nx\n```|‹\n- ›가', true],
+  ['> ```\n> x‹\n›|> ```', true],
+  ['```\nx\n```‹\n›|\n끝', false],
+  ['```\nx\n```‹\n끝›|', false],
+  ['```\nx‹\n›|y\n```', false],
+  ['글‹\n›|끝', false],
+])('in %j it stays: %s', (text, stays) => {
+  const place = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
+  const state = EditorState.create({
+    doc: text.replace(/[‹›|]/g, ''),
+    selection: { anchor: place('|') },
+    extensions: [scrollMarkdown, fenceEdges],
+  });
+  const changes = { from: place('‹'), to: place('›') };
+  expect(state.update({ changes, userEvent: 'delete' }).docChanged).toBe(!stays);
+});

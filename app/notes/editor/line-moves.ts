@@ -1,0 +1,96 @@
+import { EditorSelection, type EditorState, type StateCommand, type Text } from '@codemirror/state';
+
+import { isBlank, questBlockEnd } from '~/grammar/lines';
+
+import { isFence } from './fence-edges';
+import { itemOf } from './list-indent';
+import { codeAt } from './markdown';
+
+/** The first line of the item of that depth that ends with a line, which is this one where there is none. */
+function itemStart(text: Text, last: number, depth: number): number {
+  let first = last;
+  while (first > 1 && isDeeper(text.line(first).text, depth)) first--;
+  const isOne = itemOf(text.line(first).text)?.indent.length === depth;
+  return isOne && questBlockEnd(text.toJSON(), first - 1) === last ? first : last;
+}
+
+const isDeeper = (line: string, depth: number) => isBlank(line) || line.search(/[^ \t]/) > depth;
+
+interface Lines {
+  /** The numbers of the first and the last line. */
+  readonly first: number;
+  readonly last: number;
+}
+
+/** The fenced block around a line, as a whole. */
+function codeLines(state: EditorState, number: number): Lines | null {
+  const code = codeAt(state, state.doc.line(number).to);
+  if (!code) return null;
+  return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
+}
+
+/** What moves with the selection: items with their parts, and blocks of code when it holds their fence. */
+function movedLines(state: EditorState): Lines | null {
+  const { doc, selection } = state;
+  const { from, to, empty } = selection.main;
+  const first = doc.lineAt(from);
+  const last = doc.lineAt(empty ? to : to - 1).number;
+  const code = codeLines(state, first.number);
+  if (code) return isFence(state, first) ? { ...code, last: Math.max(code.last, last) } : null;
+  const isItem = itemOf(first.text) !== null;
+  return { first: first.number, last: isItem ? questBlockEnd(doc.toJSON(), last - 1) : last };
+}
+
+/** What they move past: an item like them with its parts, a block of code, or a line. */
+function passedLines(state: EditorState, moved: Lines, isDown: boolean): Lines {
+  const { doc } = state;
+  const beside = isDown ? moved.last + 1 : moved.first - 1;
+  const code = codeLines(state, beside);
+  if (code) return code;
+  const depth = itemOf(doc.line(moved.first).text)?.indent.length;
+  if (depth === undefined) return { first: beside, last: beside };
+  if (!isDown) return { first: itemStart(doc, beside, depth), last: beside };
+  const isAlike = itemOf(doc.line(beside).text)?.indent.length === depth;
+  return { first: beside, last: isAlike ? questBlockEnd(doc.toJSON(), beside - 1) : beside };
+}
+
+/** Moves the selected lines past what stands beside them, without tearing items or code apart. */
+const moveLines =
+  (isDown: boolean): StateCommand =>
+  ({ state, dispatch }) => {
+    const { doc, readOnly, selection } = state;
+    const moved = selection.ranges.length > 1 ? null : movedLines(state);
+    if (readOnly || !moved) return false;
+    // With nothing beside them they stay: the kit would move an item past its own parts.
+    if (isDown ? moved.last === doc.lines : moved.first === 1) return true;
+
+    const passed = passedLines(state, moved, isDown);
+    const [start, end] = [doc.line(passed.first).from, doc.line(passed.last).to];
+    const text = state.sliceDoc(start, end);
+    const way = (end - start + 1) * (isDown ? 1 : -1);
+    const { anchor, head } = selection.main;
+    dispatch(
+      state.update({
+        changes: isDown
+          ? [
+              { from: start - 1, to: end },
+              { from: doc.line(moved.first).from, insert: text + state.lineBreak },
+            ]
+          : [
+              { from: start, to: end + 1 },
+              { from: doc.line(moved.last).to, insert: state.lineBreak + text },
+            ],
+        // Whole lines are selected up to the next one, and there may be none now.
+        selection: EditorSelection.range(
+          Math.min(anchor + way, doc.length),
+          Math.min(head + way, doc.length),
+        ),
+        scrollIntoView: true,
+        userEvent: 'move.line',
+      }),
+    );
+    return true;
+  };
+
+export const moveLinesUp = moveLines(false);
+export const moveLinesDown = moveLines(true);
