@@ -5,6 +5,7 @@ import { findBrowser } from './find-browser.mjs';
 import { run } from './prepare.mjs';
 
 const fonts = ['fonts-noto-cjk', 'fonts-noto-color-emoji'];
+const safariEngine = ['webkit2gtk-driver', 'gir1.2-webkit2-4.1', 'python3-gi', 'xvfb'];
 
 /**
  * Installs the browser that tests run in and the fonts for its pictures where that may be done, else says
@@ -12,7 +13,7 @@ const fonts = ['fonts-noto-cjk', 'fonts-noto-color-emoji'];
  * @returns {boolean} whether there is a browser
  */
 export function prepareTestBrowser() {
-  if (existsSync('/etc/debian_version')) installOnDebian();
+  installOnDebian(findBrowser() ? fonts : ['chromium-headless-shell', ...fonts]);
   if (findBrowser()) return true;
   console.error(
     'The tests need a browser: install Chromium or Chrome, or name its program in VESK_BROWSER.',
@@ -20,11 +21,28 @@ export function prepareTestBrowser() {
   return false;
 }
 
-function installOnDebian() {
-  const packages = findBrowser() ? fonts : ['chromium-headless-shell', ...fonts];
-  const missing = packages.filter((name) => spawnSync('dpkg', ['-s', name]).status !== 0);
-  if (missing.length === 0) return;
+/** Whether a journey can be made in the engine that Safari has. */
+export const hasSafariEngine = () => missingOf(safariEngine).length === 0;
+
+/** Installs that engine where it may be done, else says what is left out. */
+export function prepareSafariEngine() {
+  installOnDebian(safariEngine);
+  if (hasSafariEngine()) return;
+  const packages = safariEngine.join(' ');
+  console.error(
+    `Left out: the journey in Safari's engine. It needs Debian's packages ${packages}.`,
+  );
+}
+
+/** @param {readonly string[]} packages */
+function installOnDebian(packages) {
+  const missing = missingOf(packages);
+  if (missing.length === 0 || !existsSync('/etc/debian_version')) return;
   const install = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
   if (process.getuid?.() === 0) run(`apt-get update && DEBIAN_FRONTEND=noninteractive ${install}`);
   else console.error(`The tests need what is missing here: sudo ${install}`);
 }
+
+/** @param {readonly string[]} packages */
+const missingOf = (packages) =>
+  packages.filter((name) => spawnSync('dpkg', ['-s', name]).status !== 0);

@@ -5,7 +5,7 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { installPackages, root, toolEnvironment } from './prepare.mjs';
-import { prepareTestBrowser } from './test-browser.mjs';
+import { prepareSafariEngine, prepareTestBrowser } from './test-browser.mjs';
 import { startTestDatabase } from './test-database.mjs';
 
 let passed = 0;
@@ -17,6 +17,7 @@ let isInterrupted = false;
 installPackages({ forTests: true });
 const hasBrowser = prepareTestBrowser();
 if (!hasBrowser) countFailures('Browser', 1, '');
+prepareSafariEngine();
 // Where it has to be installed, the first steps go on meanwhile.
 const starting = startTestDatabase();
 
