@@ -47,6 +47,19 @@ onSite(
     await browser.keyboard.type(' 두 병');
     await shell.startAgain();
     await expect(editor(page)).toHaveText('흰 우유 두 병');
+
+    // Whoever closes the window while their last words are still on the way is signed out all the same.
+    await page.route(/\/sync\//, () => undefined);
+    await page.getByRole('button', { name: '계정 — haru@deungdae.kr' }).click();
+    await page.getByRole('button', { name: '로그아웃' }).click();
+    await page.goto('about:blank');
+    await page.unrouteAll();
+    await page.goto(shell.address);
+    const whoIsThere = () =>
+      page.evaluate(
+        async () => (await (await fetch('/api/auth/get-session')).json())?.user ?? null,
+      );
+    await expect.poll(whoIsThere).toBeNull();
     await page.goto('about:blank');
     await shell.close();
   },

@@ -25,7 +25,7 @@ describe('mergeText', () => {
       '- [ ] a\n- [ ] b\n',
       '- [ ] a\n- [ ] 새\n- [ ] b\n',
       '- [x] a\n- [x] b\n',
-      '- [x] a\n- [x] b\n- [ ] 새\n',
+      '- [x] a\n- [ ] 새\n- [x] b\n',
     ],
     [
       'a run of mine that stands whole among theirs',

@@ -25,8 +25,14 @@ test('settings that are left out, given, or unusable', () => {
   expect(readSettings({ VESK_DATABASE: 'postgres://kim@db/vesk' }, 0).database).toContain('db');
   expect(() => readSettings({ VESK_DATABASE: '/site.db' }, 0)).toThrow('VESK_DATABASE must');
   expect(readSettings({ VESK_MAIL: 'smtp://mail.example' }, 0).mail).toContain('mail.example');
-  for (const VESK_MAIL of ['imap://mail.example', 'smtp://kim:a/b@mail.example']) {
+  for (const VESK_MAIL of [
+    'imap://mail.example',
+    'smtp.mail.example:587',
+    'smtp:mail.example',
+    'smtp://kim:a/b@mail.example',
+  ]) {
     expect(() => readSettings({ VESK_MAIL }, 8375)).toThrow('VESK_MAIL must');
   }
+  expect(() => readSettings({ VESK_PROXY: 'true' }, 8375)).toThrow('VESK_PROXY must');
   expect(() => readSettings({ VESK_GOOGLE: 'client' }, 8375)).toThrow('VESK_GOOGLE must');
 });

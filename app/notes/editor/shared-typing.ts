@@ -136,6 +136,21 @@ function showHeldBack(view: EditorView): void {
   if (heldBack.has(view) && !view.composing) reloadBody(view, writtenText(view).toString());
 }
 
+/**
+ * Who has typed a blank goes on right behind it. What others write there gets one of its own, or the next word would stick
+ * to theirs. Returns whether it needed one.
+ */
+function keepApart(view: EditorView, before: Text, head: number): boolean {
+  const { doc, selection } = view.state;
+  const isBetween = (text: Text, at: number) =>
+    /^[^\S\n]\S$/.test(text.sliceString(at - 1, at + 1));
+  const from = selection.main.head;
+  if (!isBetween(doc, from) || isBetween(before, head)) return false;
+  const annotations = [externalReload.of(true), Transaction.addToHistory.of(false)];
+  view.dispatch({ changes: { from, insert: ' ' }, annotations });
+  return true;
+}
+
 /** Who is about to begin a line does so below those that came in from elsewhere, not before their first word. */
 function followEmptyLine(view: EditorView, before: Text): void {
   const { doc, selection } = view.state;
@@ -229,7 +244,7 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
   const shown = changes.filter((change) => !isComposed(change));
   // What others only added is no step that the user could take back. What they took away is: there may be no
   // other way to get it again.
-  const isStep = ({ from, to }: TextChange) => isByUser || from < to;
+  const isStep = ({ from, to }: TextChange) => isByUser || /[^ ]/.test(doc.sliceString(from, to));
   const added = ChangeSet.of(
     shown.filter((change) => !isStep(change)),
     doc.length,
@@ -253,10 +268,12 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
   if (!replaced.empty) view.dispatch({ changes: replaced, annotations: [reload, alone] });
   if (!line && selection.main.empty) {
     followLine(view, doc, selection.main.head);
-    if (view.state.field(isWriting, false)) followWord(view, doc, selection.main.head);
   }
-  // The line of his own counts as typed here, once the user types.
-  if (next !== text) heldBack.set(view, { shown: text, text });
+  const isGoingOn = !line && selection.main.empty && view.state.field(isWriting, false) === true;
+  if (isGoingOn) followWord(view, doc, selection.main.head);
+  const isApart = isGoingOn && keepApart(view, doc, selection.main.head);
+  // A line or blank of his own counts as typed here, once the user types.
+  if (next !== text || isApart) heldBack.set(view, { shown: text, text });
   else if (shown.length < changes.length) {
     heldBack.set(view, { shown: view.state.doc.toString(), text });
   }

@@ -100,6 +100,9 @@ describe('failures', () => {
   it('include a site out of reach', async () => {
     request.mockRejectedValueOnce(new TypeError('Failed to fetch'));
     await expect(accountRequestReset('a')).rejects.toThrow('로그인 서버에 연결하지 못했어요.');
+    const broken = new ReadableStream({ pull: (body) => body.error(new TypeError('network')) });
+    request.mockResolvedValueOnce(new Response(broken));
+    await expect(accountSession()).rejects.toThrow('로그인 서버에 연결하지 못했어요.');
   });
 });
 

@@ -1,6 +1,6 @@
 import { passwordLength } from '~/base/account-limits';
 import { second } from '~/base/durations';
-import { fieldsOf, textOf } from '~/base/fields';
+import { fieldsOf, jsonIn, textOf } from '~/base/fields';
 import { endsInTime } from '~/base/patience';
 
 import type { AccountUser, SignInWays } from './account-store';
@@ -16,6 +16,8 @@ export const veskGoogleMark = (): string =>
 /** Where a sign-in with Google may lead; a build can name another place. */
 const googleSite: string = import.meta.env.VESK_GOOGLE_SITE || 'https://accounts.google.com';
 const googlePatience = 20 * second;
+/** For answers that nobody sees to be waited for. On a weak line, a browser itself waits for minutes. */
+const unseenPatience = 15 * second;
 
 const userExists = '이미 가입된 이메일이에요. 로그인해 주세요.';
 const errorTexts: ReadonlyMap<string, string> = new Map([
@@ -63,7 +65,7 @@ interface SiteGreeting {
 }
 
 export async function accountSession(): Promise<SiteGreeting> {
-  const answer = await authRequest('get-session');
+  const answer = await authRequest('get-session', undefined, unseenPatience);
   return { user: toAccountUser(answer), ways: waysIn(answer) };
 }
 
@@ -128,7 +130,7 @@ export async function accountResetPassword(token: string, newPassword: string): 
 }
 
 export async function accountSignOut(): Promise<void> {
-  await authRequest('sign-out', {});
+  await authRequest('sign-out', {}, unseenPatience);
 }
 
 /** Accounts made with Google have no password. */
@@ -147,20 +149,31 @@ function signedInUser(answer: unknown): AccountUser {
   return user;
 }
 
-/** Asks the site's account server; with a body it is a POST. Resolves to null for an answer that isn't JSON. */
-async function authRequest(path: string, body?: object): Promise<unknown> {
-  const request = body && {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+/** Fails, too, when the line breaks within the answer: half of one would say that nobody is signed in. */
+async function ask(address: string, request: RequestInit) {
+  const answer = await fetch(address, request);
+  return { answer, body: jsonIn(await answer.text()) };
+}
+
+/**
+ * Asks the site's account server; with a body it is a POST. With `patience`, it fails after so many ms. Resolves to null
+ * for an answer that isn't JSON.
+ */
+async function authRequest(path: string, body?: object, patience?: number): Promise<unknown> {
+  const request = {
+    ...(patience !== undefined && { signal: AbortSignal.timeout(patience) }),
+    ...(body && {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    }),
   };
-  const answer = await fetch(`${location.origin}/api/auth/${path}`, request).catch(
+  const { answer, body: said } = await ask(`${location.origin}/api/auth/${path}`, request).catch(
     (cause: unknown) => {
       const text = '로그인 서버에 연결하지 못했어요. 네트워크를 확인하고 다시 시도해 주세요.';
       throw new AccountError(text, undefined, { cause });
     },
   );
-  const said: unknown = await answer.json().catch(() => null);
   if (answer.ok) return said;
   if (answer.status === 429) {
     throw new AccountError('요청이 너무 잦아요. 1분쯤 뒤에 다시 시도해 주세요.', 'RATE_LIMITED');

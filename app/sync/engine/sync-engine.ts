@@ -56,6 +56,11 @@ export class SyncEngine {
     return this.#isStarted && !this.#life.signal.aborted;
   }
 
+  /** Whether another pass follows at once: the last one left something, or it was changed meanwhile. */
+  get isBehind(): boolean {
+    return this.#isActive && this.#isRerunAsked;
+  }
+
   /** What a pass would do now. It moves no file, and doesn't need a started engine. */
   plan(): Promise<SyncPlan> {
     const { adapter, backend, options } = this;

@@ -56,7 +56,8 @@ describe('contents', () => {
     const sealed = await sealContent(keys, path, hash, content);
     await expect(openContent(keys, 'b.md', hash, sealed)).rejects.toThrow();
     await expect(openContent(otherKeys, path, hash, sealed)).rejects.toThrow();
-    await expect(openContent(keys, path, hash, sealed.with(-1, 0))).rejects.toThrow();
+    const changed = sealed.with(-1, (sealed.at(-1) ?? 0) ^ 1);
+    await expect(openContent(keys, path, hash, changed)).rejects.toThrow();
     const cut = openContent(keys, path, hash, sealed.subarray(0, 28));
     await expect(cut).rejects.toThrow('암호화 파일 형식이 올바르지 않습니다.');
   });

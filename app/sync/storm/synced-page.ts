@@ -5,6 +5,7 @@ import { TypingPage } from '~/vault/storm/typing-page';
 import { startOtherWindows } from '~/workspace/other-windows';
 
 import { accountStore, type AccountUser } from '../account/account-store';
+import { lookAtSession } from '../account/start-account';
 import { approveSyncPlan } from '../wiring/connect-sync';
 import { syncStateStore, type SyncState } from '../wiring/sync-state';
 import { startSyncTriggers } from '../wiring/sync-triggers';
@@ -20,6 +21,8 @@ export class SyncedPage extends TypingPage {
       if (syncStateStore.get().phase === 'preview') void approveSyncPlan();
     });
     this.signIn(user);
+    // As `startAccount` does: who is signed out here may have signed in elsewhere.
+    window.addEventListener('focus', () => void lookAtSession());
   }
 
   signIn(user: AccountUser | null): void {

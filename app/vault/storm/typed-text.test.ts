@@ -71,7 +71,7 @@ test('lines that are written on in both places stand there once', async () => {
   type(window, 'A\nB y\nx z');
   vault.outside(path, 'A\nB\np\nx');
   await pass(5_000);
-  expect([vault.text(path), shown(window)]).toEqual(['A\nB y\nx z\np', 'A\nB y\nx z\np']);
+  expect([vault.text(path), shown(window)]).toEqual(['A\nB y\np\nx z', 'A\nB y\np\nx z']);
 });
 
 test('a line whose blank another program cuts off is written on, not doubled', async () => {
