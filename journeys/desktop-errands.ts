@@ -92,7 +92,8 @@ test('a servant keeps the calendar and works the web tab when it is told to', as
   await say('모래 4시에 병원 넣어 줘');
   expect(heard).toContain('어느 날인지 알아듣지 못했다("모래")');
   expect(await folder.read(journalPath(day(0)))).toBeUndefined();
-  // The answer to a question needs no model to be understood.
+  // The answer to a question needs no model to be understood, and may come later.
+  await page.reload();
   await say('내일 네 시');
   expect(heard).toContain('16:00 에 일정 "병원" 를 넣었다');
   await expect.poll(journal).toMatch(/- 병원 %\d+-\d+ 16:00\n/);

@@ -5,19 +5,8 @@ import { isSaid, type TalkLine } from '../talk/talk-lines';
 import { speakerOf } from '../talk/transcript';
 import { readModelJson, shortText } from '../words/model-json';
 import { joinSections, labelled } from '../words/prompt-parts';
+import { workKinds, type WorkOrder } from './given-orders';
 import { askQuickly } from './quick-ask';
-
-const workKinds = ['done', 'doing', 'todo', 'add', 'plan', 'move', 'look', 'other'] as const;
-export type WorkKind = (typeof workKinds)[number];
-
-/** Something that the user wants done in the vault. */
-export interface WorkOrder {
-  /** The whole order in one sentence. */
-  readonly task: string;
-  readonly kind: WorkKind;
-  /** What the quest or plan is called. Empty for "look" and "other". */
-  readonly target: string;
-}
 
 /** What a message orders, or null for mere talk. Never fails: what can't be told is talk. */
 export async function classifyWork(

@@ -7,7 +7,7 @@ import { noteIndexState } from '~/vault/note-index/note-index';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';
 
-import type { WorkKind } from './work-orders';
+import type { WorkKind } from './given-orders';
 import { runWork, workRefusal } from './work-runs';
 
 /** A Wednesday. */

@@ -10,10 +10,10 @@ import { noteIndexState } from '~/vault/note-index/note-index';
 import { vaultState } from '~/vault/session';
 
 import { readWhen } from '../words/when-phrases';
+import type { WorkOrder } from './given-orders';
 import { addPlan, movePlan } from './plan-runs';
 import { lookUpSchedule } from './schedule-look';
 import { findQuests } from './titled-lines';
-import type { WorkOrder } from './work-orders';
 import { candidates, type WorkResult } from './work-results';
 
 /**

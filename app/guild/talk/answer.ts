@@ -57,7 +57,7 @@ export async function answer(
     mood: undefined,
     error: undefined,
     ...(found.recalled?.length && { recalled: found.recalled }),
-    ...(found.work && { work: found.work }),
+    ...found.mark,
   });
   const stopper = new AbortController();
   setAnswering(id, stopper);
