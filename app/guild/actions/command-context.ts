@@ -44,17 +44,18 @@ export const commandContext: Gatherer = (turn) => {
       return 'did' in draft ? draft : { workFailed: { task: '주문서에 적기', why: draft.failed } };
     }
     const order = await workAsked;
-    return order ? carryOut({ order, message }, turn) : {};
+    return order ? carryOut({ order, message, at: now }, turn) : {};
   };
 };
 
 async function carryOut(given: GivenOrder, { session, servant }: Turn): Promise<Found> {
-  const { order, message } = given;
+  const { order, message, at } = given;
   const { task } = order;
   const failure = (why: string): Found => ({ workFailed: { task, why } });
   if (!session.isOpen) return failure('그사이 볼트가 바뀌었다.');
   try {
-    const result = await runWork(order, message);
+    // However long the model took, the day may have changed since.
+    const result = await runWork(order, message, at);
     if ('did' in result) {
       return { did: result.did, mark: { work: { task: result.receipt, state: 'done' } } };
     }

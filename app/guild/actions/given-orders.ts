@@ -16,6 +16,8 @@ export interface WorkOrder {
 export interface GivenOrder {
   readonly order: WorkOrder;
   readonly message: string;
+  /** From when on "내일" is counted. */
+  readonly at: number;
 }
 
 /** An order about which the servant asks something. */

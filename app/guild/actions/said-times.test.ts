@@ -454,12 +454,27 @@ test('a mere yes to one day of many names no day', async () => {
   endSession();
 });
 
+test.each([
+  ['내일 스물일곱 시에 치과', '오후 두 시', '치과 %1-1 14:00'],
+  ['모래 4시에 치과', '내일 네 시', '치과 %1-2 16:00'],
+  ['모래 4시에 치과', '오늘', '치과 %1-1 16:00'],
+  ['매일 4시에 치과', '내일만', '치과 %1-2 16:00'],
+])('"%s" at the end of the year, and "%s" in the new one', async (message, answer, line) => {
+  const { key } = await openVault();
+  const newYear = new Date(2028, 0, 1).getTime();
+  const talk = await asked('plan', '치과', message, newYear - 60_000);
+  expect(await carryOut(answeredOrder(talk, key, answer, newYear + 60_000))).toHaveProperty('did');
+  expect(linesOf().map((one) => one.replace('%2028-', '%'))).toContain(`- ${line}`);
+  endSession();
+});
+
 /** The talk in which a servant asks about an order. */
 async function asked(kind: WorkKind, target: string, message: string, at: number) {
-  const given = { order: { task: message, kind, target }, message };
+  const given = { order: { task: message, kind, target }, message, at };
   const open = openOrder(given, await runWork(given.order, message, at));
   const vault = openSession().key;
   return [{ id: '1', role: 'servant', text: '언제?', at, vault, open }] as const;
 }
 
-const carryOut = (given: GivenOrder | null) => given && runWork(given.order, given.message, now);
+const carryOut = (given: GivenOrder | null) =>
+  given && runWork(given.order, given.message, given.at);

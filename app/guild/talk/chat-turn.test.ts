@@ -194,6 +194,19 @@ test('an answer keeps to the rhythm of the talk, and leaves a thought behind, bu
   await vi.waitFor(() => expect(weight()).toBeCloseTo(1.6 * 2.2, 2));
 });
 
+test('tomorrow is counted from when it was said, though midnight passes meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 11, 31, 23, 59) });
+  const order = { work: true, kind: 'plan', target: '치과', task: '치과를 적는다' };
+  model.mockImplementation(async ({ prompt }) => {
+    if (!prompt.includes('[일이면 종류(kind)도 고른다]')) return '적었어.';
+    vi.setSystemTime(new Date(2028, 0, 1));
+    return JSON.stringify(order);
+  });
+  await say(servant, '내일 3시에 치과 넣어 줘');
+  vi.useRealTimers();
+  expect(lastLine().work?.task).toBe('치과 · 2028년 1월 1일 (토) 15:00');
+});
+
 test('a game gets a short remark about where it stands', async () => {
   script(() => '좋은 수네. 나도 둘게. 어디 보자. 여기.');
   await say(servant, '장군!', { game: '[지금 있는 곳]\n장기판 앞' });
