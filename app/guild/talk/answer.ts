@@ -57,7 +57,6 @@ export async function answer(
     mood: undefined,
     error: undefined,
     ...(found.recalled?.length && { recalled: found.recalled }),
-    ...found.mark,
   });
   const stopper = new AbortController();
   setAnswering(id, stopper);

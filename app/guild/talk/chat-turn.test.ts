@@ -43,7 +43,8 @@ beforeEach(() => {
     models: async () => noModels(''),
     ask: model,
   };
-  stops = [registerBrain(brain), startJsonFiles()];
+  const local = { ...brain, id: 'ollama', traits: { ...brain.traits, local: true } } as const;
+  stops = [registerBrain(brain), registerBrain(local), startJsonFiles()];
   vault = makeMemoryVault({ key: crypto.randomUUID() });
   beginSession(vault);
   vaultState.set((state) => ({ ...state, phase: 'ready' }));
@@ -140,6 +141,22 @@ test('an answer that fails says why in its own line', async () => {
   await say(servant, '넷');
   expect(lastLine()).toMatchObject({ status: 'failed', error: '볼트가 열려 있지 않습니다' });
   expect([isAnswering(servant.id), lines().length, retryable.get().size]).toEqual([false, 8, 0]);
+});
+
+test('what was done stands in the line while the answer is still prepared', async () => {
+  let sumUp: (gist: string) => void = () => undefined;
+  const order = { work: true, kind: 'plan', target: '치과', task: '치과를 적는다' };
+  model.mockImplementation(async ({ prompt }) => {
+    if (prompt.includes('"핵심":')) return new Promise((resolve) => (sumUp = resolve));
+    return prompt.includes('[일이면 종류(kind)도 고른다]') ? JSON.stringify(order) : '적었어.';
+  });
+  const turn = say({ ...servant, agentId: 'ollama' }, '내일 3시에 치과 넣어 줘');
+  await vi.waitFor(() => expect(lastLine().work?.task).toMatch(/^치과 · .* 15:00$/));
+  expect(lastLine()).toMatchObject({ text: '', status: 'running' });
+  expect(answers()).toEqual([]);
+  sumUp('{}');
+  await turn;
+  expect(lastLine()).toMatchObject({ text: '적었어.', work: { state: 'done' } });
 });
 
 test('a servant that wants to remember answers with what it was told, and asks only once', async () => {
