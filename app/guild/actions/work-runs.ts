@@ -1,6 +1,6 @@
 import { toDayKey } from '~/grammar/days';
 import type { QuestStatus } from '~/grammar/list-lines';
-import { projectFolder } from '~/grammar/places';
+import { inboxPath, projectFolder } from '~/grammar/places';
 import { listProjects } from '~/grammar/projects';
 import { pathsBelow } from '~/grammar/vault-paths';
 import { withoutWideLetters } from '~/grammar/wide-letters';
@@ -47,6 +47,11 @@ async function addPlainQuest(target: string, message: string, now: number): Prom
   const projects = listProjects(pathsBelow(vaultState.get().files, projectFolder));
   const names = projects.map(({ name }) => name);
   if (!isPlainQuestTitle(message, names)) return { candidates: [] };
+  // Whoever missed the answer says it again.
+  const isThere = vaultQuests().quests.some(
+    ({ path, title, status }) => path === inboxPath && title === target && status === 'todo',
+  );
+  if (isThere) return { why: `퀘스트 "${target}" 는 이미 있다 — 또 넣지 않았다.` };
   const path = await addQuest(target, { tag: null, date: null }, projects);
   return {
     did: `퀘스트 "${target}" 를 넣었다(${path}).`,
