@@ -49,6 +49,22 @@ test('panes are split, filled and sized, and lie the same after loading again', 
   expect(await arrangement(page)).toEqual(before);
 });
 
+test('a double click opens a module, and closes none', async ({ page, vesk }) => {
+  // Here the tabs are as short as their words.
+  await page.setViewportSize({ width: 1280, height: 900 });
+  await openVault(page, vesk, vesk.makeFolder('내 볼트'));
+  const modules = page.getByRole('complementary', { name: '오른쪽 사이드바' }).getByRole('tab');
+  await expect(modules).toHaveText(['대화', '오늘', '이 글']);
+  for (const name of ['오늘', '이 글', '대화']) {
+    const tab = modules.filter({ hasText: name });
+    await tab.dblclick({ position: { x: 12, y: 12 } });
+    await expect(tab).toHaveAttribute('aria-selected', 'true');
+  }
+  // Who closes one after the other presses at one place.
+  await page.getByRole('button', { name: '대화 닫기' }).dblclick();
+  await expect(modules).toHaveCount(1);
+});
+
 test('closing a tab with the middle button pastes nothing into the scroll that is written', async ({
   page,
   vesk,

@@ -106,6 +106,9 @@ function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent): void {
 /** Where fingers are the pointer, dragging scrolls the strip. */
 const hasMouse = (): boolean => matchMedia('(pointer: fine)').matches;
 
+/** The tab, not what closes it, on which the presses began that quickly follow each other. */
+let firstPressed: string | null = null;
+
 interface TabProps extends Pick<TabListProps, 'dock' | 'adapter' | 'onMenu'> {
   readonly elementId: string;
   readonly tab: string;
@@ -152,6 +155,9 @@ function Tab({ elementId, tab, groupId, isActive, isTabStop, dock, adapter, onMe
         role="tab"
         tabIndex={isTabStop ? 0 : -1}
         aria-selected={isActive}
+        onMouseDown={({ detail }) => {
+          if (detail === 1) firstPressed = tab;
+        }}
       >
         {adapter.icon(tab)}
         <span>{label}</span>
@@ -160,9 +166,13 @@ function Tab({ elementId, tab, groupId, isActive, isTabStop, dock, adapter, onMe
         className="vk-tab-x"
         tabIndex={-1}
         aria-label={`${label} 닫기`}
+        onMouseDown={({ detail }) => {
+          if (detail === 1) firstPressed = null;
+        }}
         onClick={(event) => {
           event.stopPropagation();
-          close();
+          // Short tabs move when one opens: the second press of a double click would close it.
+          if (event.detail < 2 || firstPressed !== tab) close();
         }}
       >
         <Icon id="x" size={12} />
