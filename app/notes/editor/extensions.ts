@@ -5,6 +5,7 @@ import { drawSelection, EditorView, keymap } from '@codemirror/view';
 import { saveDoc, type DocView } from '~/vault/documents/documents';
 import { focusGroup } from '~/workspace/tabs/tabs';
 
+import { capsLockRedo } from './caps-lock-redo';
 import { changeMarks } from './change-marks';
 import { symbolCompletion } from './completion';
 import { diagramFences } from './diagram-fences';
@@ -41,6 +42,7 @@ export const scrollExtensions = (
   history(),
   drawSelection({ cursorBlinkRate: 1100 }),
   dragScroll,
+  capsLockRedo,
   replacedSelection,
   keysAfterSyllable,
   formatKeys,
