@@ -1,6 +1,6 @@
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 import { lineHunks } from '~/base/line-hunks';
-import { journalDate } from '~/grammar/places';
+import { inboxPath, journalDate } from '~/grammar/places';
 
 import { keptWords, wordsOf } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
@@ -173,8 +173,8 @@ async function joinOf(
   const perhapsTaken = (await Promise.all(taken.map(load))).flatMap((bytes) =>
     bytes ? [decodeUtf8(bytes)] : [],
   );
-  // A journal begins anew each day, on every device.
-  const isBegunAnew = journalDate(path) !== null;
+  // Every device begins these by itself: a journal each day, the inbox with the first quest.
+  const isBegunAnew = journalDate(path) !== null || path === inboxPath;
   if (!before && perhapsTaken.length === 0 && !isBegunAnew) return noJoin;
   const { mergeJson, mergeMarkdown } = await import('../merge-files');
   const merge = isMarkdown(path) ? mergeMarkdown : mergeJson;

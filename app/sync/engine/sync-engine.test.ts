@@ -572,19 +572,21 @@ test('passes wait for a pause in edits, and longer after each failure', async ()
   expect(await passesOf([0], 190_000)).toEqual([1, 3, 7, 15, 31, 63, 123, 183]);
 });
 
-test('a day that was begun on two devices is one journal, also once one of them forgot it', async () => {
-  const day = 'Archive/Journal/2027/01/2027-01-02.md';
-  const a = await startDevice('a', { [day]: '# 아침\n- [ ] 운동\n우유' });
-  const b = await startDevice('b', { [day]: '# 아침\n- [ ] 운동\n빵\n' });
-  const text = '# 아침\n- [ ] 운동\n우유\n빵';
-  expect([a.files(), b.files()]).toEqual(Array(2).fill({ [day]: text }));
-  await b.engine.stop();
-  b.records.clear();
-  b.vault.outside(day, `${text}\n차`);
-  b.openTab().start();
-  await pass(5_000);
-  expect([a.files(), b.files()]).toEqual(Array(2).fill({ [day]: `${text}\n차` }));
-});
+test.each(['Archive/Journal/2027/01/2027-01-02.md', 'Inbox.md'])(
+  '%s is one scroll when two devices began it, also once one of them forgot it',
+  async (path) => {
+    const a = await startDevice('a', { [path]: '# 아침\n- [ ] 운동\n우유' });
+    const b = await startDevice('b', { [path]: '# 아침\n- [ ] 운동\n빵\n' });
+    const text = '# 아침\n- [ ] 운동\n우유\n빵';
+    expect([a.files(), b.files()]).toEqual(Array(2).fill({ [path]: text }));
+    await b.engine.stop();
+    b.records.clear();
+    b.vault.outside(path, `${text}\n차`);
+    b.openTab().start();
+    await pass(5_000);
+    expect([a.files(), b.files()]).toEqual(Array(2).fill({ [path]: `${text}\n차` }));
+  },
+);
 
 test('a scroll that one device renamed and the other wrote in is one scroll', async () => {
   const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : null);
