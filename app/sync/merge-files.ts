@@ -107,13 +107,14 @@ function propertyTexts(inner: string): Map<string, string> {
 
 /**
  * Joins two edits of one data file, member by member and, in lists of records with an `id`, record
- * by record. Null when one of them can't be read.
+ * by record. The ancestor is empty when there was none. Null when one of them can't be read.
  */
 export function mergeJson(ancestor: string, local: string, remote: string): string | null {
   if (local === remote || ancestor === remote) return local;
   if (ancestor === local) return remote;
   try {
-    const merged = mergeValues(JSON.parse(ancestor), JSON.parse(local), JSON.parse(remote));
+    const before: unknown = ancestor === '' ? undefined : JSON.parse(ancestor);
+    const merged = mergeValues(before, JSON.parse(local), JSON.parse(remote));
     return `${JSON.stringify(merged, null, 2)}\n`;
   } catch {
     return null;

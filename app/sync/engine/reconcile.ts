@@ -157,6 +157,12 @@ export const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
 const isMergeableData = (path: string): boolean =>
   /^\.vesk\/(?:modes|settings|data)\/.*\.json$/i.test(path);
 
+/** Vesk itself begins these wherever they are missing: the day's journal, the inbox, what its rooms keep. */
+const isBegunOnEachDevice = (path: string): boolean =>
+  journalDate(path) !== null ||
+  path === inboxPath ||
+  /^\.vesk\/(?:settings|data)\/.*\.json$/i.test(path);
+
 const noJoin = { before: null, join: async () => null };
 
 /** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
@@ -173,22 +179,27 @@ async function joinOf(
   const perhapsTaken = (await Promise.all(taken.map(load))).flatMap((bytes) =>
     bytes ? [decodeUtf8(bytes)] : [],
   );
-  // Every device begins these by itself: a journal each day, the inbox with the first quest.
-  const isBegunAnew = journalDate(path) !== null || path === inboxPath;
+  const isBegunAnew = isBegunOnEachDevice(path);
   if (!before && perhapsTaken.length === 0 && !isBegunAnew) return noJoin;
   const { mergeJson, mergeMarkdown } = await import('../merge-files');
-  const merge = isMarkdown(path) ? mergeMarkdown : mergeJson;
+  const isScroll = isMarkdown(path);
+  const merge = isScroll ? mergeMarkdown : mergeJson;
+  const begunWith = isScroll ? sharedLines : () => '';
   const join: Join = async (mine, theirs) => {
     const [own, other] = [decodeUtf8(mine), decodeUtf8(theirs)];
     const isThere = ({ text }: typeof own) => {
       const added = newWords(text, before?.text ?? '');
       return added.length > 0 && added.every((word) => own.text.includes(word));
     };
-    const old = perhapsTaken.findLast(isThere) ??
-      before ?? { ...other, text: isBegunAnew ? sharedLines(own.text, other.text) : null };
+    const known = perhapsTaken.findLast(isThere) ?? before;
+    const old = known ?? { ...other, text: isBegunAnew ? begunWith(own.text, other.text) : null };
     // What isn't UTF-8 would come out of a merge destroyed.
     if (old.text === null || old.damaged || own.damaged || other.damaged) return null;
-    const merged = merge(old.text, own.text, other.text);
+    // Of two first values the account's counts: a new device begins with what everybody begins with.
+    const merged =
+      known || isScroll
+        ? merge(old.text, own.text, other.text)
+        : merge(old.text, other.text, own.text);
     if (merged === null) return null;
     const bom = own.bom === old.bom ? other.bom : own.bom;
     return encodeUtf8(bom ? `\uFEFF${merged}` : merged);

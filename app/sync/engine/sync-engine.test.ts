@@ -588,6 +588,18 @@ test.each(['Archive/Journal/2027/01/2027-01-02.md', 'Inbox.md'])(
   },
 );
 
+test('what two devices kept before they knew of each other is all there, with the account’s settings', async () => {
+  const data = '.vesk/data/quest-trash.json';
+  const plugIn = '.vesk/modes/시계/mode.json';
+  const a = await startDevice('a', { [data]: '{"a":{"at":1},"size":1}', [plugIn]: '{"a":1}' });
+  const b = await startDevice('b', { [data]: '{"b":{"at":2},"size":2}', [plugIn]: '{"b":1}' });
+  await pass(5_000);
+  expect(b.files()).toEqual(a.files());
+  const { [data]: joined = '', ...others } = a.files();
+  expect(JSON.parse(joined)).toEqual({ a: { at: 1 }, b: { at: 2 }, size: 1 });
+  expect(others).toEqual({ [plugIn]: '{"a":1}', '.vesk/modes/시계/mode (충돌).json': '{"b":1}' });
+});
+
 test('a scroll that one device renamed and the other wrote in is one scroll', async () => {
   const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : null);
   const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });
