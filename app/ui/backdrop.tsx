@@ -10,6 +10,7 @@ import { createPortal } from 'react-dom';
 
 import { useBackHandler } from './back-button';
 import { rememberFocus } from './returned-focus';
+import { holdSecondPress } from './second-press';
 import './backdrop.css';
 
 interface BackdropProps {
@@ -37,6 +38,8 @@ export function Backdrop({ onClose, clear = false, children }: BackdropProps) {
     return () => {
       const hadFocus = element.contains(document.activeElement);
       unseal();
+      // Who pressed beside it meant what lies there.
+      if (!pressed.current) holdSecondPress();
       if (!hadFocus && document.activeElement !== document.body) return;
       giveBackFocus();
       // What had the focus may be gone, or lie below a layer that is still open.

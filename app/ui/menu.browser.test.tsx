@@ -48,6 +48,24 @@ it('runs an item after the menu has closed and given back the focus', async () =
   expect(menu()).toBeNull();
 });
 
+it('takes both presses of a double click, and nothing below it is pressed', async () => {
+  await userEvent.keyboard('{Escape}');
+  const press = vi.fn();
+  drawPage(
+    <>
+      <MenuButton />
+      <button type="button" style={{ position: 'fixed', inset: '60px 0 0' }} onClick={press} />
+    </>,
+  );
+  await userEvent.click(page.getByRole('button', { name: '메뉴' }));
+  await userEvent.dblClick(page.getByRole('menuitem', { name: '이름 바꾸기' }));
+  expect(rename).toHaveBeenCalledOnce();
+  expect(press).not.toHaveBeenCalled();
+  expect(focused()).toBe('메뉴');
+  await userEvent.click(document.body, { position: { x: 300, y: 300 } });
+  expect(press).toHaveBeenCalledOnce();
+});
+
 it('asks in place of its items, and tells when an action fails', async () => {
   await userEvent.keyboard('{ArrowUp}');
   expect(focused()).toBe('지우기');
