@@ -225,30 +225,49 @@ test('renames are known in every window, whichever of them met one', async () =>
   expect(await second.movedTo?.('둘.md')).toBeNull();
 });
 
-test('a scroll that two devices gave different names is one scroll', async () => {
-  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
-  const site = new MemorySite();
-  const engine = startEngine(site, 'names');
-  const other = new TestDevice(site, 'other');
-  other.engine.start();
-  cleanUp.push(startDocuments());
-  await openDoc('하나.md');
-  await pass(3_000);
-  await engine.stop();
-  other.vault.outside('셋.md', '우유\n달걀\n');
-  other.edit('하나.md', null);
-  await pass(3_000);
+test.each([
+  ['was written here', { '하나.md': '우유\n달걀\n' }, {}],
+  ['has just come', {}, { '하나.md': '우유\n달걀\n' }],
+])(
+  'a scroll that %s and got two names on two devices is one scroll',
+  async (origin, mine, theirs) => {
+    const vault = await openVault(mine);
+    const site = new MemorySite();
+    const other = new TestDevice(site, 'other', theirs);
+    other.engine.start();
+    await pass(3_000);
+    const engine = startEngine(site, origin);
+    cleanUp.push(startDocuments());
+    await pass(3_000);
+    await openDoc('하나.md');
+    await engine.stop();
+    other.vault.outside('셋.md', '우유\n달걀\n');
+    other.edit('하나.md', null);
+    await pass(3_000);
 
-  const renames = new Map([['하나.md', '둘.md']]);
-  vault.outside('둘.md', '빵\n우유\n달걀\n');
+    const renames = new Map([['하나.md', '둘.md']]);
+    vault.outside('둘.md', '빵\n우유\n달걀\n');
+    vault.outside('하나.md', null);
+    tellRenames(renames);
+    await noteMoves(openSession(), renames);
+    markHashesStale(null);
+    startEngine(site, origin);
+    await pass(5_000);
+    const files = { '셋.md': '빵\n우유\n달걀\n' };
+    expect([other.files(), docsInMemory()]).toEqual([files, ['셋.md']]);
+  },
+);
+
+test('a scroll that came with another one from its template never ends in that one', async () => {
+  const vault = await openVault({});
+  const adapter = createSyncVaultAdapter();
+  const first = encodeUtf8(meeting(1));
+  await adapter.write('하나.md', first, null);
+  await adapter.write('둘.md', encodeUtf8(meeting(2)), null);
   vault.outside('하나.md', null);
-  tellRenames(renames);
-  await noteMoves(openSession(), renames);
-  markHashesStale(null);
-  startEngine(site, 'names');
-  await pass(5_000);
-  const files = { '셋.md': '빵\n우유\n달걀\n' };
-  expect([other.files(), docsInMemory()]).toEqual([files, ['셋.md']]);
+  vault.outside('셋.md', meeting(1));
+  expect(await adapter.setAside('셋.md', first, async (mine) => mine, true)).toBeNull();
+  expect([vault.text('둘.md'), vault.text('셋.md')]).toEqual([meeting(2), meeting(1)]);
 });
 
 test('a vault that another tab has just filled isn’t taken for an emptied one', async () => {
