@@ -14,11 +14,16 @@ it.each([
   ['```\nx\n```‹\n끝›|', false],
   ['```\nx‹\n›|y\n```', false],
   ['글‹\n›|끝', false],
+  ['|‹\n›```\nx\n```', false],
+  // Selected, it goes.
+  ['글‹\n`›``\nx\n```', false],
 ])('in %j it stays: %s', (text, stays) => {
   const place = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
   const state = EditorState.create({
     doc: text.replace(/[‹›|]/g, ''),
-    selection: { anchor: place('|') },
+    selection: text.includes('|')
+      ? { anchor: place('|') }
+      : { anchor: place('‹'), head: place('›') },
     extensions: [scrollMarkdown, fenceEdges],
   });
   const changes = { from: place('‹'), to: place('›') };

@@ -57,6 +57,7 @@ describe('listNumbers', () => {
     const paste = (insert: string) => after('1. a\n\n1. c', { from: 5, insert }, 'input.paste');
     expect(paste('2. b')).toBe('1. a\n2. b\n3. c');
     expect(paste('b')).toBe('1. a\nb\n1. c');
+    expect(after('1. a\n3. c', { from: 4, insert: 'x' }, 'input.paste')).toBe('1. ax\n3. c');
   });
 
   it('leaves changes alone that the user did not make in the text', () => {
