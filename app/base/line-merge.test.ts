@@ -88,6 +88,13 @@ describe('mergeText', () => {
       '가 거버버 다\n마 가사 버버\n',
       '가 거버버 다\n마 가사 버버 나\n',
     ],
+    [
+      'the line cut in two, whose first word stands in the other one',
+      '버버 가 거버버 사 아\n',
+      '나 버버 가 거버버 사 아\n',
+      '버버 가 다\n마 거버버 사 아\n',
+      '나 버버 가 다\n마 거버버 사 아\n',
+    ],
     ['the line cut in two here', 'a b c\n', 'a b\n- c\n', 'a b c 너\n', 'a b\n- c 너\n'],
     [
       'moved here, ticked there',
