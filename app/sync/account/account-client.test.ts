@@ -6,6 +6,7 @@ import {
   accountRequestReset,
   accountSession,
   accountSignInEmail,
+  accountSignOut,
   accountSignUp,
   accountWays,
 } from './account-client';
@@ -103,6 +104,15 @@ describe('failures', () => {
     const broken = new ReadableStream({ pull: (body) => body.error(new TypeError('network')) });
     request.mockResolvedValueOnce(new Response(broken));
     await expect(accountSession()).rejects.toThrow('로그인 서버에 연결하지 못했어요.');
+  });
+
+  it('end a sign-out that the site never answers', async () => {
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort());
+    request.mockImplementationOnce(
+      (_, { signal } = {}) =>
+        new Promise((_resolve, reject) => signal?.aborted && reject(signal.reason)),
+    );
+    await expect(accountSignOut()).rejects.toThrow('로그인 서버에 연결하지 못했어요.');
   });
 });
 

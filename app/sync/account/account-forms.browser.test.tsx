@@ -56,6 +56,8 @@ it('signs up, and then in with the same words', async () => {
   await expect.element(page.getByRole('alert')).toHaveTextContent('아직 이메일을 확인하지');
   expect(sent()).toMatchObject([{ password: ' ' }, { password: ' ' }]);
   expect(page.getByLabelText('비밀번호').element().getAttribute('value')).toBeNull();
+  await button('계정이 없나요? 이메일로 가입').click();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
   clearPage();
   expect(vaultStyle()).toBe('');
 });
