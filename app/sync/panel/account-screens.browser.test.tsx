@@ -167,6 +167,9 @@ it('tells who signs out without a network that they are still signed in', async 
   await button('로그아웃').click();
   await expect.poll(() => noticeStore.get()[0]?.text).toContain('연결하지 못했어요.');
   await expect.element(button('계정 — haru@deungdae.kr')).toBeVisible();
+  // Nor does the end of the page sign them out later.
+  window.dispatchEvent(new Event('pagehide'));
+  expect(site).toHaveBeenCalledOnce();
 });
 
 it('deletes an account only when its address was typed', async () => {
