@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import { clearPage, drawPage } from '~/styles/test-page';
 import { LayerHost } from '~/ui/layer-host';
 import { dismissNotice, noticeStore } from '~/ui/notices';
+import { browserPlace } from '~/vault/back-ends/browser-place';
 import { vaultState } from '~/vault/session';
 
 import { accountStore } from '../account/account-store';
@@ -172,8 +173,10 @@ it('tells who signs out without a network that they are still signed in', async 
   expect(site).toHaveBeenCalledOnce();
 });
 
-it('deletes an account only when its address was typed', async () => {
+it('deletes an account only when its address was typed, and tells what may go with it', async () => {
   signIn();
+  const { key, name } = await browserPlace.ofAccount('u', 'v', '');
+  vaultState.set({ ...noVault, recent: [{ key, name, lastOpened: 0 }] });
   drawPage(
     <>
       <AccountButton />
@@ -185,6 +188,7 @@ it('deletes an account only when its address was typed', async () => {
   const form = page.getByRole('dialog', { name: '계정 삭제' });
   const submit = form.getByRole('button', { name: '계정 삭제' });
   await expect.element(submit).toBeDisabled();
+  await expect.element(form).toHaveTextContent('브라우저가 지울 수 있어요');
   await form.getByPlaceholder('haru@deungdae.kr').fill(' HARU@deungdae.kr ');
   site.mockResolvedValueOnce(Response.json({ code: 'SESSION_EXPIRED' }, { status: 403 }));
   await submit.click();
