@@ -12,6 +12,8 @@ import { writeVaultText } from '~/vault/files/files';
 import { relistVault } from '~/vault/files/file-list';
 import { beginSession, endSession, openSession, vaultState } from '~/vault/session';
 import { pass, stopTime } from '~/vault/storm/storm-weather';
+import { renamedFile } from '~/vault/versions/version-log';
+import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { startTabDocuments } from '~/workspace/tabs/tab-documents';
 import { currentLayout, openTab } from '~/workspace/tabs/tabs';
@@ -121,6 +123,7 @@ test('an open scroll goes along when another device renames it, and with its las
   await pass(3_000);
   openTab('하나.md');
   await openDoc('하나.md');
+  activeDocStore.set({ path: '하나.md', body: '' });
   const shown = () => focusedGroup(currentLayout()).active ?? '';
 
   // Who renames a scroll writes on in it at once.
@@ -128,6 +131,8 @@ test('an open scroll goes along when another device renames it, and with its las
   other.edit('하나.md', null);
   await pass(3_000);
   expect([shown(), docsInMemory()]).toEqual(['셋.md', ['셋.md']]);
+  expect(activeDocStore.get().path).toBe('셋.md');
+  expect([...(await renamedFile.read(openSession()))]).toEqual([['셋.md', '하나.md']]);
   editDoc('셋.md', '우유\n달걀 열 알\n차\n');
   await pass(5_000);
   expect(other.files()).toEqual({ '둘.md': '빵\n', '셋.md': '우유\n달걀 열 알\n차\n' });
