@@ -258,7 +258,9 @@ describe('the history', { timeout: 30_000 }, () => {
     const gone = await window.workingChanges();
     // All at once: they share what lies beside them, and this year's is in the way of the next one's.
     const back = await Promise.all(gone.map((change) => window.discardChange(change)));
-    expect(back).toEqual(['계획', '계획 2', '일기', '일기 2'].map((name) => `여행/제주/${name}.md`));
+    expect(back).toEqual(
+      ['계획', '계획 2', '일기', '일기 2'].map((name) => `여행/제주/${name}.md`),
+    );
     const paths = vault.paths().filter((path) => !path.startsWith('.'));
     expect(Object.fromEntries(paths.map((path) => [path, vault.text(path)]))).toEqual({
       ...files,
