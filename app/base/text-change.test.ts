@@ -26,6 +26,14 @@ test('a cursor between words that stay keeps its place, whatever changes in the 
   ]);
 });
 
+test('a word that others only wrote around is no part of the change', () => {
+  expect(textChanges('- 하나\n  둘\n', '- 하나\n  새 둘 셋\n')).toEqual([
+    { from: 7, to: 7, insert: '새 ' },
+    { from: 8, to: 8, insert: ' 셋' },
+  ]);
+  expect(textChanges('하나\n\n', '하나\n둘 셋\n')).toEqual([{ from: 3, to: 3, insert: '둘 셋' }]);
+});
+
 test('a new line stands before the one that begins like it', () => {
   expect(textChanges('우유\n- [ ] ', '우유\n- [ ] 달걀\n- [ ] ')).toEqual([
     { from: 3, to: 3, insert: '- [ ] 달걀\n' },

@@ -67,6 +67,18 @@ function wordChanges(before: string, after: string): TextChange[] {
   return changes;
 }
 
+/** Of a piece that stands whole in what takes its place, only what is new around it. */
+function withoutKept(text: string, change: TextChange): TextChange[] {
+  const { from, to, insert } = change;
+  const kept = text.slice(from, to);
+  const at = kept === '' ? -1 : insert.indexOf(kept);
+  if (at < 0) return [change];
+  return [
+    { from, to: from, insert: insert.slice(0, at) },
+    { from: to, to, insert: insert.slice(at + kept.length) },
+  ].filter((piece) => piece.insert !== '');
+}
+
 /** Each piece in which two texts differ, line by line and in order, as changes of the first. */
 export function textChanges(before: string, after: string): TextChange[] {
   const { from: start, to: end, insert } = changedLines(before, after);
@@ -97,5 +109,5 @@ export function textChanges(before: string, after: string): TextChange[] {
     if (kind === '=') [from, removed, added] = [from + removed.length, '', ''];
   }
   close();
-  return changes;
+  return changes.flatMap((change) => withoutKept(before, change));
 }
