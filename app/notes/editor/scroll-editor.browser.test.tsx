@@ -518,6 +518,17 @@ describe('Hangul', () => {
     expect(textOf(view)).toBe('- [x] 하나\n둘하');
   });
 
+  it('is composed on while a new line begins amid marks that are hidden', async () => {
+    const { vault, view } = await openAlone('> 둘\n\n끝');
+    writeAfter(view, '끝');
+    const [text] = await compose('ㅎ');
+    vault.outside('글.md', '> 하나\n> 둘 셋\n\n끝');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => view.contentDOM.textContent).toContain('하나');
+    expect((await compose('하'))[0]).toBe(text);
+    expect(textOf(view)).toBe('> 하나\n> 둘 셋\n\n끝하');
+  });
+
   it('is composed on while another program changes the same line, whose form comes later', async () => {
     const { vault, view } = await openAlone('하나\n둘\n셋');
     writeAfter(view, '둘');
