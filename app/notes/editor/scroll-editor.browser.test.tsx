@@ -246,6 +246,29 @@ describe('a scroll', () => {
     await change('하나\n셋\n넷\n다섯');
     undo(view);
     expect(textOf(view)).toBe('하나\n둘과 반\n셋\n넷\n다섯');
+    await expect.poll(() => vault.text('글.md')).toBe('하나\n둘과 반\n셋\n넷\n다섯');
+    await change('하나\n둘과 반\n여섯 일곱\n넷\n다섯');
+    undo(view);
+    expect(textOf(view)).toBe('하나\n둘과 반\n여섯 일곱 셋\n넷\n다섯');
+  });
+
+  it.each([
+    ['a syllable of others that went on', '둘ㄱ', '둘과 반'],
+    [
+      'the numbers of a list in which others wrote',
+      '1. 둘\n2. 넷 잎\n3. 배 다섯',
+      '1. 둘\n2. 셋\n3. 넷 잎\n4. 배 다섯',
+    ],
+  ])('leaves %s alone when the user undoes', async (_case, before, after) => {
+    const { vault, view } = await openAlone(`하나\n\n${before}`);
+    writeAfter(view, '하나');
+    await userEvent.keyboard('!');
+    await expect.poll(() => vault.text('글.md')).toBe(`하나!\n\n${before}`);
+    vault.outside('글.md', `하나!\n\n${after}`);
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe(`하나!\n\n${after}`);
+    undo(view);
+    expect(textOf(view)).toBe(`하나\n\n${after}`);
   });
 
   it.each([

@@ -227,6 +227,51 @@ function withOwnLine(view: EditorView, text: string): string {
   return isWaiting && text !== '' && !text.endsWith('\n') ? `${text}\n` : text;
 }
 
+const initialOf = (syllable: string): string => syllable.normalize('NFKD').charAt(0);
+
+/** Whether others only went on with the syllable that they were amid when their text was saved. */
+const isSyllableGoneOn = (half: string, text: string): boolean =>
+  /^[ㄱ-ㅣ가-힣]$/.test(half) && initialOf(half) === initialOf(text);
+
+/**
+ * Whether others took away words that the user may want back. Letters that they took out of a word, or the number of an
+ * item, are a part of what they write.
+ */
+function takesWords(doc: Text, { from, to, insert }: TextChange): boolean {
+  const removed = doc.sliceString(from, to);
+  const begins = /^\s/.test(removed) || from === 0 || /\s/.test(doc.sliceString(from - 1, from));
+  const ends = /\s$/.test(removed) || to === doc.length || /\s/.test(doc.sliceString(to, to + 1));
+  return /\S/.test(removed) && begins && ends && !isSyllableGoneOn(removed, insert);
+}
+
+/**
+ * What others changed, as what they wrote and what they took away. Who takes the second back has it a blank behind the
+ * first, and loses nothing; only a word for which they put another one comes back in its place.
+ */
+function readChanges(doc: Text, changes: readonly TextChange[]) {
+  const written: TextChange[] = [];
+  const taken: (TextChange & { readonly gap: string })[] = [];
+  for (const change of changes) {
+    const { from, to, insert } = change;
+    const removed = doc.sliceString(from, to);
+    if (!takesWords(doc, change)) written.push(change);
+    else if (!/\s/.test(removed + insert)) taken.push({ ...change, gap: '' });
+    else {
+      const isApart = insert === '' || /\s$/.test(insert) || /^\s/.test(removed);
+      const gap = isApart ? '' : ' ';
+      if (insert !== '') written.push({ from, to: from, insert: insert + gap });
+      taken.push({ from, to, insert: '', gap });
+    }
+  }
+  const added = ChangeSet.of(written, doc.length);
+  const replaced = taken.map(({ from, to, insert, gap }) => ({
+    from: added.mapPos(from, 1) - gap.length,
+    to: added.mapPos(to, -1),
+    insert,
+  }));
+  return { added, replaced: ChangeSet.of(replaced, added.newLength) };
+}
+
 /**
  * Takes in a text that came from the file. Only what differs is replaced, so the cursor keeps its place. What the
  * user asked for elsewhere can be undone here, too.
@@ -242,14 +287,11 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
     behindCursor(change, doc, selection.main.head),
   );
   const shown = changes.filter((change) => !isComposed(change));
-  // What others only added is no step that the user could take back. What they took away is: there may be no
-  // other way to get it again.
-  const isStep = ({ from, to }: TextChange) => isByUser || /[^ ]/.test(doc.sliceString(from, to));
-  const added = ChangeSet.of(
-    shown.filter((change) => !isStep(change)),
-    doc.length,
-  );
-  const replaced = ChangeSet.of(shown.filter(isStep), doc.length).map(added);
+  // What others wrote is no step that the user could take back. What they took away is: there may be no other way
+  // to get it again.
+  const { added, replaced } = isByUser
+    ? { added: ChangeSet.empty(doc.length), replaced: ChangeSet.of(shown, doc.length) }
+    : readChanges(doc, shown);
   const [reload, alone] = [externalReload.of(true), isolateHistory.of('full')];
   const unnoted = Transaction.addToHistory.of(false);
   if (!added.empty) {
