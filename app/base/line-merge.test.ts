@@ -45,6 +45,13 @@ describe('mergeText', () => {
     ['different words of one line', 'a b c d\n', 'A b c d 나\n', '너 a b C d\n', '너 A b C d 나\n'],
     ['the same word of one line', 'a 12 c\n', 'a 123 c\n', 'a 124 c 너\n', 'a 124 c 너\na 123 c\n'],
     [
+      'a list that both counted anew',
+      '1. a\n2. b\n> 3. c\n',
+      '1. a\n2. 나\n3. b\n> 4. c\n',
+      '1. a\n2. 너\n3. 노\n4. b 너\n> 5. c\n',
+      '1. a\n2. 너\n3. 노\n2. 나\n3. b 너\n> 4. c\n',
+    ],
+    [
       'the same day',
       '- [ ] a 3/1\n',
       '- [ ] a 3/2\n',

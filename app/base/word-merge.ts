@@ -46,7 +46,8 @@ export function joinWrittenOn(
     const isStuck =
       isOpen.base && at === old.length - 1 && !(isOpen.theirs && other.end === theirs.lines.length);
     const stuck = isStuck && (isOpen.theirs ? 'perhaps' : 'surely');
-    const lines = joinWords(line, myForm, theirForm, stuck)?.match(/[^\n]*\n/g);
+    const numbered = withOneNumber(line, myForm, theirForm);
+    const lines = joinWords(line, myForm, numbered, stuck)?.match(/[^\n]*\n/g);
     if (!lines) continue;
     changes.base.push({ start: at, end: at + 1, lines });
     changes.mine.push({ ...own, lines });
@@ -182,6 +183,9 @@ function bestOf(scores: readonly number[]): number {
   return best === 0 ? -1 : scores.indexOf(best);
 }
 
+/** The number of a list's item, which tells where it stands and not what it is. */
+const itemNumber = /(?<=^[\s>]*)\d+(?=[.)]\s)/;
+
 /** A line by its words, without the marks between and around them: those are the same in all quests. */
 interface Line {
   readonly at: number;
@@ -190,7 +194,7 @@ interface Line {
 }
 
 function readLine(text: string, at: number): Line {
-  const words = text.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const words = text.replace(itemNumber, '').match(/[\p{L}\p{N}]+/gu) ?? [];
   return { at, words: new Set(words), letters: words.join('') };
 }
 
@@ -223,6 +227,13 @@ function apart(words: readonly string[], old: readonly string[], edit: Edit): re
   if (stuck === undefined || (/\d$/.test(last) && /^\d/.test(added))) return words;
   const at = words.indexOf(stuck);
   return words.toSpliced(at, 1, `${last} `, added);
+}
+
+/** Their form of a line, with my number where both counted the items of its list anew: one will do. */
+function withOneNumber(line: string, mine: string, theirs: string): string {
+  const [old, own, other] = [line, mine, theirs].map((form) => itemNumber.exec(form)?.[0]);
+  const isClash = own !== undefined && old !== undefined && old !== own && old !== other;
+  return isClash ? theirs.replace(itemNumber, own) : theirs;
 }
 
 /**
