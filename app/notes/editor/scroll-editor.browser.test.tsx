@@ -254,6 +254,9 @@ describe('a scroll', () => {
 
   it.each([
     ['a syllable of others that went on', '둘ㄱ', '둘과 반'],
+    ['a letter that others deleted', '둘째 제목', '둘째 제'],
+    ['what others wrote in its place', '둘째 제목', '둘째 제 다섯'],
+    ['a line that others moved', '둘 셋\n넷 다섯\n여섯', '넷 다섯\n여섯\n둘 셋'],
     [
       'the numbers of a list in which others wrote',
       '1. 둘\n2. 넷 잎\n3. 배 다섯',

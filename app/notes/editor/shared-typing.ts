@@ -245,8 +245,8 @@ function takesWords(doc: Text, { from, to, insert }: TextChange): boolean {
 }
 
 /**
- * What others changed, as what they wrote and what they took away. Who takes the second back has it a blank behind the
- * first, and loses nothing; only a word for which they put another one comes back in its place.
+ * What others changed, as what they wrote or moved and what they took away. Who takes the second back has it a blank behind
+ * the first, and loses nothing; only a word for which they put another one comes back in its place.
  */
 function readChanges(doc: Text, changes: readonly TextChange[]) {
   const written: TextChange[] = [];
@@ -254,7 +254,8 @@ function readChanges(doc: Text, changes: readonly TextChange[]) {
   for (const change of changes) {
     const { from, to, insert } = change;
     const removed = doc.sliceString(from, to);
-    if (!takesWords(doc, change)) written.push(change);
+    const isMoved = changes.some((other) => other.insert.includes(removed.trim()));
+    if (isMoved || !takesWords(doc, change)) written.push(change);
     else if (!/\s/.test(removed + insert)) taken.push({ ...change, gap: '' });
     else {
       const isApart = insert === '' || /\s$/.test(insert) || /^\s/.test(removed);
