@@ -24,8 +24,17 @@ export interface LineMarks {
   readonly assignee: string | null;
 }
 
+/** Words that are bold, italic, struck, highlighted or code, between their two marks. */
+const markedWords = /(\*{1,3}|~~|==|`)(?=\S)(.+?)(?<=\S)\1/g;
+
+/** A title without the marks around its words. */
+export function plainTitle(title: string): string {
+  const plain = title.replace(markedWords, '$2');
+  return plain === title ? title : plainTitle(plain);
+}
+
 /** A title as it is shown: a line may hold nothing but marks. */
-export const shownTitle = (title: string): string => title || '(제목 없음)';
+export const shownTitle = (title: string): string => plainTitle(title) || '(제목 없음)';
 
 const clock = String.raw`(?:[ \t]+(\d{1,2}:\d{2})(?:-(\d{1,2}:\d{2}))?)?`;
 const day = String.raw`(?:\d{4}-)?\d{1,2}-\d{1,2}`;

@@ -1,12 +1,22 @@
 import { describe, expect, it } from 'vitest';
 
-import { parseQuestMarks } from './line-marks';
+import { parseQuestMarks, shownTitle } from './line-marks';
 import { parseQuestLine, parseQuests, parseScheduleLine, parseSchedules } from './quest-lines';
 
 const noMarks = {
   ...{ tags: [], due: null, until: null, time: null, endTime: null },
   ...{ repeat: null, priority: null, assignee: null },
 };
+
+it.each([
+  ['**꼭** 사기, ~~내일~~ `ls *`', '꼭 사기, 내일 ls *'],
+  ['==***장보기***==', '장보기'],
+  ['2 * 3 * 4 == 24', '2 * 3 * 4 == 24'],
+  ['**반만', '**반만'],
+  ['', '(제목 없음)'],
+])('lists show %j as %j', (title, shown) => {
+  expect(shownTitle(title)).toBe(shown);
+});
 
 describe('parseQuestMarks', () => {
   it.each([

@@ -1,4 +1,5 @@
 import { toDayKey } from '~/grammar/days';
+import { plainTitle } from '~/grammar/line-marks';
 import type { QuestStatus } from '~/grammar/list-lines';
 import { inboxPath, projectFolder } from '~/grammar/places';
 import { listProjects } from '~/grammar/projects';
@@ -69,7 +70,7 @@ async function markQuest(target: string, status: QuestStatus): Promise<WorkResul
   const { title, path } = quest;
   return {
     did: `할 일 "${title}" 을 ${statusWords[status]}으로 표시했다(${path}).`,
-    receipt: `${title} · ${statusWords[status]}`,
+    receipt: `${plainTitle(title)} · ${statusWords[status]}`,
   };
 }
 

@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState, type KeyboardEvent } from 'react';
 
 import { errorText } from '~/base/error-text';
-import { shownTitle } from '~/grammar/line-marks';
+import { plainTitle, shownTitle } from '~/grammar/line-marks';
 import { isArchivedPath } from '~/grammar/places';
 import { checkScrollName } from '~/grammar/scroll-names';
 import { announce, useAnnounced } from '~/ui/announce';
@@ -91,7 +91,7 @@ export function QuestBookSidebar() {
     }
   };
   const forPicked = (verb: string, action: PickedRow['remove']): SideAction => ({
-    label: `"${picked?.title || '제목 없음'}" ${verb}`,
+    label: `"${plainTitle(picked?.title ?? '') || '제목 없음'}" ${verb}`,
     run() {
       pickedQuestStore.set(null);
       void run(action);

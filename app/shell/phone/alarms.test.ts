@@ -5,7 +5,11 @@ import { linesOf } from '~/notes/calendar/test-lines';
 import { phoneAlarmItems } from './alarms';
 
 const now = new Date(2025, 9, 28, 8, 59);
-const alarmsOf = (text: string, at = now) => phoneAlarmItems(linesOf(text), at);
+const alarmsOf = (text: string, at = now) =>
+  phoneAlarmItems(
+    linesOf(text).map((line, index) => Object.assign(line, { mark: `${index}` })),
+    at,
+  );
 
 test('the phone rings for what begins at a time in the coming week', () => {
   const text = `- 회의 %10-28 9:00-10:30

@@ -1,4 +1,5 @@
 import { addDays, minutesToClock, parseDayKey } from '~/grammar/days';
+import { plainTitle } from '~/grammar/line-marks';
 import { dayOccurrences, isTimed, type CalendarLine } from '~/notes/calendar/occurrences';
 
 import { phoneFeed } from './phone-feed';
@@ -25,15 +26,16 @@ export function phoneAlarmItems(lines: readonly CalendarLine[], now: Date): read
     .flat()
     .filter(isTimed)
     .filter(({ continues, status }) => !continues && status !== 'done')
-    .map(({ key, day, start, source }) => {
+    .map(({ day, start, source }) => {
       const { title, raw, endTime, project, type } = source;
       // As it was written: what goes on after midnight ends at "02:00", not with its first day.
       const clocks = [minutesToClock(start), ...(endTime === null ? [] : [endTime])];
       const place = [project, type].filter((name) => name !== null).join('/');
       return {
-        id: key,
+        // Marks, which the lists go by, are others after the next start.
+        id: `${source.key}@${day}`,
         at: parseDayKey(day).setHours(0, start),
-        title: title || raw.trim(),
+        title: plainTitle(title) || raw.trim(),
         text: [clocks.join('–'), ...(project === null ? [] : [place])].join(' · '),
       };
     })

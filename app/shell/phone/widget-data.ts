@@ -1,4 +1,5 @@
 import { addDays, minutesToClock, minutesToEndClock, toDayKey } from '~/grammar/days';
+import { plainTitle } from '~/grammar/line-marks';
 import type { PlacedQuest } from '~/grammar/projects';
 import { isPastEnd } from '~/grammar/quest-dates';
 import {
@@ -70,7 +71,7 @@ function comingDays(
   );
 }
 
-const shortTitle = (title: string): string => Array.from(title).slice(0, 80).join('');
+const shortTitle = (title: string): string => Array.from(plainTitle(title)).slice(0, 80).join('');
 
 const lateItem = ({ title, path, line, raw, date }: PlacedQuest): WidgetItem => ({
   s: null,
