@@ -1,6 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
-import { isRecord } from '~/base/fields';
+import { fieldsOf, isRecord } from '~/base/fields';
 import { timeId } from '~/base/ids';
 import { fileNameOf } from '~/grammar/vault-paths';
 import { filesBelow } from '~/vault/files/moves';
@@ -141,10 +141,11 @@ export const saveWild = (id: string, wild: number): Promise<void> => patchServan
 
 /** Sets an axis of the character; 0 is as usual. */
 export async function saveTrait(id: string, key: TraitKey, level: number): Promise<void> {
-  const { [key]: _before, ...others } = servantById(id)?.traits ?? {};
-  const traits = level === 0 ? others : { ...others, [key]: level };
-  setDriveRates(id, driveRatesFromTraits(traits));
-  await patchServant(id, { traits });
+  await patchServant(id, ({ traits }) => {
+    const { [key]: _before, ...others } = fieldsOf(traits);
+    return { traits: level === 0 ? others : { ...others, [key]: level } };
+  });
+  setDriveRates(id, driveRatesFromTraits(servantById(id)?.traits));
 }
 
 /** Whether the servant sums a message up for itself before it answers: that only costs nothing at home. */

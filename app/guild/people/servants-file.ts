@@ -52,13 +52,19 @@ export function changeServants(change: (entries: Entries) => Entries): Promise<v
   });
 }
 
-/** Lays fields over those of one servant; undefined removes a field. */
-export function patchServant(id: string, patch: Partial<ServantRecord>): Promise<void> {
+/** Lays fields over those of one servant; undefined removes a field. A function is given what the file has. */
+export function patchServant(
+  id: string,
+  patch: Partial<ServantRecord> | ((entry: Fields) => Partial<ServantRecord>),
+): Promise<void> {
   const updatedAt = Date.now();
+  const patched = (entry: Fields) => ({
+    ...entry,
+    ...(patch instanceof Function ? patch(entry) : patch),
+    updatedAt,
+  });
   return changeServants((entries) =>
-    entries.map((entry) =>
-      isRecord(entry) && entry.id === id ? { ...entry, ...patch, updatedAt } : entry,
-    ),
+    entries.map((entry) => (isRecord(entry) && entry.id === id ? patched(entry) : entry)),
   );
 }
 
