@@ -14,7 +14,7 @@ import { answering, hush, isAnswering, retryable } from './answering';
 import { banter } from './banter';
 import { say } from './chat-turn';
 import { react } from './reactions';
-import { linesOf, talk } from './talk-lines';
+import { linesOf, talk, type TalkLine } from './talk-lines';
 
 const model = vi.fn<(options: AskOptions) => Promise<string>>();
 
@@ -84,6 +84,18 @@ test('what the user says stands there at once, with the answer to come', async (
   expect(lastLine()).toMatchObject({ text: '안녕! 반가워.', mood: 'happy', status: 'done' });
   expect(retryable.get().get(servant.id)).toBe(lastLine().id);
   expect(isAnswering(servant.id)).toBe(false);
+});
+
+test('a servant that answers in another window is not asked here meanwhile', async () => {
+  script(() => '응.');
+  const theirs = { id: 'there', role: 'servant', text: '', at: 1 } as const;
+  const hear = (line: TalkLine) => talk.set({ pick: null, lines: { [servant.id]: [line] } });
+  hear({ ...theirs, status: 'running', window: 'other' });
+  await say(servant, '안녕');
+  expect([lines().length, isAnswering(servant.id)]).toEqual([1, true]);
+  hear({ ...theirs, text: '그래.', status: 'done' });
+  await say(servant, '안녕');
+  expect(lines().map(({ text }) => text)).toEqual(['그래.', '안녕', '응.']);
 });
 
 test('a reply is shown as it arrives, and stopped when it gets too long', async () => {

@@ -64,7 +64,7 @@ const isSame = (one: SharedLine | undefined, other: SharedLine): boolean =>
   JSON.stringify(one) === JSON.stringify(other);
 
 /** Another window fills the line, or was doing so when it ended. */
-const isElsewhere = ({ window: filler }: SharedLine): boolean =>
+export const isElsewhere = ({ window: filler }: SharedLine): boolean =>
   filler !== undefined && filler !== windowId();
 
 /** This window's lines with what another one changed since `before`. */

@@ -5,7 +5,7 @@ import { brainLabelWithModel, desktopTalk } from '~/guild/brains/brains';
 import { servantGameSituation } from '~/guild/games/room-game';
 import { askRemote, desktopAwayText, followRemote, remote } from '~/guild/relay/phone-asks';
 import { say } from '~/guild/talk/chat-turn';
-import { answering, hush, isAnswering } from '~/guild/talk/answering';
+import { answering, hush, isAnswering, useAnswering } from '~/guild/talk/answering';
 import type { ServantRecord } from '~/guild/people/servant-record';
 
 import { useBrains } from '../use-brains';
@@ -29,6 +29,7 @@ export interface TalkRoad {
 export function useTalkRoad(servant: ServantRecord): TalkRoad {
   const { id, name } = servant;
   const answer = answering.use((servants) => servants.get(id));
+  const isBusy = useAnswering(id);
   const isHere = useBrains(desktopTalk);
   const brain = useBrains(() => brainLabelWithModel(servant));
   // A window that will have brains of its own waits for them.
@@ -44,7 +45,7 @@ export function useTalkRoad(servant: ServantRecord): TalkRoad {
   const road = {
     stop: answer instanceof AbortController ? () => hush(id) : null,
     stopTitle: '멈추기',
-    isAnswering: answer !== undefined,
+    isAnswering: isBusy,
   };
   if (isHere) {
     return {
