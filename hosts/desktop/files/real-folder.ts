@@ -1,4 +1,6 @@
 import {
+  access,
+  constants,
   lstat,
   mkdir,
   readdir,
@@ -121,7 +123,7 @@ export class RealFolder {
       await this.#expect(path, expected);
       const place = await this.#locate(path);
       if (expected === null) {
-        await mkdir(dirname(place), { recursive: true });
+        await this.#makeFolder(dirname(place));
         await orChanged(path, createFile(place, bytes));
       } else {
         const check = () => this.#expect(path, expected);
@@ -158,7 +160,7 @@ export class RealFolder {
       if ((content ?? hash) !== hash) throw new Error(`FILE_CHANGED: ${from}`);
       const source = await this.#locateEntry(from);
       const target = await this.#locateEntry(to);
-      await mkdir(dirname(target), { recursive: true });
+      await this.#makeFolder(dirname(target));
       await moveFile(source, target, () => this.#expect(from, hash)).catch((error: unknown) => {
         throw hasCode(error, 'EEXIST') ? new Error(`FILE_CHANGED: ${to}`) : error;
       });
@@ -206,7 +208,7 @@ export class RealFolder {
         throw new Error(`FILE_CHANGED: ${to}`, { cause: error });
       });
     }
-    await mkdir(dirname(target), { recursive: true });
+    await this.#makeFolder(dirname(target));
     await rename(source, target);
     this.#mark.moveFolder(from, to);
   }
@@ -287,6 +289,14 @@ export class RealFolder {
     if (!isHere) throw missingVault(this.#root);
     if (isBack) void this.#watchAnew();
     return this.#root;
+  }
+
+  async #makeFolder(place: string): Promise<void> {
+    await mkdir(place, { recursive: true }).catch(async (error: unknown) => {
+      // Node says so of a disk that is read only, too.
+      if (hasCode(error, 'ENOENT')) await access(this.#root, constants.W_OK);
+      throw error;
+    });
   }
 
   /** Where a path leads to, links followed. Fails when that is outside the vault. */

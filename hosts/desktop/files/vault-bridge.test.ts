@@ -1,4 +1,5 @@
 import {
+  access,
   mkdir,
   mkdtemp,
   readdir,
@@ -21,6 +22,8 @@ import { unpackFound } from '~/grammar/read-scrolls';
 import type { Page } from '../bridge';
 import { KnownVaults } from './known-vaults';
 import { makeVaultBridge } from './vault-bridge';
+
+vi.mock(import('node:fs/promises'), { spy: true });
 
 let home: string;
 let choice: string | null;
@@ -226,4 +229,14 @@ test('failures are sentences for the user', async () => {
   await expect(ask('read', { key, path: 'a.md/b.md' })).rejects.toThrow('이름이 겹칩니다');
   await expect(ask('constructor', { key })).rejects.toThrow('지원하지 않는 보관함 요청입니다.');
   await expect(ask('read', { key })).rejects.toThrow('path');
+});
+
+test('a disk that is read only takes no new folder, and says why', async () => {
+  const ask = start();
+  const { key } = Object(await ask('pick'));
+  const failure = (code: string) => Object.assign(new Error(code), { code, syscall: 'mkdir' });
+  vi.mocked(mkdir).mockRejectedValueOnce(failure('ENOENT'));
+  vi.mocked(access).mockRejectedValueOnce(failure('EROFS'));
+  const file = { path: '새 폴더/b.md', bytes: new Uint8Array(), expected: null };
+  await expect(ask('write', { key, ...file })).rejects.toThrow('권한이 없습니다: 새 폴더/b.md');
 });
