@@ -11,12 +11,15 @@ engine.register(typeModule);
 const draw = (source: string, options?: RenderOptions) =>
   engine.render(source, { measurer: fallbackMeasurer, ...options });
 
-interface DrawnBlock {
-  readonly classes: string;
+interface DrawnBox {
   readonly x: number;
   readonly y: number;
   readonly w: number;
   readonly h: number;
+}
+
+interface DrawnBlock extends DrawnBox {
+  readonly classes: string;
   readonly label: string;
 }
 
@@ -33,6 +36,18 @@ function blocksIn(svg: string): Readonly<Record<string, DrawnBlock>> {
     }),
   );
 }
+
+/** The grounds of the edges' labels. */
+const labelsIn = (svg: string): readonly DrawnBox[] =>
+  Array.from(
+    svg.matchAll(
+      /<g class="dravik-edge-label"[^>]*><rect x="(.*?)" y="(.*?)" width="(.*?)" height="(.*?)"/g,
+    ),
+    ([, ...numbers]) => {
+      const [left = 0, top = 0, w = 0, h = 0] = numbers.map(Number);
+      return { x: left + w / 2, y: top + h / 2, w, h };
+    },
+  );
 
 const edgesIn = (svg: string) =>
   Object.fromEntries(
@@ -122,6 +137,31 @@ it('gives edges between different blocks lanes of their own', () => {
     Math.max(...Array.from(path.matchAll(/,([\d.]+)/g), ([, y]) => Number(y))),
   );
   expect(new Set(depths).size).toBe(3);
+});
+
+const overlap = (one: DrawnBox, other: DrawnBox) =>
+  Math.abs(one.x - other.x) < (one.w + other.w) / 2 &&
+  Math.abs(one.y - other.y) < (one.h + other.h) / 2;
+
+it.each([
+  ['cross', 'columns 2\na b\nc d\na -- "가나" --> d\nb -- "다라마" --> c', '124 168'],
+  ['leave one block', 'columns 3\na b c d\nd -- "가라" --> b\nd -- "마가하아" --> c', '240 124'],
+  ['turn side by side', 'columns 2\na b c:2 d e\nd --> b\nb -- "가" --> d', '165 300'],
+])('lays no label on another or on a block where edges %s', (_, source, size) => {
+  const drawn = draw(`block\n${source}`);
+  const labels = labelsIn(drawn.svg);
+  const boxes = [...labels, ...Object.values(blocksIn(drawn.svg))];
+  expect(labels.flatMap((label) => boxes.filter((box) => overlap(label, box)))).toEqual(labels);
+  expect(`${drawn.width} ${drawn.height}`).toBe(size);
+});
+
+it('begins and ends many parallel edges on their blocks', () => {
+  const { svg } = draw(`block\ncolumns 2\na b\nc d${'\na --> d'.repeat(8)}`);
+  const { a } = blocksIn(svg);
+  const starts = Object.values(edgesIn(svg)).map((path) => /M([\d.]+),([\d.]+)/.exec(path) ?? []);
+  expect(
+    starts.filter(([, x, y]) => a && overlap(a, { x: Number(x), y: Number(y), w: 1, h: 1 })),
+  ).toHaveLength(8);
 });
 
 it('widens the grid where a label has no room', () => {
