@@ -102,6 +102,14 @@ describe('mergeText', () => {
       '버버 가 다\n마 거버버 사 아\n',
       '나 버버 가 다\n마 거버버 사 아\n',
     ],
+    ['joined here, written on there', 'a b\nc d\n', 'a b c d\n', 'a b\nc d 너\n', 'a b c d 너\n'],
+    [
+      'joined here, cut in two there',
+      '- 하나\n- 둘 셋\n\n넷\n',
+      '- 하나둘 셋 넷\n',
+      '- 하나\n- 둘\n- 너 셋\n\n넷\n',
+      '- 하나둘 \n- 너 셋 넷\n',
+    ],
     ['the line cut in two here', 'a b c\n', 'a b\n- c\n', 'a b c 너\n', 'a b\n- c 너\n'],
     [
       'moved here, ticked there',
@@ -213,7 +221,7 @@ it('keeps every line that either side wrote, each on a line of its own', () => {
   }
 });
 
-it('has each word once that two people write between those of the same lines', () => {
+it('has each word once that two people write between those of the same lines, which they join', () => {
   const random = makeRandom();
   let count = 0;
   const wordsBy = (name: string, most: number) =>
@@ -226,10 +234,12 @@ it('has each word once that two people write between those of the same lines', (
     const at = gaps[random(gaps.length)] ?? 0;
     return `${text.slice(0, at)}${wordsBy(name, 5)} ${text.slice(at)}`;
   };
+  const changed = (text: string, name: string) =>
+    random(4) === 0 ? text.replaceAll(/\n(?=말)/g, ' ') : edited(edited(text, name), name);
   for (let round = 0; round < 3_000; round++) {
     const base = wordsBy('말', 14);
-    const mine = edited(edited(base, '나'), '나');
-    const theirs = edited(edited(base, '너'), '너');
+    const mine = changed(base, '나');
+    const theirs = changed(base, '너');
     const wordsOf = (text: string | null) => text?.match(/\S+/g) ?? [];
     const all = new Set([...wordsOf(mine), ...wordsOf(theirs)]);
     const merged = mergeText(base, mine, theirs);
