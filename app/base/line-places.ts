@@ -162,8 +162,15 @@ function bestOf(scores: readonly number[]): number {
   return best === 0 ? -1 : scores.indexOf(best);
 }
 
-/** The number of a list's item, which tells where it stands and not what it is. */
-export const itemNumber = /(?<=^[\s>]*)\d+(?=[.)]\s)/;
+/** What stands before the words of a line: how far in it is, what kind of line that makes it, and whether it is done. */
+export type Head = readonly [indent: string, mark: string, box: string];
+
+const head = /^([^\S\n]*(?:>[^\S\n]*)*)((?:[-*+]|\d+[.)]|#{1,6})[^\S\n]+)?(\[.\][^\S\n]+)?/;
+
+export function headOf(line: string): Head {
+  const [, indent = '', mark = '', box = ''] = head.exec(line) ?? [];
+  return [indent, mark, box];
+}
 
 /** A line by its words, without the marks between and around them: those are the same in all quests. */
 interface Line {
@@ -174,7 +181,7 @@ interface Line {
 }
 
 function readLine(text: string, at: number): Line {
-  const words = text.replace(itemNumber, '').match(/[\p{L}\p{N}]+/gu) ?? [];
+  const words = text.replace(head, '').match(/[\p{L}\p{N}]+/gu) ?? [];
   return { at, words: new Set(words), letters: words.join(''), text };
 }
 

@@ -1,5 +1,5 @@
 import { editOf, hasRun, isAmong, lineHunks, type Edit, type LineHunk } from './line-hunks';
-import { itemNumber, keptPlaces, placesOf, type Place, type Version } from './line-places';
+import { headOf, keptPlaces, placesOf, type Head, type Place, type Version } from './line-places';
 import { changedText, smallestChange } from './text-change';
 
 /** Which texts have no line end behind their last line. */
@@ -32,8 +32,8 @@ export function joinWrittenOn(
     if (own.length === 0 || other.length === 0) continue;
     const [line, myForm, theirForm] = [
       textAt(old, before),
-      textAt(mine.lines, own),
-      textAt(theirs.lines, other),
+      formOf(before, old, own, mine.lines),
+      formOf(before, old, other, theirs.lines),
     ];
     if (line === myForm && line === theirForm) {
       if (!lines.every((at) => inMine.has(at) && inTheirs.has(at))) continue;
@@ -47,8 +47,7 @@ export function joinWrittenOn(
     const isStuck =
       isOpen.base && isLast && !(isOpen.theirs && other.at(-1)?.end === theirs.lines.length);
     const stuck = isStuck && (isOpen.theirs ? 'perhaps' : 'surely');
-    const numbered = withOneNumber(line, myForm, theirForm);
-    const joined = joinWords(line, myForm, numbered, stuck)?.match(/[^\n]*\n/g);
+    const joined = joinForms(line, myForm, theirForm, stuck)?.match(/[^\n]*\n/g);
     if (!joined) continue;
     changes.base.push(...inPlaceOf(before, joined));
     changes.mine.push(...inPlaceOf(own, joined));
@@ -84,6 +83,22 @@ const placesIn = (
 const textAt = (text: readonly string[], places: readonly Place[]): string =>
   places.flatMap(({ start, end }) => text.slice(start, end)).join('');
 
+/** What one side made of lines. What stands before their words is gone where the other joined them: it doesn't count. */
+const formOf = (
+  before: readonly Place[],
+  old: readonly string[],
+  places: readonly Place[],
+  text: readonly string[],
+): string =>
+  places
+    .map((place, index) => {
+      const form = textAt(text, [place]);
+      const isOne = index > 0 && places.length === before.length;
+      const head = headOf(textAt(old, before.slice(index, index + 1))).join('');
+      return isOne ? head + form.slice(headOf(form).join('').length) : form;
+    })
+    .join('');
+
 /** Puts lines in the place of the first, and takes the others out. */
 const inPlaceOf = (places: readonly Place[], lines: readonly string[]): LineHunk[] =>
   places.map((place, index) => ({ ...place, lines: index === 0 ? lines : [] }));
@@ -111,11 +126,21 @@ function apart(words: readonly string[], old: readonly string[], edit: Edit): re
   return words.toSpliced(at, 1, `${last} `, added);
 }
 
-/** Their form of a line, with my number where both counted the items of its list anew: one will do. */
-function withOneNumber(line: string, mine: string, theirs: string): string {
-  const [old, own, other] = [line, mine, theirs].map((form) => itemNumber.exec(form)?.[0]);
-  const isClash = own !== undefined && old !== undefined && old !== own && old !== other;
-  return isClash ? theirs.replace(itemNumber, own) : theirs;
+/**
+ * The line with what both changed in it, before its words and in them; null where both changed the same word. Of two kinds
+ * of line that they made it, or two numbers of one item, mine will do.
+ */
+function joinForms(
+  line: string,
+  mine: string,
+  theirs: string,
+  stuck: 'surely' | 'perhaps' | false,
+): string | null {
+  const [old, own, other] = [headOf(line), headOf(mine), headOf(theirs)];
+  const wordsOf = (form: string, head: Head) => form.slice(head.join('').length);
+  const words = joinWords(wordsOf(line, old), wordsOf(mine, own), wordsOf(theirs, other), stuck);
+  const [indent, mark, box] = own.map((part, at) => (part === old[at] ? other[at] : part));
+  return words === null ? null : `${indent}${mark}${mark === '' ? '' : box}${words}`;
 }
 
 /**
