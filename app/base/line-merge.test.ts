@@ -126,6 +126,16 @@ describe('mergeText', () => {
       'c\nd\na b 너\n',
       'c\nd\na b 나 너\n',
     ],
+    ['most of it gone here, written on there', 'a 하나둘\n', 'a\n', 'a 하나둘 너\n', 'a 너\n'],
+    ['another kind of line on both sides', '- a b\n', '# a b\n', '1. a b 너\n', '# a b 너\n'],
+    ['no quest here, done there', '- [ ] a\n', 'a\n', '- [x] a 너\n', 'a 너\n'],
+    [
+      'joined here, done there',
+      '- [ ] a b\n- [ ] c\n',
+      '- [ ] a bc\n',
+      '- [ ] a b\n- [x] c\n',
+      '- [ ] a bc\n',
+    ],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

@@ -195,5 +195,6 @@ function likeness(line: Line, form: Line): number {
   // Somebody may have written on in the middle of a word.
   const { from, to } = smallestChange(letters, form.letters);
   const ends = letters.length - (to - from);
-  return Math.max(left, ends) * 2 >= letters.length ? left + ends : 0;
+  const isPart = left > 0 && left === form.letters.length;
+  return isPart || Math.max(left, ends) * 2 >= letters.length ? left + ends : 0;
 }
