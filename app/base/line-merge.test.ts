@@ -136,6 +136,9 @@ describe('mergeText', () => {
       '- [ ] a b\n- [x] c\n',
       '- [ ] a bc\n',
     ],
+    ['bold here, written on there', 'a b\n', '**a b**\n', 'a b너\n', '**a b너**\n'],
+    ['bold begun elsewhere by both', 'a b c\n', '**a b** c\n', 'a **b c**\n', 'a **b c**\n'],
+    ['bold no more here, written on there', 'a **b** c\n', 'a b c\n', 'a **너b** c\n', 'a 너b c\n'],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [
