@@ -23,6 +23,7 @@ import {
 import { tagPattern } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
+import { deepItems } from './deep-items';
 import { keepingBlocks } from './kept-blocks';
 
 const code = (character: string): number => character.charCodeAt(0);
@@ -228,6 +229,7 @@ const parser = commonmark.configure([
   doubled('Highlight', '='),
   tag,
   progressTask,
+  deepItems,
   longText,
   endlessText,
 ]);
