@@ -1,0 +1,33 @@
+import { EditorState } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { halfFences } from './half-fences';
+import { scrollMarkdown } from './markdown';
+
+// Between "‹" and "›" stands what is selected; "|" shows the cursor behind what is written in its place.
+it.each([
+  ['글 ‹가\n```js\n나\n›다\n```\n뒤', '', '글 |\n```js\n다\n```\n뒤'],
+  ['글 ‹가\n```\n나› 다\n```', 'x', '글 x|\n```\n 다\n```'],
+  ['‹가\n```\n›\n다\n```', '', '|```\n\n다\n```'],
+  ['> ‹가\n> ```\n> 나›다\n> ```', '', '> |\n> ```\n> 다\n> ```'],
+  ['```\n가\n‹나\n```\n글› 뒤', 'x', '```\n가\nx|\n```\n 뒤'],
+  ['```\n가‹나\n```\n글\n~~~\n다›라\n~~~', '', '```\n가|\n```\n~~~\n라\n~~~'],
+  // Nothing is left of the code.
+  ['앞\n```\n‹나\n```\n글› 뒤', '', '앞\n| 뒤'],
+  ['앞\n‹```mermaid\n나›\n```\n뒤', 'x', '앞\nx|\n뒤'],
+  ['```\n‹나\n```\n글›', 'x', '```\nx|\n```'],
+  // A fence alone goes, and so does a whole block.
+  ['‹```\n›나\n```', '', '|나\n```'],
+  ['앞\n‹글\n```\n나\n```\n›뒤', '', '앞\n|뒤'],
+  ['```\n가‹나\n다›라\n```', '', '```\n가|라\n```'],
+])('of %j, overwritten with %j, stays %j', (text, written, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const userEvent = written === '' ? 'delete.selection' : 'input.type';
+  const after = state.update(state.replaceSelection(written), { userEvent }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});

@@ -1,0 +1,88 @@
+import { type ChangeSpec, EditorState, type Extension, type Line } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import type { SyntaxNode } from '@lezer/common';
+
+import { isBlank } from '~/grammar/lines';
+
+import { codeAt } from './markdown';
+import { beforeSyllable } from './replaced-selection';
+
+interface Fences {
+  readonly opening: SyntaxNode;
+  /** Null when the block goes on to the end of the scroll. */
+  readonly closing: SyntaxNode | null;
+}
+
+function fencesAround(state: EditorState, line: Line): Fences | null {
+  const [opening, closing = null] = codeAt(state, line.to)?.getChildren('CodeMark') ?? [];
+  return opening ? { opening, closing } : null;
+}
+
+/** The blocks of code of which the selection holds just one fence: `upper` loses its last, `lower` its first. */
+function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences | null } {
+  const { from, to } = state.selection.main;
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
+  // Whoever selects a fence alone wants to be rid of it.
+  if (first.to >= to - 1) return { upper: null, lower: null };
+  const [upper, lower] = [fencesAround(state, first), fencesAround(state, last)];
+  const isUpper = upper?.closing && upper.opening.to < first.from && upper.closing.from < to;
+  const isLower = lower && lower.opening.from >= from && lower.opening.from < to;
+  return {
+    upper: isUpper ? upper : null,
+    lower: isLower && !(lower.closing && lower.closing.from < to) ? lower : null,
+  };
+}
+
+/**
+ * Without the fence that was selected together with other words, all that follows would become code, or what is left of the
+ * code plain text. It stays, then, or the other one goes as well, when nothing is left between them.
+ */
+const keepFences = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newDoc } = tr;
+  const { from, to } = state.selection.main;
+  if (!['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event))) return tr;
+  const { upper, lower } = tornBlocks(state);
+  let end = -1;
+  let isEmptied = false;
+  tr.changes.iterChanges((start, stop, _start, after, inserted) => {
+    if (start > from || stop < to) return;
+    end = after;
+    isEmptied = isBlank(inserted.toString()) && !tr.isUserEvent(beforeSyllable);
+  });
+  if (end < 0 || !(upper || lower)) return tr;
+
+  const changes: ChangeSpec[] = [];
+  const kept: string[] = [];
+  if (upper?.closing) {
+    const { to: opened } = state.doc.lineAt(upper.opening.from);
+    const isEmpty = isEmptied && isBlank(state.sliceDoc(opened, from));
+    if (isEmpty) changes.push({ from: upper.opening.from, to: from });
+    else kept.push(state.doc.lineAt(upper.closing.from).text);
+  }
+  if (lower) {
+    const isEmpty = isBlank(state.sliceDoc(to, lower.closing?.from ?? state.doc.length));
+    if (!isEmpty) kept.push(state.doc.lineAt(lower.opening.from).text);
+    else if (lower.closing) changes.push({ from: end, to: tr.changes.mapPos(lower.closing.to) });
+  }
+  if (kept.length > 0) {
+    const last = state.doc.lineAt(to);
+    const signs = to > last.from ? (/^[\s>]*/.exec(last.text)?.[0] ?? '') : '';
+    if (newDoc.lineAt(end).from < end) kept.unshift('');
+    if (to === last.from || to < last.to) kept.push(signs);
+    changes.push({ from: end, insert: kept.join(state.lineBreak) });
+  }
+  return [tr, { changes, sequential: true }];
+});
+
+/** What is copied gets both fences, or it would make code of all that follows where it is pasted. */
+const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { upper, lower } = tornBlocks(state);
+  const line = (fence: SyntaxNode) => state.doc.lineAt(fence.from).text;
+  return [
+    ...(upper ? [line(upper.opening)] : []),
+    text,
+    ...(lower?.closing ? [line(lower.closing)] : []),
+  ].join(state.lineBreak);
+});
+
+export const halfFences: Extension = [keepFences, copyFences];
