@@ -29,3 +29,25 @@ it.each([
   const changes = { from: place('‹'), to: place('›') };
   expect(state.update({ changes, userEvent: 'delete' }).docChanged).toBe(!stays);
 });
+
+it.each([
+  ['글\n|```\n가\n```', 'x', '글\nx|\n```\n가\n```'],
+  ['```\n가\n|```', 'x', '```\n가\nx|\n```'],
+  ['```\n가\n```|\n글', 'x', '```\n가\n```\nx|\n글'],
+  ['> - ```\n>   가\n>   ``` |', 'x', '> - ```\n>   가\n>   ``` \n>   x|'],
+  ['> - |```\n>   가\n>   ```', 'x', '> - x|\n>   ```\n>   가\n>   ```'],
+  ['|```\n가\n```', 'x\n', 'x\n|```\n가\n```'],
+  ['```|\n가\n```', 'x', '```x|\n가\n```'],
+  ['```\n가\n```|', '`', '```\n가\n````|'],
+  ['글\n```|', 'x', '글\n```x|'],
+])('in %j, %j is written on a line of its own: %j', (text, insert, expected) => {
+  const anchor = text.indexOf('|');
+  const state = EditorState.create({
+    doc: text.replace('|', ''),
+    selection: { anchor },
+    extensions: [scrollMarkdown, fenceEdges],
+  });
+  const after = state.update(state.replaceSelection(insert), { userEvent: 'input.type' }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});

@@ -22,6 +22,12 @@ function replaceSelection(
 const writtenText = ({ inputType, data }: InputEvent): string | null =>
   inputType === 'insertText' ? data : inputType.startsWith('deleteContent') ? '' : null;
 
+/** Whether a key is the first letter for the input method. Once that composes, the browser counts on the page as it was. */
+export const beginsSyllable = (event: KeyboardEvent): boolean =>
+  event.keyCode === 229 &&
+  event.code.startsWith('Key') &&
+  !(event.isComposing || event.ctrlKey || event.altKey || event.metaKey);
+
 const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
   !state.readOnly &&
   state.selection.ranges.some(({ empty }) => !empty) &&
@@ -35,11 +41,8 @@ const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
  */
 export const replacedSelection: Extension = [
   EditorView.domEventObservers({
-    keydown({ keyCode, code, isComposing, ctrlKey, altKey, metaKey }, view) {
-      // A letter for the input method. Once that composes, the browser counts on the page as it was.
-      const isLetter = keyCode === 229 && code.startsWith('Key') && !(ctrlKey || altKey || metaKey);
-      if (isLetter && !isComposing && isReplaceable(view))
-        replaceSelection(view, '', beforeSyllable);
+    keydown(event, view) {
+      if (beginsSyllable(event) && isReplaceable(view)) replaceSelection(view, '', beforeSyllable);
     },
   }),
   EditorView.domEventHandlers({
