@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, request, type ClientRequest, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
 
 import pg from 'pg';
 import { WebSocket } from 'ws';
@@ -76,7 +77,11 @@ export class Visitor {
   cookie = '';
   #asking: ClientRequest | undefined;
 
-  constructor(readonly origin: string) {}
+  constructor(
+    readonly origin: string,
+    /** Reaches the site, where that isn't over the network. */
+    readonly openLine?: () => Duplex,
+  ) {}
 
   async ask(
     method: string,
@@ -90,6 +95,7 @@ export class Visitor {
       port,
       path,
       method,
+      createConnection: this.openLine,
       headers: {
         host,
         cookie: this.cookie,

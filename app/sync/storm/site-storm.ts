@@ -4,9 +4,10 @@ import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { StormBrowser, type StormPage } from '~/vault/storm/storm-browser';
 import { makeLuck, type Luck } from '~/vault/storm/storm-weather';
 
+import { repeatChances } from './same-chances';
 import { StormLines, type Device, type Letter } from './storm-lines';
 import { contentOf, letters, StormPeople, type Window } from './storm-people';
-import type { StormSite } from './storm-site';
+import { StormSite } from './storm-site';
 
 const turn = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));
 
@@ -17,12 +18,14 @@ const turn = (): Promise<void> => new Promise((resolve) => setImmediate(resolve)
  * Returns what is wrong once all is calm again; `log` gets what happened.
  */
 export async function runSiteStorm(
-  site: StormSite,
   seed: number,
   steps: number,
   people: 1 | 2,
   log: string[],
 ): Promise<readonly string[]> {
+  const letGo = repeatChances(seed);
+  const site = new StormSite();
+  await site.start();
   const browser = new StormBrowser();
   const uninstall = browser.install();
   const storm = new SiteStorm(site, seed, people, browser, log);
@@ -31,6 +34,8 @@ export async function runSiteStorm(
   } finally {
     await storm.end();
     uninstall();
+    await site.clear();
+    letGo();
   }
 }
 

@@ -125,7 +125,7 @@ export class StormLines {
     const path = address.slice(site.origin.length);
     await this.#awake(device, page);
     if (luck.chance(this.#hangs)) {
-      note(`  ${page.id} waits for ${path.slice(-30)}`);
+      note(`  ${page.id} waits for ${path.split('/').at(-1)}`);
       await new Promise<void>((resolve) => {
         setTimeout(resolve, luck.below(400_000));
         signal?.addEventListener('abort', () => resolve());
@@ -163,7 +163,10 @@ export class StormLines {
       constructor(address: string, protocol: string) {
         const place = places.get(window) ?? failToFetch();
         const headers = { cookie: place.device.visitor.cookie, origin: site.origin };
-        const socket = new NodeSocket(address, protocol, { headers });
+        const socket = new NodeSocket(address, protocol, {
+          headers,
+          createConnection: site.openLine,
+        });
         this.#entry = { ...place, socket };
         sockets.add(this.#entry);
         socket.on('error', () => undefined);

@@ -1,24 +1,22 @@
+import { AsyncResource } from 'node:async_hooks';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { duplexPair, type Duplex } from 'node:stream';
 
 import { fieldsOf, textOf } from '~/base/fields';
 
-import { listen } from '../../../hosts/site/loopback';
 import { openApi, type SiteApi } from '../../../hosts/site/site-api';
 import { Visitor } from '../../../hosts/site/test-site-visitor';
 
 /** A real site that breaks down and comes back with what it stored. */
 export class StormSite {
+  readonly origin = 'http://localhost';
   #running: { readonly server: Server; readonly api: SiteApi } | undefined;
-  #port = 0;
+  readonly #connections = new Set<Duplex>();
   #folder = '';
   #visits = 0;
-
-  get origin(): string {
-    return `http://localhost:${this.#port}`;
-  }
 
   get isUp(): boolean {
     return this.#running !== undefined;
@@ -28,17 +26,31 @@ export class StormSite {
     if (this.#running) return;
     this.#folder ||= await mkdtemp(join(tmpdir(), 'vesk-storm-'));
     const server = createServer();
-    this.#port = await listen(server, this.#port, '127.0.0.1');
     const api = await openApi({ address: this.origin, data: this.#folder, hasProxy: true });
-    server.on('request', api.answer).on('upgrade', api.upgrade);
+    // What the site does is no part of the page that asked for it, and doesn't end with it.
+    server.on('request', AsyncResource.bind(api.answer));
+    server.on('upgrade', AsyncResource.bind(api.upgrade));
     this.#running = { server, api };
   }
+
+  /** A line within this process: over a network, what arrives first would be another thing each time. */
+  readonly openLine = (): Duplex => {
+    const [near, far] = duplexPair();
+    near.on('close', () => far.destroy());
+    far.on('close', () => {
+      near.destroy();
+      this.#connections.delete(far);
+    });
+    this.#connections.add(far);
+    if (this.#running) this.#running.server.emit('connection', far);
+    else far.destroy();
+    return near;
+  };
 
   async stop(): Promise<void> {
     const running = this.#running;
     this.#running = undefined;
-    running?.server.closeAllConnections();
-    running?.server.close();
+    for (const connection of this.#connections) connection.destroy();
     await running?.api.close();
   }
 
@@ -51,7 +63,7 @@ export class StormSite {
 
   /** A browser that is signed in, to an account that is made where there is none. */
   async signIn(email: string): Promise<{ readonly visitor: Visitor; readonly userId: string }> {
-    const visitor = new Visitor(this.origin);
+    const visitor = new Visitor(this.origin, this.openLine);
     // The site limits the tries from one address.
     const headers = { 'x-forwarded-for': `10.0.${this.#visits >> 8}.${this.#visits++ & 255}` };
     const ask = (way: string) =>

@@ -23,7 +23,10 @@ export function makeLuck(seed: number): Luck {
 
 /** Makes timers wait for `pass`, and hashes take the same course each time. Returns the way back. */
 export function stopTime(): () => void {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
+  const intervals = ['setInterval', 'clearInterval'] as const;
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', ...intervals, 'Date', 'performance'],
+  });
   // No spy: it would keep all that it was given.
   crypto.subtle.digest = async (_name, data) => {
     const bytes = ArrayBuffer.isView(data)
