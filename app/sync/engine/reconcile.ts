@@ -57,6 +57,8 @@ export async function reconcileFile(
   const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
   if (decision === 'gone') {
+    // Another window or program may have brought it, of which the look didn't know yet.
+    if (await adapter.read(place)) return { again: true };
     const moved = await adapter.movedTo?.(place);
     if (!moved) return { agreed };
     const { before, join } = await joinOf(work, backend, signal);

@@ -294,6 +294,31 @@ test('two files whose names only look alike stay two', async () => {
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
+test('a file that was deleted elsewhere goes here, too, when this window has yet to hear of it', async () => {
+  let isHeardOf = true;
+  const a = await startDevice(
+    'a',
+    { '글.md': '하나\n', '둘.md': '둘\n' },
+    {
+      adapter: (own) => ({
+        hashes: async (paths) => {
+          const found = await own.hashes(paths);
+          return isHeardOf ? found : new Map([...found, ['글.md', null]]);
+        },
+        read: (path) => {
+          isHeardOf = true;
+          return own.read(path);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b');
+  isHeardOf = false;
+  b.edit('글.md', null);
+  await pass(150_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '둘.md': '둘\n' }));
+});
+
 test('a full disk keeps what is there, and gets the rest once it has room', async () => {
   let isFull = false;
   const a = await startDevice('a', { '하나.md': '1\n', '그림.png': 'PNG' });

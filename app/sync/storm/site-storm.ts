@@ -213,7 +213,8 @@ class SiteStorm {
     vi.resetModules();
     const app = await this.browser.run(page, async () => {
       const { SyncedPage } = await import('./synced-page');
-      return new SyncedPage({ id: device.userId, email: null });
+      const note = (text: string) => this.#note(`  ${page.id}${text}`);
+      return new SyncedPage({ id: device.userId, email: null }, note);
     });
     const window = { device, page, app };
     this.#windows = [...this.#windows, window];

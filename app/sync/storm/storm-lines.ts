@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { WebSocket as NodeSocket } from 'ws';
 
-import { encodeUtf8 } from '~/base/bytes';
+import { decodeUtf8, encodeUtf8 } from '~/base/bytes';
 import type { Vault } from '~/vault/back-ends/back-end';
 import type { MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { withoutCase } from '~/vault/back-ends/test-without-case';
@@ -95,9 +95,10 @@ export class StormLines {
   vaultFor(device: Device, page: StormPage, letter: Letter): Vault {
     const stored = device.vaults[letter];
     const vault = device.isCaseless ? withoutCase(stored) : stored;
-    const reach = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const reach = async <Result>(work: () => Promise<Result>, what = ''): Promise<Result> => {
       await this.#awake(device, page);
       const result = await work();
+      if (what !== '') this.#world.note(`  ${page.id} ${device.name}:${letter}/${what}`);
       await this.#awake(device, page);
       return result;
     };
@@ -106,8 +107,12 @@ export class StormLines {
       watch: undefined,
       list: () => reach(() => vault.list()),
       read: (path) => reach(() => vault.read(path)),
-      write: (path, bytes, expected) => reach(() => vault.write(path, bytes, expected)),
-      remove: (path, expected) => reach(() => vault.remove(path, expected)),
+      write: (path, bytes, expected) =>
+        reach(
+          () => vault.write(path, bytes, expected),
+          `${path} = ${JSON.stringify(decodeUtf8(bytes).text)}`,
+        ),
+      remove: (path, expected) => reach(() => vault.remove(path, expected), `${path} is gone`),
     };
   }
 

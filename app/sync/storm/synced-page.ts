@@ -1,3 +1,4 @@
+import { appLogStore } from '~/base/app-log';
 import { createDoc } from '~/vault/documents/documents';
 import { trashFile } from '~/vault/files/trash';
 import { moveVaultFolder } from '~/vault/files/moves';
@@ -12,8 +13,9 @@ import { startSyncTriggers } from '../wiring/sync-triggers';
 
 /** The application in one page, signed in. Every page loads these modules anew. */
 export class SyncedPage extends TypingPage {
-  constructor(user: AccountUser) {
+  constructor(user: AccountUser, note: (text: string) => void) {
     super();
+    appLogStore.subscribe(() => note(`  ${appLogStore.get().at(-1)?.text}`));
     startOtherWindows();
     startSyncTriggers();
     syncStateStore.subscribe(() => {
