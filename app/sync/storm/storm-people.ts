@@ -55,6 +55,8 @@ export class StormPeople {
   #person: Device | undefined;
   /** Until then a file is on its way into the trash, and would take along what is written in it. */
   #deletingUntil = 0;
+  /** Until then a scroll is on its way to another name. */
+  #renamingUntil = 0;
 
   constructor(
     world: Surroundings,
@@ -230,7 +232,9 @@ export class StormPeople {
 
   readonly rename = (window: Window): void => {
     const { app, device, page } = window;
-    if (!this.#mayWork(device, app.letter)) return;
+    // Nobody renames one scroll in two windows at once.
+    const isAtIt = this.isAlone && performance.now() < this.#renamingUntil;
+    if (!this.#mayWork(device, app.letter) || isAtIt) return;
     const path = this.#world.luck.pick(app.scrolls.filter((name) => name.endsWith('.md')));
     if (path === undefined) return;
     const old = /([^/]*)\.md$/.exec(path)?.[1] ?? '';
@@ -239,6 +243,7 @@ export class StormPeople {
     const isTurned = this.isAlone && turned !== old && this.#world.luck.chance(0.5);
     const name = isTurned ? turned : `n${++this.#count}`;
     this.#world.note(`${page.id} ${device.name}:${app.letter}/${path} becomes ${name}`);
+    this.#renamingUntil = performance.now() + 2_000;
     this.do(window, () => app.rename(path, name));
   };
 
