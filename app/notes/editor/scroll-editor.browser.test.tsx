@@ -656,6 +656,15 @@ describe('a press', () => {
     },
   );
 
+  it.each(['# ', '> '])('before the words behind a hidden %j begins them', async (mark) => {
+    const { view } = await openAlone(`첫 줄\n${mark}둘째`);
+    writeAfter(view, '첫 줄');
+    const line = view.contentDOM.lastElementChild;
+    if (line) await userEvent.click(line, { position: { x: 0, y: 20 } });
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe(`첫 줄\n${mark}!둘째`);
+  });
+
   // The browser sets the cursor, and the editor hears of it.
   it.each([
     ['# 하나\n둘째 줄', 2, '# 하나\n둘째! 줄'],
