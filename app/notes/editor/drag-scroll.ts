@@ -117,6 +117,7 @@ function followDrag(container: HTMLElement): void {
     window.removeEventListener('mousemove', move, true);
     window.removeEventListener('mouseup', end, true);
     window.removeEventListener('blur', end);
+    window.removeEventListener('dragstart', end, true);
     if (endCurrent === end) endCurrent = null;
   };
 
@@ -125,6 +126,8 @@ function followDrag(container: HTMLElement): void {
   window.addEventListener('mousemove', move, true);
   window.addEventListener('mouseup', end, true);
   window.addEventListener('blur', end);
+  // The browser tells of no pointer that moves text, and scrolls by itself.
+  window.addEventListener('dragstart', end, true);
 }
 
 /** Scrolls the pane when a selection is dragged to its upper or lower edge. */

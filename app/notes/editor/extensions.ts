@@ -28,6 +28,7 @@ import { scrollMarkdown } from './markdown';
 import { modeExtensions } from './mode-extensions';
 import { pageKeys } from './page-keys';
 import { pastedItems } from './pasted-items';
+import { pickedUpText } from './picked-up-text';
 import { replacedSelection } from './replaced-selection';
 import { paneSync } from './shared-typing';
 import { statusFeed } from './status-feed';
@@ -42,6 +43,7 @@ export const scrollExtensions = (
 ): Extension => [
   history(),
   drawSelection({ cursorBlinkRate: 1100 }),
+  pickedUpText,
   dragScroll,
   capsLockRedo,
   replacedSelection,

@@ -599,6 +599,32 @@ it('scrolls as slowly as the pointer asks that drags a selection to the lower ed
   expect(view.state.selection.main.empty).toBe(false);
 });
 
+it('stops scrolling when the browser picks up the selected text', async () => {
+  const { view } = await openAlone(manyLines);
+  const frame = document.querySelector('.vk-scroll-view');
+  const { left: clientX = 0, bottom: clientY = 0 } = frame?.getBoundingClientRect() ?? {};
+  for (const type of ['mousedown', 'mousemove', 'dragstart']) {
+    const options = { bubbles: true, buttons: 1, detail: 1, clientX, clientY };
+    view.contentDOM.dispatchEvent(new MouseEvent(type, options));
+  }
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(frame?.scrollTop).toBe(0);
+});
+
+it('a quick hand moves the selected text, not another one', async () => {
+  const { view } = await openAlone('하나 둘 셋\n넷');
+  view.dispatch({ selection: { anchor: 3, head: 4 } });
+  view.focus();
+  const [first, last] = view.contentDOM.children;
+  const { left = 0, right = 0 } = view.coordsForChar(3) ?? {};
+  const x = (left + right) / 2 - (first?.getBoundingClientRect().left ?? 0);
+  if (first && last) {
+    const places = { sourcePosition: { x, y: 14 }, targetPosition: { x: 200, y: 14 } };
+    await userEvent.dragAndDrop(first, last, places);
+  }
+  expect(textOf(view)).toBe('하나  셋\n넷둘');
+});
+
 it('turns pages without passing over a line', async () => {
   const { view } = await openAlone(manyLines);
   writeAfter(view, '줄 1');
