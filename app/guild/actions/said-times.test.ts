@@ -449,7 +449,13 @@ test.each<[WorkKind, target: string, message: string, answer: string, line: stri
   ['plan', '영화', '오늘 8시 반 영화', '내일 저녁이요', '영화 %3-4 20:30'],
   ['plan', '요가', '매주 월요일 7시에 요가', '다음 주 월요일 저녁만', '요가 %3-8 19:00'],
   ['plan', '영화', '오늘 8시 반 영화', '응, 내일', '영화 %3-4 08:30'],
+  ['plan', '요가', '매주 월요일 10시에 요가', '다음 주만', '요가 %3-8 10:00'],
+  ['plan', '요가', '매달 5일 10시에 요가', '응 다음 달 거만', '요가 %4-5 10:00'],
   ['done', '보', '보 끝냈어', '보고서 초안이야', '[x] 보고서 초안'],
+  ['done', '보', '보 끝냈어', '첫 번째 거', '[x] 보고서'],
+  ['done', '보', '보 끝냈어', '2번이요', '[x] 보고서 초안'],
+  ['move', '주간 보고', '주간 보고 11시로 옮겨 줘', '두번째 거로 해 줘', '주간 보고 %3-8 11:00'],
+  ['move', '주간 보고', '주간 보고 11시로 옮겨 줘', '다음 주 거', '주간 보고 %3-8 11:00'],
 ])('%s "%s": "%s", and to the question "%s"', async (kind, target, message, answer, line) => {
   const { key } = await openVault();
   const talk = await asked(kind, target, message, now);

@@ -1,6 +1,12 @@
 import { addDays, daysBetween, minutesToClock, parseDayKey, toDayKey } from '~/grammar/days';
 
-import { findFromNow, lengthPattern, minutesIn, scanTimePhrases } from './clock-phrases';
+import {
+  findFromNow,
+  lengthPattern,
+  minutesIn,
+  scanTimePhrases,
+  type PhrasePlace,
+} from './clock-phrases';
 import { resolveDayPhrase } from './day-phrases';
 import { dayCounts, scanDatePhrases } from './day-places';
 import { isSeries } from './series-words';
@@ -209,11 +215,14 @@ export function readMove(message: string, name: string, now: number): MoveReadin
   };
 }
 
-/** The words of a message that say when, without what stands around them. */
-export const whenWords = (message: string, now: number): string =>
-  readMoments(message, now)
-    .map(({ index, end }) => message.slice(index, end))
-    .join(' ');
+/** The words of a message that say when, and what stands around them. */
+export function splitWhen(
+  message: string,
+  now: number,
+): { readonly when: string; readonly rest: string } {
+  const moments = readMoments(message, now);
+  return { when: moments.map(({ words }) => words).join(' '), rest: without(moments, message) };
+}
 
 /** Not "만나기로 했지?", "9시에 온다고 했어" and "예약했어", which speak of what is to come. */
 export const tellsOfPast = (message: string): boolean =>
@@ -243,10 +252,13 @@ export function stripWhenWords(title: string): string {
   );
   const clocks = scanTimePhrases(title).filter(({ start }) => start !== null);
   const fromNow = findFromNow(title, Date.now());
-  return [...days, ...clocks, ...(fromNow ? [fromNow] : [])]
+  return without([...days, ...clocks, ...(fromNow ? [fromNow] : [])], title);
+}
+
+const without = (phrases: readonly PhrasePlace[], text: string): string =>
+  phrases
     .toSorted((a, b) => b.index - a.index)
-    .reduce((text, { index, end }) => `${text.slice(0, index)} ${text.slice(end)}`, title)
+    .reduce((left, { index, end }) => `${left.slice(0, index)} ${left.slice(end)}`, text)
     .replace(looseParticles, ' ')
     .replace(/\s+/g, ' ')
     .trim();
-}
