@@ -132,6 +132,22 @@ test('what a drag does, the keyboard does too', async () => {
   await expect.element(moved).toHaveFocus();
 });
 
+test('who asks for a time and changes nothing leaves the line as it was written', async () => {
+  const before = '- 송년회 %2025-10-28 20:00-24:00\n';
+  await changeDoc(path, () => before);
+  const plan = page.getByRole('button', { name: '송년회' });
+  await expect.element(plan).toBeVisible();
+  plan.element().focus();
+  await userEvent.keyboard('{F2}{Enter}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await userEvent.keyboard('{F2}');
+  await page.getByRole('textbox', { name: '날짜' }).fill('2025-10-30');
+  expect(vault.text(path)).toBe(before);
+  // The field can't show this end.
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => vault.text(path)).toBe('- 송년회 %10-30 20:00-24:00\n');
+});
+
 test('a plan is named where the day was pressed, and once where another screen asked for it', async () => {
   openCalendarDay('2025-10-29', true);
   await expect.element(page.getByText('10월 29일 종일')).toBeVisible();

@@ -28,7 +28,10 @@ export function CalendarReschedule(props: CalendarRescheduleProps) {
   const submit = (event: SyntheticEvent<HTMLFormElement>) => {
     event.preventDefault();
     try {
-      onSave(changeTo(item, readWhen(event.currentTarget, when)));
+      const next = readWhen(event.currentTarget, when);
+      // The line says it already, perhaps in other words.
+      if ((date ?? repeat) !== null && isSameWhen(next, when)) onClose();
+      else onSave(changeTo(item, next));
     } catch (failure) {
       setError(errorText(failure));
     }
@@ -49,6 +52,9 @@ export function CalendarReschedule(props: CalendarRescheduleProps) {
     </CalendarPopup>
   );
 }
+
+const isSameWhen = (one: When, other: When): boolean =>
+  one.date === other.date && one.time === other.time && one.endTime === other.endTime;
 
 /** A range keeps its length. */
 function changeTo({ date: first, end }: CalendarLine, { date, time, endTime }: When): DateChange {

@@ -58,12 +58,17 @@ export function WhenFields({ when, repeats = false, focused = false }: WhenField
   );
 }
 
-/** What the fields of the form say now. Fails when the end comes before the beginning. */
-export function readWhen(form: HTMLFormElement, { date }: When): When {
+/** What a field for times can show. Of "24:00" it shows nothing. */
+const clockTime = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
+
+/** What the fields of the form say now, if they started with `when`. Fails when the end comes before the beginning. */
+export function readWhen(form: HTMLFormElement, when: When): When {
   const fields = new FormData(form);
-  const read = (name: string) => {
+  const read = (name: keyof When) => {
     const value = fields.get(name);
-    return typeof value === 'string' && value !== '' ? value : null;
+    if (typeof value === 'string' && value !== '') return value;
+    const first = when[name];
+    return first === null || clockTime.test(first) ? null : first;
   };
   const time = read('time');
   const end = read('endTime');
@@ -73,5 +78,5 @@ export function readWhen(form: HTMLFormElement, { date }: When): When {
   if (isBefore && !endsNextDay(clockToMinutes(time), clockToMinutes(endTime))) {
     throw new Error('끝나는 시각이 시작보다 늦어야 해요.');
   }
-  return { date: read('date') ?? date, time, endTime };
+  return { date: read('date') ?? when.date, time, endTime };
 }
