@@ -137,6 +137,8 @@ describe('mergeText', () => {
       '- [ ] a bc\n',
     ],
     ['bold here, written on there', 'a b\n', '**a b**\n', 'a b너\n', '**a b너**\n'],
+    ['bold here, a word more there', 'a b\n', '**a b**\n', 'a b 너\n', '**a b** 너\n'],
+    ['bold here, cut in two there', '- a b\n', '- **a b**\n', '- a\n- b\n', '- a\n- b\n'],
     ['bold begun elsewhere by both', 'a b c\n', '**a b** c\n', 'a **b c**\n', 'a **b c**\n'],
     ['bold no more here, written on there', 'a **b** c\n', 'a b c\n', 'a **너b** c\n', 'a 너b c\n'],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],

@@ -1,35 +1,41 @@
 import { changedText, smallestChange } from './text-change';
 
 /** What makes words bold and the like. */
-const marks = /[*_~=`]/;
+const marks = /[*_~=`]+/g;
 
-const split = (text: string): readonly [letters: string, marks: string] => {
-  const isMark = (letter: string) => marks.test(letter);
-  const all = text.split('');
-  return [all.filter((letter) => !isMark(letter)).join(''), all.filter(isMark).join('')];
-};
+const lettersOf = (text: string): string => text.replace(marks, '');
+
+/** Whether one side changed nothing in a line but such marks. */
+export const isOnlyMarked = (line: string, form: string): boolean =>
+  lettersOf(line) === lettersOf(form);
 
 /**
- * What one side wrote in a line whose words the other only made bold or the like; null when that did more. Marks give way
- * to words, and where both changed some, to those of the one who wrote.
+ * What one side wrote in a line, with the marks that the other changed there. Null where that changed words, too, or where
+ * both changed marks.
  */
 export function joinMarks(line: string, marked: string, written: string): string | null {
-  const [[letters, old], [now, own]] = [split(line), split(written)];
-  if (split(marked)[0] !== letters) return null;
-  const { from, to, insert } = smallestChange(letters, now);
-  // Who goes on with a word is still within what closes behind it.
-  const isWithin = from < to || /\s$/.test(letters.slice(0, from) || ' ');
-  const start = placeOf(marked, from, isWithin);
+  const marksOf = (text: string) => text.match(marks)?.join(' ');
+  if (!isOnlyMarked(line, marked) || marksOf(line) !== marksOf(written)) return null;
+  const { from, to, insert } = smallestChange(lettersOf(line), lettersOf(written));
+  // Who goes on with a word is within the marks around it, and a new word beside it is not.
+  const isBeforeWord = /(?:^|\s)$/.test(lettersOf(line).slice(0, from));
+  const isBehind = isBeforeWord ? !/\s$/.test(insert) : /^\s/.test(insert);
+  const start = placeOf(marked, from, from < to || isBehind);
   const end = Math.max(start, placeOf(marked, to, false));
-  const isBetween = marks.test(marked.slice(start, end));
-  return own !== old || isBetween ? written : changedText(marked, { from: start, to: end, insert });
+  if (lettersOf(marked.slice(start, end)).length < end - start) return null;
+  const isOpen = (marked.slice(0, start).match(marks) ?? []).length % 2 === 1;
+  // They don't reach from one line to the next.
+  if (isOpen && insert.includes('\n')) return written;
+  return changedText(marked, { from: start, to: end, insert });
 }
 
 /** Where a place among the letters of a text is in it, before the marks that stand there or behind them. */
 function placeOf(text: string, letters: number, isBehind: boolean): number {
   let [at, left] = [0, letters];
-  while (at < text.length && (left > 0 || (isBehind && marks.test(text.charAt(at))))) {
-    if (!marks.test(text.charAt(at++))) left--;
+  const isMark = () => lettersOf(text.charAt(at)) === '';
+  while (at < text.length && (left > 0 || (isBehind && isMark()))) {
+    if (!isMark()) left--;
+    at++;
   }
   return at;
 }
