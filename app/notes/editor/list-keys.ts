@@ -12,10 +12,11 @@ import { type EditorView, keymap } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
+import { withLooseMarks } from './kept-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
 import { readItem, wordsStart } from './list-items';
-import { leaveMarks } from './mark-keys';
+import { leaveMarks, passMarksBack, passMarksOn } from './mark-keys';
 import { isInCode } from './markdown';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
@@ -82,7 +83,10 @@ export const continueList: StateCommand = (target) => {
     return false;
   if (continueQuote(target)) return true;
   const continued: Transaction[] = [];
-  continueMarkup({ state: withOpenBoxes(state), dispatch: (tr) => continued.push(tr) });
+  continueMarkup({
+    state: withLooseMarks(withOpenBoxes(state)),
+    dispatch: (tr) => continued.push(tr),
+  });
   const [tr] = continued;
   if (!tr) return waitsForWords(state) && removePrefix(target);
   const corrected = ChangeSet.of(corrections(tr), tr.newDoc.length);
@@ -169,6 +173,8 @@ export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
     { key: 'Enter', run: continueList },
+    { key: 'Mod-Backspace', mac: 'Alt-Backspace', run: passMarksBack },
+    { key: 'Mod-Delete', mac: 'Alt-Delete', run: passMarksOn },
     ...[removePrefix, joinAbove].flatMap((run) => [
       { key: 'Backspace', run, shift: run },
       { key: 'Mod-Backspace', mac: 'Alt-Backspace', run },

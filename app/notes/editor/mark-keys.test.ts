@@ -1,24 +1,42 @@
-import { EditorState } from '@codemirror/state';
+import { EditorState, type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { leaveMarks } from './mark-keys';
+import { leaveMarks, passMarksBack, removeEmptyMarks } from './mark-keys';
 import { scrollMarkdown } from './markdown';
 
-it.each([
-  ['- **하나|** 둘', '- **하나**| 둘'],
-  ['- **|하나** 둘', '- |**하나** 둘'],
-  ['==**하나|**==', '==**하나**==|'],
-  ['**하나*|* 둘', '**하나**| 둘'],
-  ['하나 **|** 둘', '하나 | 둘'],
-  ['**하|나**', '**하|나**'],
-  ['`하나`|**둘**', '`하나`|**둘**'],
-])('Enter finds the cursor of %j at %j', (text, expected) => {
+function press(command: StateCommand, text: string): string {
   let state = EditorState.create({
     doc: text.replace('|', ''),
     selection: { anchor: text.indexOf('|') },
     extensions: scrollMarkdown,
   });
-  expect(leaveMarks({ state, dispatch: (tr) => (state = tr.state) })).toBe(false);
+  command({ state, dispatch: (tr) => (state = tr.state) });
   const { head } = state.selection.main;
-  expect(`${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`).toBe(expected);
+  return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`;
+}
+
+it.each([
+  ['가 **|** 나', '가 | 나'],
+  ['**가*|*', '**가*|*'],
+])('Backspace finds %j and leaves %j to others', (text, expected) => {
+  expect(press(removeEmptyMarks, text)).toBe(expected);
+});
+
+it.each([
+  ['==**가**==|', '==**가|**=='],
+  ['[가](u)|', '[가|](u)'],
+  ['가**|나**', '가|**나**'],
+  ['**가**나|', '**가**나|'],
+])('a word before the cursor of %j is taken away from %j', (text, expected) => {
+  expect(press(passMarksBack, text)).toBe(expected);
+});
+
+it.each([
+  ['- **하나|** 둘', '- **하나**| 둘'],
+  ['- **|하나** 둘', '- |**하나** 둘'],
+  ['==**하나|**==', '==**하나**==|'],
+  ['**하|나**', '**하|나**'],
+  ['`하나`|**둘**', '`하나`|**둘**'],
+])('Enter finds the cursor of %j at %j', (text, expected) => {
+  expect(press(leaveMarks, text)).toBe(expected);
 });

@@ -1,17 +1,8 @@
 import { syntaxTree } from '@codemirror/language';
-import type { EditorState, StateCommand } from '@codemirror/state';
+import type { StateCommand } from '@codemirror/state';
 
 import { isInCode } from './markdown';
-
-const textMark = /^(?:Emphasis|Strikethrough|Highlight|Code)Mark$/;
-
-/** The place outside of the marks that end, or begin, right at one side of this one. */
-function outsideMarks(state: EditorState, place: number, side: 1 | -1): number {
-  const { name, from, to, parent } = syntaxTree(state).resolveInner(place, side);
-  if (!parent || !textMark.test(name)) return place;
-  const isOuter = side === 1 ? to === parent.to : from === parent.from;
-  return isOuter ? outsideMarks(state, side === 1 ? to : from, side) : place;
-}
+import { type Marked, marksIn } from './read-marks';
 
 /** Backspace between two marks that hold no words yet takes both away. */
 export const removeEmptyMarks: StateCommand = ({ state, dispatch }) => {
@@ -26,13 +17,30 @@ export const removeEmptyMarks: StateCommand = ({ state, dispatch }) => {
   return true;
 };
 
-/** Lets Enter begin the next line outside of the marks beside the cursor: alone in a line they would mark nothing. */
-export const leaveMarks: StateCommand = (target) => {
-  const { state, dispatch } = target;
-  const { head, empty } = state.selection.main;
-  if (!empty || removeEmptyMarks(target)) return false;
-  const behind = outsideMarks(state, head, 1);
-  const anchor = behind === head ? outsideMarks(state, head, -1) : behind;
-  if (anchor !== head) dispatch(state.update({ selection: { anchor } }));
-  return false;
-};
+/** Moves a cursor over the marks beside it, as far as `next` tells its place, and leaves the key to others. */
+const passMarks =
+  (next: (marked: Marked, place: number) => number | false): StateCommand =>
+  ({ state, dispatch }) => {
+    const { head, empty } = state.selection.main;
+    const pass = (place: number): number => {
+      const beside = marksIn(syntaxTree(state), state.doc, place, place);
+      const passed = beside.map((each) => next(each, place)).find((at) => at !== false);
+      return passed === undefined ? place : pass(passed);
+    };
+    const anchor = empty ? pass(head) : head;
+    if (anchor !== head) dispatch(state.update({ selection: { anchor } }));
+    return false;
+  };
+
+/** Lets Enter begin the next line outside of the marks beside the cursor, with the blank behind them gone. */
+export const leaveMarks = passMarks(
+  ({ from, start, end, to }, at) => (at === end && to) || (at === start && from),
+);
+
+/** Let the keys that take a whole word away reach it through its marks. */
+export const passMarksBack = passMarks(
+  ({ from, start, end, to }, at) => (at === to && end) || (at === start && from),
+);
+export const passMarksOn = passMarks(
+  ({ from, start, end, to }, at) => (at === from && start) || (at === end && to),
+);

@@ -1,0 +1,243 @@
+import {
+  ChangeSet,
+  EditorState,
+  type Extension,
+  StateEffect,
+  StateField,
+  Transaction,
+} from '@codemirror/state';
+
+import { isBlank } from '~/grammar/lines';
+
+import { isInCode } from './markdown';
+import { joinSpans, nestMarks, readableMarks, type Span } from './marked-spans';
+import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
+import { beforeSyllable } from './replaced-selection';
+import { textStart } from './selected-words';
+
+interface KeptSpan extends Span {
+  /** Whether the user left both marks alone. */
+  readonly isWhole: boolean;
+}
+
+const setWaiting = StateEffect.define<readonly KeptSpan[] | null>({
+  map: (spans, changes) =>
+    // The kit has places of the new text looked up in the old one, where nothing changes.
+    changes.empty || !spans
+      ? spans
+      : spans.map((span) => ({
+          ...span,
+          from: changes.mapPos(span.from, -1),
+          to: changes.mapPos(span.to, 1),
+        })),
+});
+
+/** What was marked where the cursor is, and went: what is written there next is marked as well. */
+const waitingMarks = StateField.define<readonly KeptSpan[] | null>({
+  create: () => [],
+  update(spans, { effects, docChanged, selection }) {
+    const set = effects.find((effect) => effect.is(setWaiting));
+    if (set) return set.value;
+    return spans && (docChanged || selection) ? [] : spans;
+  },
+});
+
+/** Whether what is written next takes words away, or is marked as those were that went before it. */
+export const awaitsMarks = (state: EditorState): boolean =>
+  !state.selection.main.empty || (state.field(waitingMarks, false) ?? []).length > 0;
+
+/** For a command that wants to know what the kit would do: marks are paired once it is done. */
+export const withLooseMarks = (state: EditorState): EditorState =>
+  state.update({ effects: setWaiting.of(null) }).state;
+
+/** A piece of text that is replaced, and where what takes its place will stand. */
+interface Piece {
+  readonly from: number;
+  readonly to: number;
+  readonly start: number;
+  readonly end: number;
+  readonly hasLines: boolean;
+  /** What is marked in what is pasted or dropped. */
+  readonly brought: readonly Marked[];
+}
+
+const written = /^(?:input(?:\.type(?:\.syllable)?|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
+
+/** What the user replaces; nothing when no mark can lose its partner by that. */
+function replacedPieces(tr: Transaction): readonly Piece[] {
+  const { startState: state, changes } = tr;
+  const { head } = state.selection.main;
+  const event = tr.annotation(Transaction.userEvent) ?? '';
+  const waiting = state.field(waitingMarks);
+  // An input method that has begun to compose counts on the text as it is.
+  if (!waiting || !written.test(event) || isInCode(state, head)) return [];
+  const isBrought = /paste|drop/.test(event);
+  const pieces: Piece[] = [];
+  let mayPart = waiting.length > 0 && tr.isUserEvent('input');
+  changes.iterChanges((from, to, start, end, inserted) => {
+    const hasLines = inserted.lines > 1;
+    const brought = isBrought ? marksAtEnds(inserted) : [];
+    pieces.push({ from, to, start, end, hasLines, brought });
+    // Who takes away marks alone means them.
+    mayPart ||= !isMarks(state.sliceDoc(from, to)) || hasLines || (isBrought && end > start);
+  });
+  return mayPart ? pieces : [];
+}
+
+/** The marks that a change touches, as far as they are still there, and the words that are to have them. */
+interface Touched {
+  readonly marks: { readonly from: number; readonly to: number }[];
+  readonly spans: KeptSpan[];
+}
+
+/** Whether the user changes a mark of its own accord: a part of it alone, or all but a part of it. */
+function isEdited({ from, start, end, to }: Marked, piece: Piece): boolean {
+  const isPart = [piece.from, piece.to].some(
+    (at) => (at > from && at < start) || (at > end && at < to),
+  );
+  const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
+  return isPart && (isRest || isMark({ from, start, end, to }, piece));
+}
+
+/** Whether a piece lies within one of the marks. */
+const isMark = (
+  { from, start, end, to }: Pick<Marked, 'from' | 'start' | 'end' | 'to'>,
+  piece: Piece,
+): boolean => (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
+
+function touchedBy(tr: Transaction, pieces: readonly Piece[]): Touched {
+  const { startState: state, changes, newDoc, newSelection } = tr;
+  const { doc } = state;
+  const cursor = newSelection.main.empty ? newSelection.main.head : -1;
+  const touched: Touched = { marks: [], spans: [] };
+
+  /** Takes away for now what is left of a mark, and returns whether all of it was. */
+  function takeMark(from: number, to: number): boolean {
+    const cut = pieces.find((piece) => piece.from < to && piece.to > from);
+    const rest = cut ? [[from, cut.from] as const, [cut.to, to] as const] : [[from, to] as const];
+    for (const [start, end] of rest) {
+      if (start >= end) continue;
+      touched.marks.push({ from: changes.mapPos(start, 1), to: changes.mapPos(end, -1) });
+    }
+    return !cut;
+  }
+
+  /** What of the words between two marks is to keep them. */
+  function keep(each: Marked, isWhole: boolean): void {
+    const { start, end, opening, closing } = each;
+    const over = pieces.find((piece) => piece.from < end && piece.to > end);
+    // What is written on within a word belongs to it.
+    const goesOn = !over || /[^\s*~=`[][*~=`[]*$/.test(doc.sliceString(start, over.from));
+    const under = pieces.find((piece) => piece.from < start && piece.to > start);
+    const first = under?.end ?? changes.mapPos(start, -1);
+    const last = over && !goesOn ? over.start : (over?.end ?? changes.mapPos(end, 1));
+    const breaks = pieces.filter(
+      (piece) =>
+        piece.start >= first &&
+        piece.end <= last &&
+        // Words that bring the same marks are marked as they came.
+        (piece.hasLines || piece.brought.some((other) => other.opening === opening)),
+    );
+    const isSame = newDoc.sliceString(first, last) === doc.sliceString(start, end);
+    // Half a name names nothing.
+    if (opening.endsWith('[[') && !isSame && (!isWhole || breaks.length > 0)) return;
+    const at = pieces.find((piece) => piece.end === cursor && !piece.hasLines);
+    const isAmid = at && start <= at.from && (at.from < end || (at.from === end && at.to === end));
+    const span = { opening, closing, isWhole: isWhole && breaks.length === 0 };
+    let next = first;
+    for (const piece of breaks) {
+      touched.spans.push({ ...span, from: next, to: piece.start, holds: false });
+      next = piece.end;
+    }
+    if (next > last) return;
+    touched.spans.push({ ...span, from: next, to: last, holds: isAmid === true && goesOn });
+  }
+
+  const waiting = (tr.isUserEvent('input') && state.field(waitingMarks)) || [];
+  const found = new Map<string, Marked>();
+  for (const { from, to } of [...pieces, ...waiting]) {
+    for (const each of marksBeside(state, from, to)) found.set(`${each.from} ${each.to}`, each);
+  }
+  for (const each of found.values()) {
+    if (pieces.some((piece) => isEdited(each, piece))) continue;
+    const isWhole = [takeMark(each.from, each.start), takeMark(each.end, each.to)].every(Boolean);
+    // Who takes a mark alone away means both.
+    if (!pieces.some((piece) => piece.to > piece.from && isMark(each, piece))) keep(each, isWhole);
+  }
+  for (const { from, to, ...each } of waiting) {
+    keep({ ...each, from, start: from, end: to, to }, true);
+  }
+  for (const { start: at, brought } of pieces) {
+    for (const { from, start, end, to, opening, closing } of brought) {
+      touched.marks.push({ from: at + from, to: at + start }, { from: at + end, to: at + to });
+      const span = { opening, closing, holds: false, isWhole: false };
+      touched.spans.push({ ...span, from: at + start, to: at + end });
+    }
+  }
+  return touched;
+}
+
+/**
+ * Whatever the user takes away or puts in, the words that are left stay marked as they were: marks that lost their partner,
+ * that a line break parts or that meet others of their kind are written anew.
+ */
+const keepPairs = EditorState.transactionFilter.of((tr) => {
+  const pieces = replacedPieces(tr);
+  if (pieces.length === 0) return tr;
+  const { marks, spans } = touchedBy(tr, pieces);
+  if (spans.length + marks.length === 0) return tr;
+  const { newDoc } = tr;
+  const { main } = tr.newSelection;
+  const bare = ChangeSet.of(marks, newDoc.length);
+  const text = bare.apply(newDoc);
+  const cursor = main.empty ? bare.mapPos(main.head) : null;
+  const word = tr.isUserEvent(beforeSyllable) ? cursor : null;
+
+  /** Marks stand right at words: beside a blank, or before what makes an item of a line, they mark nothing. */
+  function trim(span: KeptSpan): readonly KeptSpan[] {
+    const words = text.sliceString(span.from, span.to);
+    const awaited = span.holds ? word : null;
+    if (isBlank(words)) {
+      if (awaited !== null) return [{ ...span, from: awaited, to: awaited }];
+      // A link waits for another name.
+      return span.isWhole && span.closing.startsWith(']') ? [span] : [];
+    }
+    const start = span.from + words.search(/\S/);
+    const from = Math.max(start, textStart(text.lineAt(start)));
+    const to = span.from + words.trimEnd().length;
+    if (awaited === null) return from < to ? [{ ...span, from, to }] : [];
+    return [{ ...span, from: Math.min(from, awaited), to: Math.max(to, awaited) }];
+  }
+
+  const wanted = joinSpans(
+    spans.map((span) => ({ ...span, from: bare.mapPos(span.from), to: bare.mapPos(span.to) })),
+  );
+  const anew = readableMarks(text, nestMarks(wanted, trim), word);
+  const back = bare.invertedDesc;
+  const places = new Set([
+    ...marks.map(({ from }) => bare.mapPos(from)),
+    ...anew.map(({ at }) => at),
+  ]);
+  const changes = [...places].flatMap((place) => {
+    const [from, to] = [back.mapPos(place, -1), back.mapPos(place, 1)];
+    const insert = anew.map((mark) => (mark.at === place ? mark.text : '')).join('');
+    return newDoc.sliceString(from, to) === insert ? [] : [{ from, to, insert }];
+  });
+  if (changes.length === 0) return tr;
+
+  const placeOf = (at: number) =>
+    anew
+      .filter((mark) => mark.at < at || (mark.at === at && mark.isPassed))
+      .reduce((place, mark) => place + mark.text.length, at);
+  const selection = {
+    anchor: placeOf(bare.mapPos(main.anchor)),
+    head: placeOf(bare.mapPos(main.head)),
+  };
+  const isAmid = ({ from, to }: Span) => cursor !== null && from <= cursor && to >= cursor;
+  const waiting = wanted
+    .filter((span) => span.holds && span.isWhole && isAmid(span) && !trim(span).some(isAmid))
+    .map((span) => ({ ...span, from: placeOf(span.from), to: placeOf(span.to) }));
+  return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];
+});
+
+export const keptMarks: Extension = [waitingMarks, keepPairs];
