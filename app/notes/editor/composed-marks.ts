@@ -1,18 +1,22 @@
-import type { ChangeSet, EditorState } from '@codemirror/state';
-import { ViewPlugin, type ViewUpdate } from '@codemirror/view';
+import type { ChangeSet, EditorState, Extension } from '@codemirror/state';
+import { EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { smallestChange } from '~/base/text-change';
 
-import { awaitsMarks } from './kept-marks';
+import { awaitsWords } from './kept-marks';
+import { beforeSyllable, beginsSyllable } from './replaced-selection';
 
 /** The history joins it with what was composed before. */
 const composed = 'input.type.compose';
+
+/** Whether what is composed there takes words away, or marks wait for it. */
+const isOwed = (state: EditorState): boolean => !state.selection.main.empty || awaitsWords(state);
 
 /**
  * An input method counts on the text as it is while it composes. What it wrote in the place of a selection, or where marks
  * wait for words, is looked at again when it is done, as if it had been written at once.
  */
-export const composedMarks = ViewPlugin.define((view) => {
+const composedPairs = ViewPlugin.define((view) => {
   let before: EditorState | null = null;
   let changes: ChangeSet | null = null;
   let listening = new AbortController();
@@ -43,7 +47,7 @@ export const composedMarks = ViewPlugin.define((view) => {
     update({ transactions }: ViewUpdate) {
       for (const tr of transactions) {
         if (changes) changes = changes.compose(tr.changes);
-        else if (tr.isUserEvent(composed) && awaitsMarks(tr.startState)) {
+        else if (tr.isUserEvent(composed) && isOwed(tr.startState)) {
           [before, changes] = [tr.startState, tr.changes];
           listen();
         }
@@ -52,3 +56,15 @@ export const composedMarks = ViewPlugin.define((view) => {
     destroy: () => listening.abort(),
   };
 });
+
+export const composedMarks: Extension = [
+  composedPairs,
+  EditorView.domEventObservers({
+    keydown(event, view) {
+      const { readOnly } = view.state;
+      // The marks that wait are there before it composes between them.
+      if (beginsSyllable(event) && !readOnly && awaitsWords(view.state))
+        view.dispatch({ userEvent: beforeSyllable });
+    },
+  }),
+];

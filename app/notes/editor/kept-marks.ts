@@ -3,6 +3,7 @@ import {
   EditorState,
   type Extension,
   StateEffect,
+  type StateCommand,
   StateField,
   Transaction,
 } from '@codemirror/state';
@@ -42,9 +43,21 @@ const waitingMarks = StateField.define<readonly KeptSpan[] | null>({
   },
 });
 
-/** Whether what is written next takes words away, or is marked as those were that went before it. */
-export const awaitsMarks = (state: EditorState): boolean =>
-  !state.selection.main.empty || (state.field(waitingMarks, false) ?? []).length > 0;
+const waitingAt = (state: EditorState) => state.field(waitingMarks, false) ?? [];
+
+/** Whether what is written next is marked as those words were that went before it. */
+export const awaitsWords = (state: EditorState): boolean => waitingAt(state).length > 0;
+
+/** Ends a mark that waits for words. False when none of this kind does. */
+export function endWaiting(
+  { state, dispatch }: Parameters<StateCommand>[0],
+  mark: string,
+): boolean {
+  const others = waitingAt(state).filter(({ opening }) => opening !== mark);
+  if (others.length === waitingAt(state).length) return false;
+  dispatch(state.update({ effects: setWaiting.of(others) }));
+  return true;
+}
 
 /** For a command that wants to know what the kit would do: marks are paired once it is done. */
 export const withLooseMarks = (state: EditorState): EditorState =>
@@ -80,8 +93,15 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
     pieces.push({ from, to, start, end, hasLines, brought });
     // Who takes away marks alone means them.
     mayPart ||= !isMarks(state.sliceDoc(from, to)) || hasLines || (isBrought && end > start);
+    // A blank between a mark and its words parts them.
+    mayPart ||=
+      end > start &&
+      isBlank(inserted.toString()) &&
+      /[*~=]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
   });
-  return mayPart ? pieces : [];
+  if (!mayPart) return [];
+  const cursor = { from: head, to: head, start: head, end: head, hasLines: false, brought: [] };
+  return pieces.length > 0 ? pieces : [cursor];
 }
 
 /** The marks that a change touches, as far as they are still there, and the words that are to have them. */
