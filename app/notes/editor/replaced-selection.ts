@@ -34,12 +34,6 @@ const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
   // Where phones have this, the browser leaves the page to the kit.
   !Reflect.get(contentDOM, 'editContext');
 
-/** Whether a key is a letter for the input method. Once that composes, the browser counts on the page as it was. */
-export const beginsSyllable = (key: KeyboardEvent): boolean =>
-  key.keyCode === 229 &&
-  key.code.startsWith('Key') &&
-  !(key.isComposing || key.ctrlKey || key.altKey || key.metaKey);
-
 /**
  * Takes the selected text away before something is written in its place. The browser would join the lines
  * around it, and the kit, which then reads them from the page, misses the line breaks behind diagrams and
