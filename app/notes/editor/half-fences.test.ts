@@ -1,4 +1,5 @@
 import { EditorState } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
 import { expect, it } from 'vitest';
 
 import { halfFences } from './half-fences';
@@ -30,4 +31,21 @@ it.each([
   const after = state.update(state.replaceSelection(written), { userEvent }).state;
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});
+
+it.each([
+  ['글 ‹가\n```js\n나\n›다\n```', '가\n```js\n나\n```\n'],
+  ['```js\n가‹나\n```\n글›', '```js\n나\n```\n글'],
+  ['```\n‹가\n›나\n```', '가\n'],
+])('of %j, %j is copied', (text, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const { from, to } = state.selection.main;
+  const copied = state
+    .facet(EditorView.clipboardOutputFilter)
+    .reduce((selected, filter) => filter(selected, state), state.sliceDoc(from, to));
+  expect(copied).toBe(expected);
 });

@@ -78,11 +78,11 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
 const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
   const { upper, lower } = tornBlocks(state);
   const line = (fence: SyntaxNode) => state.doc.lineAt(fence.from).text;
-  return [
-    ...(upper ? [line(upper.opening)] : []),
-    text,
-    ...(lower?.closing ? [line(lower.closing)] : []),
-  ].join(state.lineBreak);
+  const opening = upper ? line(upper.opening) + state.lineBreak : '';
+  const isLine = text.endsWith(state.lineBreak);
+  const closing = lower?.closing ? line(lower.closing) : '';
+  if (closing === '') return opening + text;
+  return opening + text + (isLine ? closing + state.lineBreak : state.lineBreak + closing);
 });
 
 export const halfFences: Extension = [keepFences, copyFences];
