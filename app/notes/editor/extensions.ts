@@ -29,7 +29,7 @@ import { livePreview } from './live-preview';
 import { scrollMarkdown } from './markdown';
 import { modeExtensions } from './mode-extensions';
 import { pageKeys } from './page-keys';
-import { pastedItems } from './pasted-items';
+import { pastedLines } from './pasted-lines';
 import { pickedUpText } from './picked-up-text';
 import { replacedSelection } from './replaced-selection';
 import { paneSync } from './shared-typing';
@@ -72,7 +72,7 @@ export const scrollExtensions = (
   livePreview(linkHost(path, session)),
   listNumbers,
   // The kit asks the last filter first: what the user's own change brings along is there before items are counted.
-  pastedItems,
+  pastedLines,
   keptMarks,
   copiedPairs,
   composedMarks,

@@ -2,7 +2,7 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from './markdown';
-import { pastedItems } from './pasted-items';
+import { pastedLines } from './pasted-lines';
 
 it.each([
   ['- [ ] 하나\n- [ ] ', '- [x] 둘\n- 셋', '- [ ] 하나\n- [x] 둘\n- 셋'],
@@ -18,7 +18,7 @@ it.each([
   const state = EditorState.create({
     doc,
     selection: { anchor: doc.length },
-    extensions: [scrollMarkdown, pastedItems],
+    extensions: [scrollMarkdown, pastedLines],
   });
   const tr = state.update({ ...state.replaceSelection(pasted), userEvent: 'input.paste' });
   expect(tr.newDoc.toString()).toBe(expected);
@@ -29,11 +29,42 @@ it('leaves a line that comes in above an empty item as it is', () => {
   const state = EditorState.create({
     doc: '- ',
     selection: { anchor: 2 },
-    extensions: [scrollMarkdown, pastedItems],
+    extensions: [scrollMarkdown, pastedLines],
   });
   const tr = state.update({
     changes: { from: 0, insert: '- 1. 하나\n' },
     userEvent: 'input.paste',
   });
   expect(tr.newDoc.toString()).toBe('- 1. 하나\n- ');
+});
+
+const code = '```\na\n```';
+
+it.each([
+  ['- 하나|', '- 둘\n- 셋', '- 하나\n- 둘\n- 셋|'],
+  ['  - 하나|\n글', '- 둘\n  - 셋\n', '  - 하나\n  - 둘\n    - 셋|\n글'],
+  ['|- [ ] 하나', '- [ ] 둘', '- [ ] 둘|\n- [ ] 하나'],
+  ['|- [ ] 하나', '둘\n셋', '둘\n셋|\n- [ ] 하나'],
+  ['- [x] |하나', '- 둘\n- 셋', '- 둘\n- 셋|\n- [x] 하나'],
+  ['1. |하나', '1. 둘\n', '1. 둘\n1. |하나'],
+  ['글|', code, `글\n${code}|`],
+  ['글 |뒤', code, `글 \n${code}|\n뒤`],
+  ['|뒤', `글\n${code}`, `글\n${code}|\n뒤`],
+  ['- [ ] |', code, `- [ ] \n${code}|`],
+  ['> 글|', code, '> 글\n> ```\n> a\n> ```|'],
+  ['> |', '- 둘\n- 셋', '> - 둘\n> - 셋|'],
+  ['글|', '| a |\n| - |', '글\n| a |\n| - ||'],
+  ['가|나', '둘\n셋', '가둘\n셋|나'],
+  ['- 하나\n|- 셋', '  - 둘\n', '- 하나\n  - 둘\n|- 셋'],
+])('at the cursor in %j, a pasted %j makes %j', (text, pasted, expected) => {
+  const anchor = text.indexOf('|');
+  const state = EditorState.create({
+    doc: text.replace('|', ''),
+    selection: { anchor },
+    extensions: [scrollMarkdown, pastedLines],
+  });
+  const paste = { ...state.replaceSelection(pasted), userEvent: 'input.paste' };
+  const after = state.update(paste).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
 });
