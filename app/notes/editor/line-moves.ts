@@ -29,16 +29,20 @@ function codeLines(state: EditorState, number: number): Lines | null {
   return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
 }
 
-/** What moves with the selection: items with their parts, and blocks of code when it holds their fence. */
-function movedLines(state: EditorState): Lines | null {
-  const { doc, selection } = state;
+function selectedLines({ doc, selection }: EditorState): Lines {
   const { from, to, empty } = selection.main;
-  const first = doc.lineAt(from);
-  const last = doc.lineAt(empty ? to : to - 1).number;
-  const code = codeLines(state, first.number);
-  if (code) return isFence(state, first) ? { ...code, last: Math.max(code.last, last) } : null;
-  const isItem = itemOf(first.text) !== null;
-  return { first: first.number, last: isItem ? questBlockEnd(doc.toJSON(), last - 1) : last };
+  return { first: doc.lineAt(from).number, last: doc.lineAt(empty ? to : to - 1).number };
+}
+
+/** What moves with the selected lines: items with their parts, and blocks of code as a whole. */
+function movedLines(state: EditorState, { first, last }: Lines): Lines {
+  const { doc } = state;
+  const isItem = itemOf(doc.line(first).text) !== null;
+  const end = codeLines(state, last)?.last ?? last;
+  return {
+    first: codeLines(state, first)?.first ?? first,
+    last: isItem ? questBlockEnd(doc.toJSON(), end - 1) : end,
+  };
 }
 
 /** What they move past: an item like them with its parts, a block of code, or a line. */
@@ -59,8 +63,15 @@ const moveLines =
   (isDown: boolean): StateCommand =>
   ({ state, dispatch }) => {
     const { doc, readOnly, selection } = state;
-    const moved = selection.ranges.length > 1 ? null : movedLines(state);
-    if (readOnly || !moved) return false;
+    if (readOnly || selection.ranges.length > 1) return false;
+    const selected = selectedLines(state);
+    const { first, last } = selected;
+    const isEdge = (number: number) => isFence(state, doc.line(number));
+    // Lines of code move among themselves.
+    if (last <= (codeLines(state, first)?.last ?? 0) && !isEdge(first) && !isEdge(last)) {
+      return isDown ? last < doc.lines && isEdge(last + 1) : isEdge(first - 1);
+    }
+    const moved = movedLines(state, selected);
     // With nothing beside them they stay: the kit would move an item past its own parts.
     if (isDown ? moved.last === doc.lines : moved.first === 1) return true;
 
