@@ -23,7 +23,7 @@ import {
 import { tagPattern } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
-import { deepItems } from './deep-items';
+import { indentedLines } from './indented-lines';
 import { keepingBlocks } from './kept-blocks';
 
 const code = (character: string): number => character.charCodeAt(0);
@@ -229,7 +229,7 @@ const parser = commonmark.configure([
   doubled('Highlight', '='),
   tag,
   progressTask,
-  deepItems,
+  indentedLines,
   longText,
   endlessText,
 ]);
