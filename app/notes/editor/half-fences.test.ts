@@ -10,6 +10,7 @@ it.each([
   ['글 ‹가\n```js\n나\n›다\n```\n뒤', '', '글 |\n```js\n다\n```\n뒤'],
   ['글 ‹가\n```\n나› 다\n```', 'x', '글 x|\n```\n 다\n```'],
   ['‹가\n```\n›\n다\n```', '', '|```\n\n다\n```'],
+  ['> ```\n> ‹가\n> ```\n```\n나›다\n```', '', '|\n```\n다\n```'],
   ['> ‹가\n> ```\n> 나›다\n> ```', '', '> |\n> ```\n> 다\n> ```'],
   ['```\n가\n‹나\n```\n글› 뒤', 'x', '```\n가\nx|\n```\n 뒤'],
   ['```\n가‹나\n```\n글\n~~~\n다›라\n~~~', '', '```\n가|\n```\n~~~\n라\n~~~'],
@@ -31,6 +32,18 @@ it.each([
   const after = state.update(state.replaceSelection(written), { userEvent }).state;
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});
+
+it('stays when the selected lines go as a whole', () => {
+  const state = EditorState.create({
+    doc: '글\n```\n가\n나\n```',
+    selection: { anchor: 8, head: 13 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const lines = { changes: { from: 7, to: 13 }, userEvent: 'delete.line' };
+  expect(state.update(lines).state.doc.toString()).toBe('글\n```\n가\n```');
+  const block = { changes: { from: 5, to: 13 }, userEvent: 'delete.line' };
+  expect(state.update(block).state.doc.toString()).toBe('글\n');
 });
 
 it.each([

@@ -39,14 +39,15 @@ function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences |
  */
 const keepFences = EditorState.transactionFilter.of((tr) => {
   const { startState: state, newDoc } = tr;
-  const { from, to } = state.selection.main;
+  const { main } = state.selection;
   if (!['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event))) return tr;
   const { upper, lower } = tornBlocks(state);
-  let end = -1;
+  // Whole lines may go, although just a part of them was selected.
+  let [from, to, place, end] = [0, 0, 0, -1];
   let isEmptied = false;
-  tr.changes.iterChanges((start, stop, _start, after, inserted) => {
-    if (start > from || stop < to) return;
-    end = after;
+  tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
+    if (fromA > main.from || toA < main.to) return;
+    [from, to, place, end] = [fromA, toA, fromB, toB];
     isEmptied = isBlank(inserted.toString()) && !tr.isUserEvent(beforeSyllable);
   });
   if (end < 0 || !(upper || lower)) return tr;
@@ -54,9 +55,9 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   const changes: ChangeSpec[] = [];
   const kept: string[] = [];
   if (upper?.closing) {
-    const { to: opened } = state.doc.lineAt(upper.opening.from);
-    const isEmpty = isEmptied && isBlank(state.sliceDoc(opened, from));
-    if (isEmpty) changes.push({ from: upper.opening.from, to: from });
+    const opened = state.doc.lineAt(upper.opening.from);
+    const isEmpty = isEmptied && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
+    if (isEmpty) changes.push({ from: Math.min(opened.from, place), to: place });
     else kept.push(state.doc.lineAt(upper.closing.from).text);
   }
   if (lower) {
