@@ -1,3 +1,4 @@
+import { insertBlankLine } from '@codemirror/commands';
 import { EditorSelection, type EditorState, type StateCommand, type Text } from '@codemirror/state';
 
 import { isBlank, questBlockEnd } from '~/grammar/lines';
@@ -105,3 +106,23 @@ const moveLines =
 
 export const moveLinesUp = moveLines(false);
 export const moveLinesDown = moveLines(true);
+
+/** Begins a line below the selected ones. The kit would take these away where the first of them is blank. */
+export const addLineBelow: StateCommand = ({ state, dispatch }) => {
+  const ends = state.selection.ranges.map(({ to, empty }) =>
+    EditorSelection.cursor(empty ? to : to - 1),
+  );
+  const selection = EditorSelection.create(ends);
+  return insertBlankLine({
+    state: state.update({ selection }).state,
+    dispatch: ({ changes, newSelection }) =>
+      dispatch(
+        state.update({
+          changes,
+          selection: newSelection,
+          scrollIntoView: true,
+          userEvent: 'input',
+        }),
+      ),
+  });
+};
