@@ -3,9 +3,8 @@ import { EditorSelection, type EditorState, type StateCommand, type Text } from 
 
 import { isBlank, questBlockEnd } from '~/grammar/lines';
 
-import { isFence } from './fence-edges';
+import { codeLines, isFence, type Lines, selectedLines, wholeSelected } from './fence-edges';
 import { itemOf } from './list-indent';
-import { codeAt } from './markdown';
 
 /** The first line of the item of that depth that ends with a line, which is this one where there is none. */
 function itemStart(text: Text, last: number, depth: number): number {
@@ -16,35 +15,6 @@ function itemStart(text: Text, last: number, depth: number): number {
 }
 
 const isDeeper = (line: string, depth: number) => isBlank(line) || line.search(/[^ \t]/) > depth;
-
-interface Lines {
-  /** The numbers of the first and the last line. */
-  readonly first: number;
-  readonly last: number;
-}
-
-/** The fenced block around a line, as a whole. */
-function codeLines(state: EditorState, number: number): Lines | null {
-  const code = codeAt(state, state.doc.line(number).to);
-  if (!code) return null;
-  return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
-}
-
-function selectedLines({ doc, selection }: EditorState): Lines {
-  const { from, to, empty } = selection.main;
-  return { first: doc.lineAt(from).number, last: doc.lineAt(empty ? to : to - 1).number };
-}
-
-/** What moves with the selected lines: items with their parts, and blocks of code as a whole. */
-function movedLines(state: EditorState, { first, last }: Lines): Lines {
-  const { doc } = state;
-  const isItem = itemOf(doc.line(first).text) !== null;
-  const end = codeLines(state, last)?.last ?? last;
-  return {
-    first: codeLines(state, first)?.first ?? first,
-    last: isItem ? questBlockEnd(doc.toJSON(), end - 1) : end,
-  };
-}
 
 /** What they move past: an item like them with its parts, a block of code, or a line. */
 function passedLines(state: EditorState, moved: Lines, isDown: boolean): Lines {
@@ -65,14 +35,17 @@ const moveLines =
   ({ state, dispatch }) => {
     const { doc, readOnly, selection } = state;
     if (readOnly || selection.ranges.length > 1) return false;
-    const selected = selectedLines(state);
-    const { first, last } = selected;
-    const isEdge = (number: number) => isFence(state, doc.line(number));
-    // Lines of code move among themselves.
-    if (last <= (codeLines(state, first)?.last ?? 0) && !isEdge(first) && !isEdge(last)) {
-      return isDown ? last < doc.lines && isEdge(last + 1) : isEdge(first - 1);
+    const whole = wholeSelected(state);
+    if (!whole) {
+      // Lines of code move among themselves.
+      const { first, last } = selectedLines(state);
+      const beside = isDown ? last + 1 : first - 1;
+      return beside <= doc.lines && isFence(state, doc.line(beside));
     }
-    const moved = movedLines(state, selected);
+    // Items take their parts along.
+    const isItem = itemOf(doc.line(whole.first).text) !== null;
+    const last = isItem ? questBlockEnd(doc.toJSON(), whole.last - 1) : whole.last;
+    const moved = { first: whole.first, last };
     // With nothing beside them they stay: the kit would move an item past its own parts.
     if (isDown ? moved.last === doc.lines : moved.first === 1) return true;
 
