@@ -29,6 +29,7 @@ import { listNumbers } from './list-numbers';
 import { livePreview } from './live-preview';
 import { scrollMarkdown } from './markdown';
 import { modeExtensions } from './mode-extensions';
+import { nestedCode } from './nested-code';
 import { pageKeys } from './page-keys';
 import { pastedLines } from './pasted-lines';
 import { pickedUpText } from './picked-up-text';
@@ -79,6 +80,7 @@ export const scrollExtensions = (
   keptMarks,
   copiedPairs,
   composedMarks,
+  nestedCode,
   wholeLines,
   halfFences,
   fenceEdges,
