@@ -25,3 +25,11 @@ it.each([
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
 });
+
+it('moves out of its quote as a whole', () => {
+  const doc = '> ```\n> 가\n> ```';
+  const state = EditorState.create({ doc, extensions: [scrollMarkdown, nestedCode] });
+  const changes = [0, 6, 10].map((from) => ({ from, to: from + 2 }));
+  const { newDoc } = state.update({ changes, userEvent: 'input.format' });
+  expect(newDoc.toString()).toBe('```\n가\n```');
+});

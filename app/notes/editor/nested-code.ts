@@ -1,4 +1,10 @@
-import { ChangeSet, type ChangeSpec, EditorState, type Extension } from '@codemirror/state';
+import {
+  ChangeSet,
+  type ChangeSpec,
+  EditorState,
+  type Extension,
+  type Transaction,
+} from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 
 import { isBlank, lineIndent } from '~/grammar/lines';
@@ -13,9 +19,10 @@ interface Place {
   readonly indent: number;
 }
 
-/** The quotes and the item in which a block of code stands; null for one of its own. */
-function placeOf({ doc }: EditorState, code: SyntaxNode): Place | null {
+/** The quotes and the item in which a block of code stands; null for one of its own, and for one that moves as a whole. */
+function placeOf({ changes, startState: { doc } }: Transaction, code: SyntaxNode): Place | null {
   const { from, text } = doc.lineAt(code.from);
+  if (changes.touchesRange(from, code.from)) return null;
   const lead = text.slice(0, code.from - from).replace(/[^\s>]/g, ' ');
   const quotes = lead.split('>').length - 1;
   const mark = code.parent?.getChild('ListMark');
@@ -37,7 +44,7 @@ export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
   tr.changes.iterChanges((fromA, toA, fromB, toB) => {
     const line = state.doc.lineAt(fromA);
     const code = codeAt(state, line.to);
-    const place = code && line.from > code.from ? placeOf(state, code) : null;
+    const place = code && line.from > code.from ? placeOf(tr, code) : null;
     if (!code || !place) return;
     const last = newDoc.lineAt(toA > code.to ? fromB : toB).number;
     for (let number = newDoc.lineAt(fromB).number; number <= last; number++) {
