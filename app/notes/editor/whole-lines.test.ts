@@ -2,6 +2,7 @@ import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { beforeSyllable } from './replaced-selection';
+import { scrollMarkdown } from './markdown';
 import { wholeLines } from './whole-lines';
 
 it.each([
@@ -45,4 +46,14 @@ it.each([
   });
   const { newDoc } = state.update(state.replaceSelection('가'), { userEvent: 'input.type' });
   expect(newDoc.toString()).toBe(expected);
+});
+
+it('a fence keeps a line of its own', () => {
+  const state = EditorState.create({
+    doc: '글\n\n```\n가\n```',
+    selection: { anchor: 2, head: 3 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  const { newDoc } = state.update(state.replaceSelection('나'), { userEvent: 'input.type' });
+  expect(newDoc.toString()).toBe('글\n나\n```\n가\n```');
 });

@@ -18,8 +18,9 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   const isWritten = tr.isUserEvent('input.type') || tr.isUserEvent('input.paste');
   if (!isWritten || empty || next.from !== to) return tr;
   const isBreakAlone = isBlank(doc.sliceString(from, to));
-  const isNextPlain = textStart(next) === to && !isFence(tr.startState, next);
-  if (!isPressed && (isBreakAlone || isNextPlain)) return tr;
+  const isNextPlain = textStart(next) === to;
+  const isNextFence = isFence(tr.startState, next);
+  if (!isPressed && !isNextFence && (isBreakAlone || isNextPlain)) return tr;
   let end: number | undefined;
   tr.changes.iterChanges((start, stop, _start, written, inserted) => {
     const isLine = inserted.lines > 1 && inserted.line(inserted.lines).length === 0;
