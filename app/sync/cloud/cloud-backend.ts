@@ -240,9 +240,9 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
       }),
   };
 
-  async function sealItem({ path, hash, bytes, expected }: PushItem): Promise<CommitItem> {
+  async function sealItem({ path, hash, bytes, expected, movedTo }: PushItem): Promise<CommitItem> {
     const deleted = hash === null;
-    const meta = { path, hash, bytes: deleted ? 0 : bytes, deleted };
+    const meta = { path, hash, bytes: deleted ? 0 : bytes, deleted, movedTo };
     const row = await sealRow(keys, meta, expected + 1);
     const sealed = held.get(row.object_id ?? '');
     const content = sealed?.length === row.bytes ? toBase64(sealed) : null;

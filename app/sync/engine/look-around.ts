@@ -41,7 +41,9 @@ export async function lookAround(
     }
     const [known, head] = [agreed.get(path), heads.get(path)];
     const decision = decideSync(local, known, head);
-    const about = { path, place: placeOf(path), local, agreed: known, head };
+    const moved = ledger.movedTo(path);
+    const movedTo = moved && placeOf(moved);
+    const about = { path, place: placeOf(path), local, agreed: known, head, movedTo };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
       // Both may have renamed it.

@@ -24,6 +24,8 @@ export interface FileWork {
   readonly local: string | null;
   readonly agreed: AgreedVersion | undefined;
   readonly head: SyncHead | undefined;
+  /** Where other devices moved it, on this device. */
+  readonly movedTo?: string;
   /** Versions that a page began to take in before it ended: they may be in the file already. */
   readonly taken: readonly AgreedVersion[];
 }
@@ -52,7 +54,7 @@ export async function reconcileFile(
   sides: Sides,
   signal: AbortSignal,
 ): Promise<FileOutcome> {
-  const { path, place, decision, local, head } = work;
+  const { path, place, decision, local, head, movedTo } = work;
   if (decision === 'push' || !head) return pushFile(work, sides, signal);
   const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
@@ -60,10 +62,10 @@ export async function reconcileFile(
     // Another window or program may have brought it, of which the look didn't know yet.
     if (await adapter.read(place)) return { again: true };
     const moved = await adapter.movedTo?.(place);
-    if (!moved) return { agreed };
+    if (!moved || moved === movedTo) return { agreed };
     const { before, join } = await joinOf(work, backend, signal);
     signal.throwIfAborted();
-    const kept = before && (await adapter.setAside(moved, before, join, true));
+    const kept = before && (await adapter.setAside(moved, { before, join, movedTo }, true));
     if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
     return { agreed, again: kept !== null };
   }
@@ -76,7 +78,7 @@ export async function reconcileFile(
     const { before, join } = await joinOf(work, backend, signal);
     if (!theirs) {
       signal.throwIfAborted();
-      const kept = await adapter.setAside(place, before, join);
+      const kept = await adapter.setAside(place, { before, join, movedTo });
       if (kept === null) return { again: true };
       adapter.log(
         'warn',
@@ -107,7 +109,9 @@ export async function reconcileFile(
     return { agreed, again: true };
   }
   signal.throwIfAborted();
-  await adapter.write(place, theirs, local);
+  await adapter.write(place, theirs, local, movedTo);
+  // Somebody may have moved it here at the same moment: then it is gone on both sides.
+  if (!theirs && (await adapter.movedTo?.(place))) return { again: true };
   return { agreed };
 }
 
@@ -145,7 +149,10 @@ async function pushFile(
   const bytes = await adapter.read(place);
   // What was found may be out of date, above all that there is no file.
   if ((bytes === null) !== (local === null)) return { again: true };
-  if (!bytes) return { push: { path, hash: null, bytes: 0, expected } };
+  if (!bytes) {
+    const movedTo = (await adapter.movedTo?.(place))?.normalize();
+    return { push: { path, hash: null, bytes: 0, expected, movedTo } };
+  }
   const hash = await sha256Hex(bytes);
   // Somebody is writing in a scroll, which goes as it is by now; any other file may be half there.
   if (hash === agreed?.hash || (hash !== local && !isMarkdown(path))) return { again: true };

@@ -16,8 +16,8 @@ export interface NotedWrite {
 const fileOf = ({ path, of = path }: NotedWrite): string => of;
 const nameOf = ({ path, hash, agreed }: NotedWrite): string => `${path} ${hash} ${agreed.revision}`;
 
-/** A head that this device made itself, until the site's changes name it. */
-type KnownHead = SyncHead & { readonly own?: true };
+/** A head that this device made itself, until the site's changes name it, and what it replaced. */
+type KnownHead = SyncHead & { readonly own?: true; readonly replaced?: AgreedVersion };
 
 type Records = Pick<SyncVaultAdapter, 'load' | 'save'>;
 
@@ -84,6 +84,9 @@ export class SyncLedger {
       const known = this.heads.get(head.path);
       // Notices may still be behind what this device committed meanwhile.
       const isBehind = known?.own && head.revision < known.revision;
+      // Two devices moved it at once. The site took both for one deletion, and kept the first.
+      const isOthers = known?.revision === head.revision && known.movedTo !== head.movedTo;
+      if (isOthers && known.replaced) this.agree(head.path, known.replaced);
       if (isVaultPath(head.path) && !isBehind) this.#setHead(head);
     }
     this.#isChanged ||= cursor !== this.cursor;
@@ -91,10 +94,23 @@ export class SyncLedger {
   }
 
   /** Takes up that the site accepted what this device committed. */
-  accept({ path, hash, bytes }: PushItem, revision: number): void {
+  accept({ path, hash, bytes, movedTo }: PushItem, revision: number): void {
+    const replaced = this.agreed.get(path);
     this.agree(path, { revision, hash });
     if ((this.heads.get(path)?.revision ?? 0) >= revision) return;
-    this.#setHead({ path, revision, hash, deleted: hash === null, bytes, own: true });
+    const deleted = hash === null;
+    this.#setHead({ path, revision, hash, deleted, bytes, movedTo, own: true, replaced });
+  }
+
+  /** Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. */
+  movedTo(path: string): string | undefined {
+    const places = new Set<string>();
+    let head = this.heads.get(path);
+    while (head?.movedTo !== undefined && !places.has(head.path)) {
+      places.add(head.path);
+      head = this.heads.get(head.movedTo);
+    }
+    return places.size === 0 || head?.deleted ? undefined : head?.path;
   }
 
   /** Completes when the items are noted: only then may they be sent. */

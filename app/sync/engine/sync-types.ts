@@ -9,6 +9,8 @@ export interface SyncHead {
   readonly deleted: boolean;
   /** Of the content; 0 for a deletion. */
   readonly bytes: number;
+  /** Of a deletion: where the device that made it had moved the file. */
+  readonly movedTo?: string;
 }
 
 /** The version of a file that device and site last had in common; a null hash is an agreed deletion. */
@@ -24,6 +26,8 @@ export interface PushItem {
   readonly bytes: number;
   /** The revision that it replaces, 0 for a file that the site doesn't know. */
   readonly expected: number;
+  /** Where a deleted file went, for the other devices to follow. */
+  readonly movedTo?: string;
 }
 
 /**
@@ -56,6 +60,15 @@ export interface SyncBackend {
 /** Puts this device's and the site's edits into one, or gives null where only one of them can have the file. */
 export type Join = (mine: Uint8Array, theirs: Uint8Array) => Promise<Uint8Array | null>;
 
+/** What is known of a file that was deleted elsewhere. */
+export interface Past {
+  /** The text that all devices had. */
+  readonly before: Uint8Array | null;
+  readonly join: Join;
+  /** Where it went, if its device told. */
+  readonly movedTo?: string;
+}
+
 /** A vault as sync reaches it. It stays with the vault it was made for, and fails once that was left. */
 export interface SyncVaultAdapter {
   list(): Promise<readonly string[]>;
@@ -64,8 +77,16 @@ export interface SyncVaultAdapter {
   /** Whether the vault's trash holds the file that stood at this path, with this content. */
   isTrashed(path: string, hash: string): Promise<boolean>;
   read(path: string): Promise<Uint8Array | null>;
-  /** Null puts the file into the trash. Fails with FILE_CHANGED unless the file has the expected hash. */
-  write(path: string, bytes: Uint8Array | null, expected: string | null): Promise<void>;
+  /**
+   * Null puts the file into the trash, and what is open there goes along to `movedTo`. Fails with FILE_CHANGED unless
+   * the file has the expected hash.
+   */
+  write(
+    path: string,
+    bytes: Uint8Array | null,
+    expected: string | null,
+    movedTo?: string,
+  ): Promise<void>;
   /** Called at the end of each pass, so that written files can be announced together. */
   flush?(): void | Promise<void>;
   /** Lower ones go first. */
@@ -76,15 +97,10 @@ export interface SyncVaultAdapter {
   movedTo?(path: string): Promise<string | null>;
   /**
    * Lets a file that was deleted elsewhere go on with all that is being written in it: in the one that it became there,
-   * where both can be joined, else beside its old place. `before` is the text that all devices had. Returns where,
-   * null when there is no file any more. With `onlyJoined` it stays as it is unless they can be joined.
+   * where both can be joined, else beside its old place. Returns where, null when there is no file any more. With
+   * `onlyJoined` it stays as it is unless they can be joined.
    */
-  setAside(
-    path: string,
-    before: Uint8Array | null,
-    join: Join,
-    onlyJoined?: boolean,
-  ): Promise<string | null>;
+  setAside(path: string, past: Past, onlyJoined?: boolean): Promise<string | null>;
   /** The device's own records, by their keys. */
   load(key: string): Promise<unknown>;
   save(key: string, value: unknown): Promise<void>;

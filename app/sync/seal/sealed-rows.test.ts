@@ -76,10 +76,8 @@ describe('rows', () => {
     const row = await sealRow(keys, meta, 3);
     expect(row).toMatchObject({ revision: 3, bytes: content.length + 29, deleted: false });
     expect(await headOfRow(keys, row)).toEqual({ ...meta, revision: 3 });
-    expect(await headOfRow(keys, await sealRow(keys, deletion, 4))).toEqual({
-      ...deletion,
-      revision: 4,
-    });
+    const moved = { ...deletion, movedTo: 'Area/장보기.md' };
+    expect(await headOfRow(keys, await sealRow(keys, moved, 4))).toEqual({ ...moved, revision: 4 });
     expect(JSON.stringify(row)).not.toContain(hash);
   });
 

@@ -21,12 +21,14 @@ interface FileMeta {
   /** Of the content; 0 for a deletion. */
   readonly bytes: number;
   readonly deleted: boolean;
+  /** Of a deletion: where the file went. Older devices neither say nor read that. */
+  readonly movedTo?: string;
 }
 
 /** The row that tells the site of a file's new version. */
 export async function sealRow(
   keys: VaultKeys,
-  { path, hash, bytes, deleted }: FileMeta,
+  { path, hash, bytes, deleted, movedTo }: FileMeta,
   revision: number,
 ): Promise<SealedRow> {
   const row = {
@@ -36,7 +38,7 @@ export async function sealRow(
     bytes: deleted ? 0 : bytes + sealOverhead,
     deleted,
   };
-  const meta = encodeUtf8(JSON.stringify({ path, hash, bytes, deleted }));
+  const meta = encodeUtf8(JSON.stringify({ path, hash, bytes, deleted, movedTo }));
   const metadata = toBase64(await sealBytes(keys.cipher, meta, rowContext(keys, row)));
   return { ...row, metadata };
 }
@@ -65,7 +67,7 @@ async function checkedMeta(
   keys: VaultKeys,
   row: SealedRow,
   path: string,
-  { hash, bytes, deleted }: Fields,
+  { hash, bytes, deleted, movedTo }: Fields,
 ): Promise<FileMeta | null> {
   if (typeof deleted !== 'boolean' || deleted !== row.deleted) return null;
   if (typeof bytes !== 'number' || !Number.isSafeInteger(bytes)) return null;
@@ -73,7 +75,8 @@ async function checkedMeta(
   if ((await fileIdOf(keys, path)) !== row.file_id) return null;
   if (deleted) {
     const isEmpty = hash === null && bytes === 0 && row.object_id === null && row.bytes === 0;
-    return isEmpty ? { path, hash: null, bytes, deleted } : null;
+    const moved = typeof movedTo === 'string' && { movedTo };
+    return isEmpty ? { path, hash: null, bytes, deleted, ...moved } : null;
   }
   if (!isSealedId(hash) || row.bytes !== bytes + sealOverhead) return null;
   return (await objectIdOf(keys, path, hash)) === row.object_id

@@ -2,7 +2,7 @@ import { appLog } from '~/base/app-log';
 import { sha256Hex } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
 import { isIndexable } from '~/grammar/scroll-names';
-import { folderOf, joinPath, splitExtension } from '~/grammar/vault-paths';
+import { folderOf, joinPath, oneName, splitExtension } from '~/grammar/vault-paths';
 import { notice } from '~/ui/notices';
 import { moveDocs } from '~/vault/documents/documents';
 import { statFiles } from '~/vault/files/file-times';
@@ -15,7 +15,7 @@ import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
 import { Arrivals } from './moved-elsewhere';
-import { forgetReplaced, movedTo } from './moved-here';
+import { forgetReplaced, movedTo, noteMoves } from './moved-here';
 import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
@@ -62,6 +62,13 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
     // Sync may have been stopped meanwhile: then no pass announces what was under way.
     if (written.size >= heap || urgentFile.test(path) || pass !== passes) announce();
   };
+  /** Where a scroll went that is deleted elsewhere: as its device said, unless it was moved on here, or by its text. */
+  const placeOf = async (path: string, text: Uint8Array, told?: string) => {
+    if (told === undefined) return arrivals.placeOf(path, text);
+    const place = (await movedTo(session, told)) ?? told;
+    const isElsewhere = oneName(place) !== oneName(path);
+    return isElsewhere && (await readVaultBytes(place, session)) ? place : null;
+  };
   const goAlong = (path: string, place: string) => {
     arrivals.settle(path, place);
     followMovedElsewhere(session, new Map([[path, place]]));
@@ -86,10 +93,10 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
       await cache.check(path, bytes);
       return bytes;
     },
-    async write(path, bytes, expected) {
+    async write(path, bytes, expected, told) {
       const isGoing = !bytes && expected !== null && isIndexable(path);
       const old = isGoing ? await readVaultBytes(path, session) : null;
-      const place = old && (await arrivals.placeOf(path, old));
+      const place = old && (await placeOf(path, old, told));
       await write(path, bytes, expected);
       if (place !== null) goAlong(path, place);
       else if (!bytes) arrivals.settle(path, null);
@@ -103,19 +110,21 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
     priority: (path) => syncPriority(path),
     conflictCopy: keepCopy,
     movedTo: (path) => movedTo(session, path),
-    setAside: (path, before, join, onlyJoined = false) =>
+    setAside: (path, { before, join, movedTo: told }, onlyJoined = false) =>
       // What is typed meanwhile waits, and goes on in the copy.
       moveDocs(
         [path],
         async () => {
           const bytes = await readVaultBytes(path, session);
           if (!bytes) return null;
-          const moved = before && (await arrivals.placeOf(path, before));
+          const moved = before && (await placeOf(path, before, told));
           const there = moved === null ? null : await readVaultBytes(moved, session);
           const joined = there && (await join(bytes, there));
           if (onlyJoined && !joined) return null;
           if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
           const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
+          // What others still write here is meant for that place, too.
+          if (place === moved) await noteMoves(session, new Map([[path, place]]));
           await write(path, null, await sha256Hex(bytes));
           goAlong(path, place);
           return place;

@@ -58,7 +58,7 @@ export function memoryAdapter(
     read: (path) => vault.read(path),
     write,
     conflictCopy,
-    setAside: async (path, _before, _join, onlyJoined) => {
+    setAside: async (path, _past, onlyJoined) => {
       if (onlyJoined) return null;
       const bytes = await vault.read(path);
       if (!bytes) return null;
