@@ -2,7 +2,7 @@ import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 import { lineHunks } from '~/base/line-hunks';
 import { inboxPath, journalDate } from '~/grammar/places';
 
-import { keptWords, wordsOf } from './same-scroll';
+import { mayHaveBecome } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
@@ -61,13 +61,7 @@ export async function reconcileFile(
   if (decision === 'gone') {
     // Another window or program may have brought it, of which the look didn't know yet.
     if (await adapter.read(place)) return { again: true };
-    const moved = await adapter.movedTo?.(place);
-    if (!moved || moved === movedTo) return { agreed };
-    const { before, join } = await joinOf(work, backend, signal);
-    signal.throwIfAborted();
-    const kept = before && (await adapter.setAside(moved, { before, join, movedTo }, true));
-    if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
-    return { agreed, again: kept !== null };
+    return { agreed, again: await joinTwins(work, sides, signal) };
   }
   expectBytes(head.bytes);
   const theirs = await backend.download(head, signal);
@@ -78,6 +72,10 @@ export async function reconcileFile(
     const { before, join } = await joinOf(work, backend, signal);
     if (!theirs) {
       signal.throwIfAborted();
+      if (movedTo !== undefined && !mayHaveBecome(before, mine)) {
+        await joinTwins(work, sides, signal);
+        return { agreed, again: true };
+      }
       const kept = await adapter.setAside(place, { before, join, movedTo });
       if (kept === null) return { again: true };
       adapter.log(
@@ -115,6 +113,22 @@ export async function reconcileFile(
   return { agreed };
 }
 
+/** Lets a file that two devices moved go on where the first one did. False where it hasn't two places. */
+async function joinTwins(
+  work: FileWork,
+  { adapter, backend }: Sides,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { place, movedTo } = work;
+  const moved = await adapter.movedTo?.(place);
+  if (!moved || moved === movedTo) return false;
+  const { before, join } = await joinOf(work, backend, signal);
+  signal.throwIfAborted();
+  const kept = before && (await adapter.setAside(moved, { before, join, movedTo }, true));
+  if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
+  return kept !== null;
+}
+
 /** Brings what another device wrote in a file that was moved here to its new place. False where that can't be. */
 async function joinMoved(
   work: FileWork,
@@ -127,9 +141,7 @@ async function joinMoved(
   const mine = moved === null ? null : await adapter.read(moved);
   if (moved === null || !mine || !head) return false;
   const { before, join } = await joinOf(work, backend, signal);
-  // Somebody may have begun another scroll under the old name.
-  const words = wordsOf(before);
-  if (words.size > 0 && keptWords(words, wordsOf(theirs)) === 0) return false;
+  if (!mayHaveBecome(before, theirs)) return false;
   const merged = await join(mine, theirs);
   if (!merged) return false;
   const agreed = { revision: head.revision, hash: head.hash };
