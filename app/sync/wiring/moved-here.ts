@@ -17,9 +17,11 @@ const longestMove = minute;
 type Key = Pick<VaultSession, 'key'>;
 
 const recordsOf = ({ key }: Key): string => `sync-moved:${key}/`;
+/** Not every disk spells a name as the site does, which asks for it. */
+const recordOf = (session: Key, path: string): string => recordsOf(session) + path.normalize();
 
 export const noteMoves = (session: Key, renames: Renames): Promise<void> => {
-  const record = (path: string) => recordsOf(session) + path;
+  const record = (path: string) => recordOf(session, path);
   const at = Date.now();
   return localChange(
     new Map<string, unknown>([
@@ -31,13 +33,14 @@ export const noteMoves = (session: Key, renames: Renames): Promise<void> => {
 
 /** Where the file lies that stood here; null when nobody moved it, or into the trash. */
 export async function movedTo(session: Key, path: string): Promise<string | null> {
-  const places = new Set<string>();
-  for (let place: unknown = path; typeof place === 'string' && !places.has(place);) {
-    places.add(place);
-    place = fieldsOf(await localGet(recordsOf(session) + place)).to;
+  let last = path;
+  const names = new Set<string>();
+  for (let place: unknown = path; typeof place === 'string' && !names.has(place.normalize());) {
+    names.add(place.normalize());
+    last = place;
+    place = fieldsOf(await localGet(recordOf(session, place))).to;
   }
-  const last = [...places].at(-1) ?? path;
-  return last === path || last.startsWith('.trash/') ? null : last;
+  return names.size === 1 || last.startsWith('.trash/') ? null : last;
 }
 
 /** Another file stands where one was moved away: what comes for that place is meant for this one. */
@@ -47,13 +50,13 @@ export async function forgetReplaced(
 ): Promise<void> {
   const moves = new Map(await localScan(recordsOf(session)));
   if (moves.size === 0) return;
-  const noted = (path: string) => Number(fieldsOf(moves.get(recordsOf(session) + path)).at);
+  const noted = (path: string) => Number(fieldsOf(moves.get(recordOf(session, path))).at);
   // It is noted before it goes. And another window may have moved it, of which the list doesn't know yet.
   const listed = files.filter((path) => noted(path) < Date.now() - longestMove);
   const replaced = (await statFiles(listed, session))?.keys() ?? [];
   const oldest = Date.now() - longestAbsence;
   const over = [
-    ...Array.from(replaced, (path) => recordsOf(session) + path),
+    ...Array.from(replaced, (path) => recordOf(session, path)),
     ...[...moves.keys()].filter((record) => Number(fieldsOf(moves.get(record)).at) < oldest),
   ];
   if (over.length > 0) await localChange(new Map(over.map((record) => [record, undefined])));

@@ -215,7 +215,8 @@ test('renames are known in every window, whichever of them met one', async () =>
   expect(docsInMemory()).toEqual(['일곱.md']);
 
   const session = openSession();
-  await noteMoves(session, new Map([['둘.md', '넷.md']]));
+  // A Mac's names are spelled otherwise than those that the site asks for.
+  await noteMoves(session, new Map([['둘.md'.normalize('NFD'), '넷.md']]));
   await noteMoves(session, new Map([['넷.md', '다섯.md']]));
   vault.outside('다섯.md', '빵\n');
   vault.outside('둘.md', null);
