@@ -6,6 +6,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { runSiteStorm } from './site-storm';
 
 // Loaded on first use, which takes real time.
+import '../account/account-client';
 import '../merge-files';
 
 // `STORM_RUNS=500 npx vitest run site-storm` goes on longer. `STORM_SEED=17 STORM_RUNS=1` repeats one storm.

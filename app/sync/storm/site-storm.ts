@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 
+import { day } from '~/base/durations';
 import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { StormBrowser, type StormPage } from '~/vault/storm/storm-browser';
 import { makeLuck, type Luck } from '~/vault/storm/storm-weather';
@@ -105,8 +106,10 @@ class SiteStorm {
       [3, onDevice(this.#people.replace)],
       [3, inWindow(this.#people.beginDay)],
       [3, inWindow(this.#people.trash)],
+      [2, this.#people.bringBack],
       [3, inWindow(this.#people.rename)],
-      [1, inWindow(this.#people.moveFolder)],
+      [people === 2 ? 2 : 0, inWindow(this.#people.renameAtOnce)],
+      [people, inWindow(this.#people.renameFolder)],
       [4, onDevice(this.#openWindow)],
       [2, inWindow((window) => this.#closeWindow(window, true))],
       [2, inWindow((window) => this.#closeWindow(window, false))],
@@ -115,11 +118,14 @@ class SiteStorm {
       [4, onDevice((device) => (device.isOffline = false))],
       [1, onDevice(this.#expireSession)],
       [1, this.#restartSite],
+      [1, this.#letDaysPass],
       [
         // Texts that differ then have no past in common, so that both are kept.
         people === 2 ? 1 : 0,
         this.#startAnew,
       ],
+      [people === 2 ? 1 : 0, this.#keepCopy],
+      [people === 2 ? 1 : 0, this.#returnToCopy],
       [1, () => vi.setSystemTime(Date.now() + (luck.below(10) - 5) * 3_600_000)],
       [5, inWindow(({ page }) => this.#fire(page, 'focus'))],
     ];
@@ -264,6 +270,29 @@ class SiteStorm {
     await this.#pass(this.#luck.below(20_000));
     await this.site.start();
     this.#note('the site is back');
+  };
+
+  /** Somebody comes back after days, and the site has let go of what it keeps for merges. */
+  readonly #letDaysPass = async (): Promise<void> => {
+    const days = 1 + this.#luck.below(10);
+    this.#note(`${days} days pass`);
+    vi.setSystemTime(Date.now() + days * day);
+    await this.site.stop();
+    await this.site.start();
+  };
+
+  readonly #keepCopy = async (): Promise<void> => {
+    this.#note('the site is copied');
+    await this.site.keepCopy();
+  };
+
+  /** The site's disk broke, and yesterday's copy of it is no way back: devices know of more. */
+  readonly #returnToCopy = async (): Promise<void> => {
+    this.#note('the site is its copy again');
+    if (!(await this.site.returnToCopy())) return;
+    for (const device of this.#devices) await this.#renewSession(device);
+    await this.#pass(this.#luck.below(60_000));
+    await this.#startAnew();
   };
 
   /** The site has lost its data, or had to be cleared: everybody signs up anew and brings what they have. */

@@ -130,7 +130,7 @@ export class StormLines {
     const path = address.slice(site.origin.length);
     await this.#awake(device, page);
     if (luck.chance(this.#hangs)) {
-      note(`  ${page.id} waits for ${path.split('/').at(-1)}`);
+      note(`  ${page.id} waits for ${path.split('/')[5] ?? path}`);
       await new Promise<void>((resolve) => {
         setTimeout(resolve, luck.below(400_000));
         signal?.addEventListener('abort', () => resolve());

@@ -53,8 +53,15 @@ export class StormPeople {
   readonly #trashed = new Set<string>();
   #count = 100;
   #person: Device | undefined;
-  /** Until then a file is on its way into the trash, and would take along what is written in it. */
-  #deletingUntil = 0;
+  /** Until then a file is on its way into the trash there, and would take along what is written in it. */
+  #deleting: { readonly device?: Device; readonly until: number } = { until: 0 };
+  #deleted:
+    | {
+        readonly window: Window;
+        readonly words: readonly string[];
+        readonly bringBack: () => Promise<string>;
+      }
+    | undefined;
   /** Until then a scroll is on its way to another name. */
   #renamingUntil = 0;
 
@@ -109,10 +116,14 @@ export class StormPeople {
       .catch((error: unknown) => this.#world.note(`  ${String(error)}`));
   }
 
+  #isDeleting(device: Device): boolean {
+    return this.#deleting.device === device && performance.now() < this.#deleting.until;
+  }
+
   /** Whether somebody may work at this device now. */
   #mayWork(device: Device, letter: Letter | null): letter is Letter {
     const now = performance.now();
-    if (letter === null || now < device.frozenUntil || now < this.#deletingUntil) return false;
+    if (letter === null || now < device.frozenUntil || this.#isDeleting(device)) return false;
     if (!this.isAlone) return true;
     const hasArrived = letters.every((each) => {
       const [one, other] = this.devices.map((any) => contentOf(any, each));
@@ -208,7 +219,7 @@ export class StormPeople {
     this.do(window, async () => {
       await app.begin(path, `# 아침\n${word}\n`);
       // Somebody may be deleting the day just then.
-      if (performance.now() < this.#deletingUntil) return;
+      if (this.#isDeleting(device)) return;
       this.#words.set(word, { page, at: performance.now() });
     });
   };
@@ -223,18 +234,38 @@ export class StormPeople {
     if (!this.#mayWork(device, letter) || this.#isTyping(device)) return;
     const path = this.#world.luck.pick([...filesOf(device, letter).keys()]);
     if (path === undefined) return;
-    this.#letGo(device.vaults[letter].text(path) ?? '');
+    const text = device.vaults[letter].text(path) ?? '';
+    this.#letGo(text);
     this.#trashed.add(oneName(path));
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} is deleted`);
-    this.#deletingUntil = performance.now() + 2_000;
-    this.do(window, () => app.trash(path));
+    this.#deleting = { device, until: performance.now() + 2_000 };
+    const words = text.match(wordForm) ?? [];
+    this.do(window, async () => {
+      const bringBack = await app.trash(path);
+      this.#deleted = { window, words, bringBack };
+    });
   };
+
+  /** Somebody changes their mind right after a deletion. */
+  readonly bringBack = (): void => {
+    const { window, words, bringBack } = this.#deleted ?? {};
+    this.#deleted = undefined;
+    if (!window?.app.letter || !this.#mayWork(window.device, window.app.letter)) return;
+    this.#world.note(`${window.page.id} brings ${words?.join()} back`);
+    this.do(window, async () => {
+      await bringBack?.();
+      for (const word of words ?? []) this.#words.set(word, { at: performance.now() });
+    });
+  };
+
+  /** Nobody renames one scroll in two windows at once. */
+  get #isRenaming(): boolean {
+    return this.isAlone && performance.now() < this.#renamingUntil;
+  }
 
   readonly rename = (window: Window): void => {
     const { app, device, page } = window;
-    // Nobody renames one scroll in two windows at once.
-    const isAtIt = this.isAlone && performance.now() < this.#renamingUntil;
-    if (!this.#mayWork(device, app.letter) || isAtIt) return;
+    if (!this.#mayWork(device, app.letter) || this.#isRenaming) return;
     const path = this.#world.luck.pick(app.scrolls.filter((name) => name.endsWith('.md')));
     if (path === undefined) return;
     const old = /([^/]*)\.md$/.exec(path)?.[1] ?? '';
@@ -247,13 +278,31 @@ export class StormPeople {
     this.do(window, () => app.rename(path, name));
   };
 
-  readonly moveFolder = (window: Window): void => {
-    const { app, device, page } = window;
-    if (!this.#mayWork(device, app.letter)) return;
-    const to = `방${++this.#count}`;
-    this.#world.note(`${page.id} ${device.name}:${app.letter}/방 becomes ${to}`);
-    this.do(window, () =>
-      this.#world.luck.chance(0.5) ? app.moveFolder('방', to) : app.moveFolder(to, '방'),
+  /** Two people give one scroll another name at the same moment. */
+  readonly renameAtOnce = (window: Window): void => {
+    const other = this.windows.find(
+      ({ app, device }) => device !== window.device && app.letter === window.app.letter,
     );
+    const path = this.#world.luck.pick(window.app.scrolls.filter((name) => name.endsWith('.md')));
+    if (!other || path === undefined || !other.app.scrolls.includes(path)) return;
+    for (const { app, page, device } of [window, other]) {
+      if (!this.#mayWork(device, app.letter)) continue;
+      const name = `n${++this.#count}`;
+      this.#world.note(`${page.id} ${device.name}:${app.letter}/${path} becomes ${name}, too`);
+      this.do({ app, page, device }, () => app.rename(path, name));
+    }
+  };
+
+  /** Whoever writes in the folder on the other device may not know of it yet. */
+  readonly renameFolder = (window: Window): void => {
+    const { app, device, page } = window;
+    const folders = new Set(app.scrolls.flatMap((path) => /^방\d*(?=\/)/.exec(path)?.[0] ?? []));
+    const folder = this.#world.luck.pick([...folders]);
+    if (folder === undefined || !this.#mayWork(device, app.letter) || this.#isRenaming) return;
+    const isBack = folder !== '방' && this.#world.luck.chance(0.5);
+    const name = isBack ? '방' : `방${++this.#count}`;
+    this.#world.note(`${page.id} ${device.name}:${app.letter}/${folder} becomes ${name}`);
+    this.#renamingUntil = performance.now() + 2_000;
+    this.do(window, () => app.renameFolder(folder, name));
   };
 }

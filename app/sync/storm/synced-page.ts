@@ -1,7 +1,7 @@
 import { appLogStore } from '~/base/app-log';
+import { onRename } from '~/vault/changes';
 import { createDoc } from '~/vault/documents/documents';
-import { trashFile } from '~/vault/files/trash';
-import { moveVaultFolder } from '~/vault/files/moves';
+import { bringBackScroll, renameFolder, trashScroll } from '~/vault/scrolls/scroll-actions';
 import { TypingPage } from '~/vault/storm/typing-page';
 import { startOtherWindows } from '~/workspace/other-windows';
 
@@ -41,6 +41,15 @@ export class SyncedPage extends TypingPage {
     await this.show(path);
   }
 
-  trash = (path: string): Promise<void> => trashFile(path);
-  moveFolder = (from: string, to: string): Promise<void> => moveVaultFolder(from, to);
+  /** Returns the way to bring the scroll back from there. */
+  async trash(path: string): Promise<() => Promise<string>> {
+    let place = '';
+    const stop = onRename((renames) => (place = renames.get(path) ?? place));
+    await trashScroll(path).finally(stop);
+    return () => bringBackScroll(place, path);
+  }
+
+  async renameFolder(folder: string, name: string): Promise<void> {
+    await renameFolder(folder, name);
+  }
 }
