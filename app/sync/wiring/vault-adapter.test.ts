@@ -4,7 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { localGet, localPut } from '~/base/device-database';
 import { noticeStore } from '~/ui/notices';
+import type { Vault } from '~/vault/back-ends/back-end';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
+import { withoutCase } from '~/vault/back-ends/test-without-case';
 import { onAppChange, tellRenames } from '~/vault/changes';
 import { docsInMemory, editDoc, openDoc, startDocuments } from '~/vault/documents/documents';
 import { trashFile } from '~/vault/files/trash';
@@ -41,7 +43,10 @@ afterEach(() => {
   for (const undo of cleanUp) undo();
 });
 
-async function openVault(files: Readonly<Record<string, string>>): Promise<MemoryVault> {
+async function openVault(
+  files: Readonly<Record<string, string>>,
+  disk: (vault: MemoryVault) => Vault = (vault) => vault,
+): Promise<MemoryVault> {
   const vault = makeMemoryVault({
     name: `볼트 ${Math.random()}`,
     files,
@@ -50,7 +55,7 @@ async function openVault(files: Readonly<Record<string, string>>): Promise<Memor
       if (operation === 'read' || operation === 'list') asked.push(`${operation} ${path}`);
     },
   });
-  await relistVault(beginSession(vault));
+  await relistVault(beginSession(disk(vault)));
   return vault;
 }
 
@@ -364,6 +369,24 @@ test('a scroll that came with another one from its template never ends in that o
     await adapter.setAside('셋.md', { before: first, join: async (mine) => mine }, true),
   ).toBeNull();
   expect([vault.text('둘.md'), vault.text('셋.md')]).toEqual([meeting(2), meeting(1)]);
+});
+
+test('what a program wrote on a Mac stays when the scroll that stood there is deleted elsewhere', async () => {
+  const vault = await openVault({}, withoutCase);
+  const site = new MemorySite();
+  const other = new TestDevice(site, 'other', { '하나.md': '우유\n' });
+  other.engine.start();
+  const engine = startEngine(site, 'origin');
+  await pass(5_000);
+  await engine.stop();
+  other.edit('하나.md', null);
+  vault.outside('하나.md', null);
+  vault.outside('하나.md'.normalize('NFD'), '빵\n');
+  await pass(3_000);
+  markHashesStale(null);
+  startEngine(site, 'origin');
+  await pass(5_000);
+  expect(Object.values(other.files())).toEqual(['빵\n']);
 });
 
 test('a vault that another tab has just filled isn’t taken for an emptied one', async () => {
