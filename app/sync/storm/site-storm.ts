@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-import { day } from '~/base/durations';
+import { day, hour } from '~/base/durations';
 import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { StormBrowser, type StormPage } from '~/vault/storm/storm-browser';
 import { makeLuck, type Luck } from '~/vault/storm/storm-weather';
@@ -85,6 +85,7 @@ class SiteStorm {
           name,
           vaults: { a: vault('a'), b: vault('b') },
           isCaseless: name === 'Y' && luck.chance(0.4),
+          ahead: name === 'Y' && luck.chance(0.4) ? (luck.below(3) - 1) * hour : 0,
           ...session,
           isOffline: false,
           frozenUntil: 0,

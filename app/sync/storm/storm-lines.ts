@@ -18,6 +18,8 @@ export interface Device {
   readonly vaults: Readonly<Record<Letter, MemoryVault>>;
   /** Its disk takes names for one that differ only in case. */
   readonly isCaseless: boolean;
+  /** By how many ms its clock goes wrong. */
+  readonly ahead: number;
   /** Its browser, signed in. */
   visitor: Visitor;
   userId: string;
@@ -36,6 +38,16 @@ interface Surroundings {
 interface Place {
   readonly device: Device;
   readonly page: StormPage;
+}
+
+/** A clock that goes wrong by so many ms. */
+function wrongClock(clock: DateConstructor, ms: number): DateConstructor {
+  const now = () => clock.now() + ms;
+  return new Proxy(clock, {
+    construct: (_clock, parts: readonly number[]) =>
+      Reflect.construct(clock, parts.length > 0 ? parts : [now()]),
+    get: (_clock, name) => (name === 'now' ? now : Reflect.get(clock, name)),
+  });
 }
 
 const never = new Promise<never>(() => undefined);
@@ -60,6 +72,20 @@ export class StormLines {
     vi.stubGlobal('location', { origin: world.site.origin });
     vi.stubGlobal('fetch', (address: string, request: RequestInit) => this.#ask(address, request));
     vi.stubGlobal('WebSocket', this.#socketType());
+    this.#setClocks();
+  }
+
+  /** Each device goes by a clock of its own. */
+  #setClocks(): void {
+    const clock = Date;
+    vi.stubGlobal('Date', clock);
+    Object.defineProperty(globalThis, 'Date', {
+      configurable: true,
+      get: () => {
+        const ahead = this.#places.get(window)?.device.ahead ?? 0;
+        return ahead === 0 ? clock : wrongClock(clock, ahead);
+      },
+    });
   }
 
   /** The site is at work: meanwhile no time may pass. */
