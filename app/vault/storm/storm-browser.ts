@@ -72,6 +72,8 @@ export class StormBrowser {
       },
     });
     return () => {
+      // Each one that is left slows down all that waits for anything.
+      this.#running.disable();
       vi.unstubAllGlobals();
       for (const [name, property] of before) {
         if (property) Object.defineProperty(globalThis, name, property);
