@@ -136,6 +136,7 @@ describe('mergeText', () => {
       '- [ ] a b\n- [x] c\n',
       '- [ ] a bc\n',
     ],
+    ['written anew here, done there', '- [ ] 하나\n', '- [ ] 나\n', '- [x] 하나\n', '- [x] 나\n'],
     ['bold here, written on there', 'a b\n', '**a b**\n', 'a b너\n', '**a b너**\n'],
     ['bold here, a word more there', 'a b\n', '**a b**\n', 'a b 너\n', '**a b** 너\n'],
     ['bold here, cut in two there', '- a b\n', '- **a b**\n', '- a\n- b\n', '- a\n- b\n'],

@@ -10,6 +10,9 @@ export interface Version {
 /** The lines from `start` to `end`. */
 export type Place = Pick<LineHunk, 'start' | 'end'>;
 
+export const isApart = (one: Place, other: Place): boolean =>
+  one.end <= other.start || one.start >= other.end;
+
 const mostPairs = 10_000;
 
 /**
@@ -43,20 +46,46 @@ export function placesOf(old: readonly string[], { hunks }: Version): ReadonlyMa
     const words = new Set(added.slice(from, to).flatMap((form) => [...form.words]));
     return best >= 0 && [...line.words].every((word) => words.has(word)) ? [{ line, best }] : [];
   });
-  const places = new Map(
-    [...pairs, ...cut].map(({ line, best }): [number, Place] => {
-      const [from, to] = partsOf(line, added, best, taken);
-      const start = added[from]?.at ?? 0;
-      return [line.at, { start, end: start + to - from }];
-    }),
-  );
+  const places = new Map<number, Place>();
+  for (const { line, best } of [...pairs, ...cut]) {
+    const [from, to] = partsOf(line, added, best, taken);
+    const start = added[from]?.at ?? 0;
+    // Lines that are cut elsewhere than before have one place: the end of one stands in a line with the next.
+    let place: Place = { start, end: start + to - from };
+    const others = [...places].filter(([, other]) => !isApart(place, other));
+    for (const [, other] of others) {
+      place = { start: Math.min(place.start, other.start), end: Math.max(place.end, other.end) };
+    }
+    for (const at of [line.at, ...others.map(([at]) => at)]) places.set(at, place);
+  }
   for (const { line, best } of pairs) {
     const [place, form] = [places.get(line.at), added[best]];
     if (!place || !form) continue;
     for (const at of joinedWith(line, form, gone, places)) places.set(at, place);
   }
+  for (const { at, letters } of gone) {
+    const place = letters === '' || places.has(at) ? null : placeAnew(at, hunks);
+    const isFree = place && [...places.values()].every((other) => isApart(place, other));
+    if (isFree) places.set(at, place);
+  }
   return places;
 }
+
+/** Where a line stands of which nothing is left, since somebody wrote it anew. */
+function placeAnew(at: number, hunks: readonly LineHunk[]): Place | null {
+  let shift = 0;
+  for (const { start, end, lines } of hunks) {
+    if (at < end) {
+      return end - start === lines.length ? { start: at + shift, end: at + shift + 1 } : null;
+    }
+    shift += lines.length - (end - start);
+  }
+  return null;
+}
+
+/** Whether a line is still the same, and not another one in its place. */
+export const isSameLine = (line: string, form: string): boolean =>
+  likeness(readLine(line, 0), readLine(form, 0)) > 0;
 
 /** The lines above and below that were joined with one: they stand beside it in what it has become. */
 function joinedWith(

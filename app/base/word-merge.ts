@@ -1,5 +1,14 @@
 import { editOf, hasRun, isAmong, lineHunks, type Edit, type LineHunk } from './line-hunks';
-import { headOf, keptPlaces, placesOf, type Head, type Place, type Version } from './line-places';
+import {
+  headOf,
+  isApart,
+  isSameLine,
+  keptPlaces,
+  placesOf,
+  type Head,
+  type Place,
+  type Version,
+} from './line-places';
 import { isOnlyMarked, joinMarks } from './mark-merge';
 import { changedText, smallestChange } from './text-change';
 
@@ -31,6 +40,8 @@ export function joinWrittenOn(
     const own = placesIn(lines, inMine, keptInMine);
     const other = placesIn(lines, inTheirs, keptInTheirs);
     if (own.length === 0 || other.length === 0) continue;
+    // What one line has become may hold words of another: they would be taken out with it.
+    if (!areFree(own, changes.mine) || !areFree(other, changes.theirs)) continue;
     const [line, myForm, theirForm] = [
       textAt(old, before),
       formOf(before, old, own, mine.lines),
@@ -100,6 +111,9 @@ const formOf = (
     })
     .join('');
 
+const areFree = (places: readonly Place[], others: readonly Place[]): boolean =>
+  places.every((place) => others.every((other) => isApart(place, other)));
+
 /** Puts lines in the place of the first, and takes the others out. */
 const inPlaceOf = (places: readonly Place[], lines: readonly string[]): LineHunk[] =>
   places.map((place, index) => ({ ...place, lines: index === 0 ? lines : [] }));
@@ -139,7 +153,16 @@ function joinForms(
 ): string | null {
   const [old, own, other] = [headOf(line), headOf(mine), headOf(theirs)];
   const wordsOf = (form: string, head: Head) => form.slice(head.join('').length);
-  const words = joinWords(wordsOf(line, old), wordsOf(mine, own), wordsOf(theirs, other), stuck);
+  const [before, myWords, theirWords] = [
+    wordsOf(line, old),
+    wordsOf(mine, own),
+    wordsOf(theirs, other),
+  ];
+  // Who writes a line anew leaves nothing on which others could write on.
+  const isAnew = (form: string, others: string) =>
+    !isSameLine(line, form) && !isOnlyMarked(before, others);
+  if (isAnew(mine, theirWords) || isAnew(theirs, myWords)) return null;
+  const words = joinWords(before, myWords, theirWords, stuck);
   const [indent, mark, box] = own.map((part, at) => (part === old[at] ? other[at] : part));
   return words === null ? null : `${indent}${mark}${mark === '' ? '' : box}${words}`;
 }
