@@ -50,6 +50,8 @@ it('shows the source while the user is in it', async () => {
   diagram?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   await expect.poll(drawnTexts).toEqual([]);
   expect(view.hasFocus).toBe(true);
+  // A double click is for the drawing, too.
+  view.contentDOM.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail: 2 }));
   // What is written next can't break the fence.
   expect(view.state.selection.main.head).toBe(17);
 
@@ -58,6 +60,22 @@ it('shows the source while the user is in it', async () => {
   const [again] = diagrams();
   view.dispatch({ changes: { from: 0, insert: '새 ' } });
   expect(diagrams()).toEqual([again]);
+});
+
+it('draws a source that the user leaves once the pointer is up: below it, text would move away', async () => {
+  open('```mermaid', 'info', '```', '끝', '더');
+  view.dispatch({ selection: { anchor: 12 } });
+  view.focus();
+  await expect.poll(drawnTexts).toEqual([]);
+  const { left = 0, top = 0 } = view.coordsForChar(20) ?? {};
+  for (const type of ['mousedown', 'mousemove', 'mouseup']) {
+    const place = { clientX: left + 1, clientY: top + 4 };
+    view.contentDOM.dispatchEvent(
+      new MouseEvent(type, { bubbles: true, buttons: 1, detail: 1, ...place }),
+    );
+  }
+  await expect.poll(drawnTexts).toHaveLength(1);
+  expect(view.state.selection.main).toMatchObject({ anchor: 20, head: 20 });
 });
 
 it('leaves the cursor in the text when a drag begins in a drawing', async () => {

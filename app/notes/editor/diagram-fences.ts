@@ -15,9 +15,11 @@ import { Decoration, type DecorationSet, EditorView, keymap, WidgetType } from '
 import type { SyntaxNode } from '@lezer/common';
 
 import { errorText, isFileMissing } from '~/base/error-text';
+import { holdSecondPress } from '~/ui/second-press';
 
 import { diagramKinds } from './diagram-kinds';
 import { isOpenable, type LinkHost } from './link-host';
+import { selectionAtPress } from './written-lines';
 
 /** The height that the drawing of a source had, so that the text doesn't jump when it is drawn again. */
 const diagramHeights = new Map<string, number>();
@@ -65,6 +67,7 @@ class DiagramWidget extends WidgetType {
     event.preventDefault();
     const link = event.target instanceof Element ? event.target.closest('a') : null;
     if (!link) {
+      holdSecondPress();
       const { doc } = view.state;
       const fence = doc.lineAt(view.posAtDOM(container));
       // Whoever writes on at once would break the fence on its own line.
@@ -176,16 +179,16 @@ const containers = new Set(['Document', 'Blockquote', 'BulletList', 'OrderedList
 
 function findFences(state: EditorState, focused: boolean, host: LinkHost): DecorationSet {
   const fences: Range<Decoration>[] = [];
+  const resting = selectionAtPress(state);
+  const written = resting === undefined && focused ? state.selection : resting;
   syntaxTree(state).iterate({
     enter(node) {
       if (node.name !== 'FencedCode') return containers.has(node.name);
       const source = diagramSource(state, node.node);
       const from = state.doc.lineAt(node.from).from;
       const to = state.doc.lineAt(node.to).to;
-      const isTouched = state.selection.ranges.some(
-        (range) => range.from <= to && range.to >= from,
-      );
-      if (source.trim() && !(focused && isTouched)) {
+      const isTouched = written?.ranges.some((range) => range.from <= to && range.to >= from);
+      if (source.trim() && !isTouched) {
         const widget = new DiagramWidget(source, host);
         fences.push(Decoration.replace({ widget, block: true }).range(from, to));
       }
@@ -228,7 +231,8 @@ export function diagramFences(host: LinkHost): Extension {
       const { startState, state, docChanged, selection, effects } = transaction;
       const focus = effects.find((effect) => effect.is(focusChanged));
       const treeGrew = syntaxTree(startState) !== syntaxTree(state);
-      if (!focus && !docChanged && !selection && !treeGrew) return before;
+      const isPressed = selectionAtPress(startState) !== selectionAtPress(state);
+      if (!focus && !docChanged && !selection && !treeGrew && !isPressed) return before;
       const focused = focus?.is(focusChanged) ? focus.value : before.focused;
       const named = before.named || namesDiagram(transaction);
       return { focused, named, deco: named ? findFences(state, focused, host) : Decoration.none };

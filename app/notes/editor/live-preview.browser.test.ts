@@ -75,6 +75,22 @@ it('shows the marks of the line that is being written, and of no other', async (
   await expect.poll(() => linesOf(editor)).toEqual(['하나', '둘']);
 });
 
+it('a double click selects the word that was pressed, though marks show after the first press', async () => {
+  const editor = draw('# 하나 둘\n끝');
+  editor.focus();
+  await expect.poll(() => linesOf(editor)).toEqual(['하나 둘', '끝']);
+  const { left = 0, top = 0 } = editor.coordsForChar(5) ?? {};
+  for (const detail of [1, 2]) {
+    for (const type of ['mousedown', 'mouseup']) {
+      const options = { bubbles: true, buttons: 1, detail, clientX: left + 4, clientY: top + 4 };
+      editor.contentDOM.dispatchEvent(new MouseEvent(type, options));
+    }
+    await expect.poll(() => linesOf(editor)).toEqual(['# 하나 둘', '끝']);
+  }
+  const { from, to } = editor.state.selection.main;
+  expect(editor.state.sliceDoc(from, to)).toBe('둘');
+});
+
 it('opens the link in which the cursor stands, by keyboard', async () => {
   const editor = draw('[[노트]]와 [여기](https://a.b), [옆 글](<옆 글.md#절>)');
   editor.focus();

@@ -1,6 +1,7 @@
 import { type EditorView, WidgetType } from '@codemirror/view';
 
 import { boxAt, boxLength, boxMarks, type QuestStatus } from '~/grammar/list-lines';
+import { holdSecondPress } from '~/ui/second-press';
 
 import { boxName, questBoxes } from '../quest-box';
 import { element } from './elements';
@@ -63,6 +64,7 @@ export class ImageWidget extends TextWidget {
     const frame = element('span', 'vk-img');
     // A finger sets no cursor in a picture by itself.
     frame.addEventListener('click', () => {
+      holdSecondPress();
       const { from, to } = view.state.doc.lineAt(view.posAtDOM(frame));
       const { head } = view.state.selection.main;
       if (view.hasFocus && head >= from && head <= to) return;
