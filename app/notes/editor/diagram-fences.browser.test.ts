@@ -75,6 +75,8 @@ it('draws a source that the user leaves once the pointer is up: below it, text w
     );
   }
   await expect.poll(drawnTexts).toHaveLength(1);
+  // It may come to lie below the pointer before the second press of a double click.
+  diagrams()[0]?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
   expect(view.state.selection.main).toMatchObject({ anchor: 20, head: 20 });
 });
 

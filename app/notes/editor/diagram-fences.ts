@@ -65,6 +65,8 @@ class DiagramWidget extends WidgetType {
   /** A link opens what it names, and nothing else follows from it; anywhere else the source opens. */
   #press(event: MouseEvent, view: EditorView, container: HTMLElement): void {
     event.preventDefault();
+    // The first press was for what stood here before, or has done it all.
+    if (event.detail > 1) return;
     const link = event.target instanceof Element ? event.target.closest('a') : null;
     if (!link) {
       holdSecondPress();
