@@ -35,8 +35,6 @@ export function useCalendarDrag(onDrop: OnDrop) {
   return (event: ReactPointerEvent<HTMLElement>, hold: CalendarHold): void => {
     if (event.button !== 0 || !event.isPrimary) return;
     event.stopPropagation();
-    // A mouse would select text; a finger may still want to scroll.
-    if (event.pointerType === 'mouse') event.preventDefault();
     letGo.current = startDrag(event, hold, onDrop);
   };
 }
