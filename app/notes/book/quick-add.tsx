@@ -6,6 +6,7 @@ import type { ProjectInfo } from '~/grammar/projects';
 import { isComposing } from '~/ui/composition';
 import { Radio, RadioGroup } from '~/ui/radio-group';
 import { useShownText } from '~/ui/shown-text';
+import { useLeftDraft } from '~/workspace/left-draft';
 
 import { addQuest } from '../quests/quest-writers';
 import { tellMisreadDays } from '../quests/misread-days';
@@ -24,7 +25,7 @@ const nothing = { text: '', failed: false };
 
 /** The line on which new quests are written. */
 export function QuestQuickAdd({ projects, project, date, where }: QuestQuickAddProps) {
-  const [text, setText] = useState('');
+  const [text, setText] = useLeftDraft(`quest ${project?.name ?? ''}`);
   const field = useShownText(text);
   const [type, setType] = useState<string | null>(null);
   const [feedback, setFeedback] = useState(nothing);

@@ -8,6 +8,7 @@ import { announce } from '~/ui/announce';
 import { useIsPhone } from '~/ui/phone-width';
 import { useNow } from '~/ui/relative-time';
 import type { PointerPlace } from '~/ui/pointer-follow';
+import { useLeftDraft } from '~/workspace/left-draft';
 
 import type { ProjectThreads } from '../project-threads';
 import type { DateChange } from '../quests/line-dates';
@@ -76,7 +77,7 @@ export function CalendarView(props: CalendarViewProps) {
   const isDragging = calendarDrag.use((drag) => drag !== null);
   if (!isDragging && followedToday !== today) setFollowedToday(today);
   const [composed, setComposed] = useState<ComposePlace | null>(null);
-  const [unsavedTitle, setUnsavedTitle] = useState('');
+  const [unsavedTitle, setUnsavedTitle] = useLeftDraft('plan');
   const [asked, setAsked] = useState<{ item: CalendarLine; at: PointerPlace } | null>(null);
   const [error, setError] = useState('');
 

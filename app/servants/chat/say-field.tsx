@@ -3,9 +3,9 @@ import type { KeyboardEvent } from 'react';
 import { isComposing } from '~/ui/composition';
 import { Icon } from '~/ui/icon';
 import { leaveFocus } from '~/ui/leave-focus';
+import { useLeftDraft } from '~/workspace/left-draft';
 
 import { useGrowingField } from '../growing-field';
-import { useLeftDraft } from './left-draft';
 import type { TalkRoad } from './talk-roads';
 
 interface SayFieldProps {
