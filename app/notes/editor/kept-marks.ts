@@ -11,7 +11,7 @@ import {
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from './markdown';
-import { joinSpans, nestMarks, readableMarks, type Span } from './marked-spans';
+import { joinSpans, type Mark, nestMarks, readableMarks, type Span } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { beforeSyllable } from './replaced-selection';
 import { textStart } from './selected-words';
@@ -97,7 +97,7 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
     mayPart ||=
       end > start &&
       isBlank(inserted.toString()) &&
-      /[*~=]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
+      /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
   });
   if (!mayPart) return [];
   const cursor = { from: head, to: head, start: head, end: head, hasLines: false, brought: [] };
@@ -147,7 +147,7 @@ function touchedBy(tr: Transaction, pieces: readonly Piece[]): Touched {
     const { start, end, opening, closing } = each;
     const over = pieces.find((piece) => piece.from < end && piece.to > end);
     // What is written on within a word belongs to it.
-    const goesOn = !over || /[^\s*~=`[][*~=`[]*$/.test(doc.sliceString(start, over.from));
+    const goesOn = !over || /[^\s*~=_`[][*~=_`[]*$/.test(doc.sliceString(start, over.from));
     const under = pieces.find((piece) => piece.from < start && piece.to > start);
     const first = under?.end ?? changes.mapPos(start, -1);
     const last = over && !goesOn ? over.start : (over?.end ?? changes.mapPos(end, 1));
@@ -216,7 +216,8 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   /** Marks stand right at words: beside a blank, or before what makes an item of a line, they mark nothing. */
   function trim(span: KeptSpan): readonly KeptSpan[] {
     const words = text.sliceString(span.from, span.to);
-    const awaited = span.holds ? word : null;
+    const isAwaited = word !== null && span.holds && span.from <= word && span.to >= word;
+    const awaited = isAwaited ? word : null;
     if (isBlank(words)) {
       if (awaited !== null) return [{ ...span, from: awaited, to: awaited }];
       // A link waits for another name.
@@ -232,23 +233,30 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   const wanted = joinSpans(
     spans.map((span) => ({ ...span, from: bare.mapPos(span.from), to: bare.mapPos(span.to) })),
   );
-  const anew = readableMarks(text, nestMarks(wanted, trim), word);
   const back = bare.invertedDesc;
-  const places = new Set([
-    ...marks.map(({ from }) => bare.mapPos(from)),
-    ...anew.map(({ at }) => at),
-  ]);
-  const changes = [...places].flatMap((place) => {
-    const [from, to] = [back.mapPos(place, -1), back.mapPos(place, 1)];
-    const insert = anew.map((mark) => (mark.at === place ? mark.text : '')).join('');
-    return newDoc.sliceString(from, to) === insert ? [] : [{ from, to, insert }];
-  });
+  const signsAt = (written: readonly Mark[], place: number) =>
+    written.map((mark) => (mark.at === place ? mark.text : '')).join('');
+  const writeAnew = (written: readonly Mark[]) => {
+    const places = [...marks.map(({ from }) => bare.mapPos(from)), ...written.map(({ at }) => at)];
+    return [...new Set(places)].flatMap((place) => {
+      const [from, to] = [back.mapPos(place, -1), back.mapPos(place, 1)];
+      const insert = signsAt(written, place);
+      return newDoc.sliceString(from, to) === insert ? [] : [{ from, to, insert }];
+    });
+  };
+  const nested = nestMarks(wanted, trim);
+  // Marks that nobody touched may wait for a blank beside them, but not for one between them.
+  const isTight = nested.some(({ at }) => signsAt(nested, at).includes('****'));
+  if (writeAnew(nested).length === 0 && !isTight) return tr;
+  const anew = word === null ? readableMarks(text, nested) : nested;
+  const changes = writeAnew(anew);
   if (changes.length === 0) return tr;
 
-  const placeOf = (at: number) =>
-    anew
-      .filter((mark) => mark.at < at || (mark.at === at && mark.isPassed))
-      .reduce((place, mark) => place + mark.text.length, at);
+  const placeOf = (at: number) => {
+    const next = anew.findIndex((mark) => mark.at > at || (mark.at === at && !mark.isPassed));
+    const before = next < 0 ? anew : anew.slice(0, next);
+    return before.reduce((place, mark) => place + mark.text.length, at);
+  };
   const selection = {
     anchor: placeOf(bare.mapPos(main.anchor)),
     head: placeOf(bare.mapPos(main.head)),

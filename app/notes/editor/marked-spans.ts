@@ -24,13 +24,13 @@ export interface Mark {
 const isCode = ({ opening }: Span): boolean => opening.endsWith('`');
 const isName = ({ opening }: Span): boolean => opening.endsWith('[[');
 
-/** Spans of the same marks that touch are one: four stars in a row mark nothing. */
+/** Spans of the same marks that touch are one: four stars in a row mark nothing. Two names are never one. */
 export function joinSpans<Each extends Span>(spans: readonly Each[]): readonly Each[] {
   const joined: Each[] = [];
   for (const span of spans.toSorted((one, other) => one.from - other.from)) {
     const index = joined.findIndex(
       ({ to, opening, closing }) =>
-        to >= span.from && opening === span.opening && closing === span.closing,
+        to >= span.from && opening === span.opening && closing === span.closing && !isName(span),
     );
     const before = joined[index];
     if (before) {
@@ -49,8 +49,9 @@ export function nestMarks<Each extends Span>(
   const marks: Mark[] = [];
   const next = spans.flatMap(trim);
   const open: Each[] = [];
-  const cut = (span: Each, from: number) => next.push(...trim({ ...span, from }));
-  for (;;) {
+  const cut = (span: Each, from: number) => next.push(...trim({ ...span, from, holds: false }));
+  for (let n = 0; ; n++) {
+    if (n > 2000) throw new Error('LOOP ' + JSON.stringify([open, next.slice(0, 5), spans]));
     // Nothing is marked within code.
     next.sort(
       (one, other) =>
@@ -58,7 +59,9 @@ export function nestMarks<Each extends Span>(
     );
     const [span] = next;
     const outer = open.at(-1);
-    if (outer && (!span || span.from >= outer.to || isCode(outer))) {
+    // Where a word is awaited, marks stand around nothing.
+    const isAwaited = span?.holds && outer?.holds && span.from === outer.to && span.to === outer.to;
+    if (outer && !isAwaited && (!span || span.from >= outer.to || isCode(outer))) {
       const at = Math.min(outer.to, span?.from ?? outer.to);
       if (at < outer.to) cut(outer, at);
       marks.push({ at, text: outer.closing, isPassed: !outer.holds, span: outer });
@@ -76,43 +79,33 @@ export function nestMarks<Each extends Span>(
   }
 }
 
-/** Without the marks that the grammar would not read there, such as those in "a**(b)**c". `word` is where one will follow. */
-export function readableMarks(
-  text: Text,
-  marks: readonly Mark[],
-  word: number | null,
-): readonly Mark[] {
+/** Without the marks that the grammar would not read there, such as those in "a**(b)**c". */
+export function readableMarks(text: Text, marks: readonly Mark[]): readonly Mark[] {
   const [first] = marks;
   if (!first) return marks;
   let written = '';
   let at = textStart(text.lineAt(first.at));
   const copy = (to: number) => {
     written += text.sliceString(at, to).replace(/\n[ \t>]*/g, '\n');
-    at = Math.max(at, to);
-  };
-  let isWritten = word === null;
-  const write = () => {
-    if (!isWritten) written += '가';
-    isWritten = true;
+    at = to;
   };
   const places = marks.map((mark) => {
-    if (word !== null && (mark.at > word || (mark.at === word && !mark.isPassed))) {
-      copy(word);
-      write();
-    }
     copy(mark.at);
-    const place = written.length;
     written += mark.text;
-    return place;
+    return written.length - mark.text.length;
   });
   copy(text.lineAt(at).to);
   const tree = scrollMarkdown.parser.parse(written);
   const isRead = (place = 0) => /Mark$|^WikiLink$/.test(tree.resolveInner(place, 1).name);
   const unread = marks.findLast((_mark, index) => !isRead(places[index]));
   if (!unread) return marks;
-  return readableMarks(
-    text,
-    marks.filter(({ span }) => span !== unread.span),
-    word,
-  );
+  const { span } = unread;
+  // Amid a word underscores mark nothing, but stars do.
+  const stars = span.opening.startsWith('_') ? '*'.repeat(span.opening.length) : '';
+  const starred = { ...span, opening: stars, closing: stars };
+  const others = marks.flatMap((mark) => {
+    if (mark.span !== span) return [mark];
+    return stars === '' ? [] : [{ ...mark, text: stars, span: starred }];
+  });
+  return readableMarks(text, others);
 }

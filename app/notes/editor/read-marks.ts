@@ -16,7 +16,7 @@ export interface Marked {
 }
 
 /** Whether a text is nothing but signs that mark words. */
-export const isMarks = (text: string): boolean => /^[*~=`]*$/.test(text);
+export const isMarks = (text: string): boolean => /^[*~=_`]*$/.test(text);
 
 const marked = /^(?:StrongEmphasis|Emphasis|Strikethrough|Highlight|InlineCode|Link|WikiLink)$/;
 
@@ -94,7 +94,7 @@ export function marksBeside(state: EditorState, from: number, to: number): reado
   const line = doc.lineAt(head);
   const start = textStart(line);
   const found = marksAround(syntaxTree(state), doc, from, to);
-  const isBesideMark = /[*~=`]/.test(state.sliceDoc(Math.max(head - 1, start), head + 1));
+  const isBesideMark = /[*~=_`]/.test(state.sliceDoc(Math.max(head - 1, start), head + 1));
   if (!empty || !isBesideMark || head < start || from > head || to < head) return found;
   const words = `${state.sliceDoc(start, head)}가${state.sliceDoc(head, line.to)}`;
   return [
