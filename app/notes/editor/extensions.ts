@@ -12,6 +12,7 @@ import { diagramFences } from './diagram-fences';
 import { composedMarks } from './composed-marks';
 import { dividerLines } from './divider-lines';
 import { dragScroll } from './drag-scroll';
+import { emptyMarks } from './empty-marks';
 import { fenceEdges } from './fence-edges';
 import { findText } from './find-text';
 import { formatKeys } from './format-commands';
@@ -78,6 +79,7 @@ export const scrollExtensions = (
   // The kit asks the last filter first: what the user's own change brings along is there before items are counted.
   pastedLines,
   keptMarks,
+  emptyMarks,
   copiedPairs,
   composedMarks,
   nestedCode,

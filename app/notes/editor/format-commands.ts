@@ -13,9 +13,9 @@ import { isBlank } from '~/grammar/lines';
 import { withBox } from '~/grammar/list-lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
+import { removeEmptyMarks } from './empty-marks';
 import { readItem } from './list-items';
 import { endWaiting } from './kept-marks';
-import { removeEmptyMarks } from './mark-keys';
 import { codeAt, withSelectionRead } from './markdown';
 import { type RangeEdit, toggleMark } from './marked-words';
 import { cursorPlace, selectedWords } from './selected-words';

@@ -85,6 +85,18 @@ it.each([
   expect(show(after.state)).toBe(expected);
 });
 
+it.each([
+  ['**`가|다`**', '**나**', '**`가**나**다`**'],
+  ['[[가|다]]', '**나**', '[[가**나**다]]'],
+  ['`가|다`', '`나` 나', '`가나` 나`다`'],
+  ['가|', '` 나 `', '가` 나 `'],
+  ['**가|나**', '==다== ~~라~~', '**가==다== ~~라~~나**'],
+  ['**가|나**', '다 **라**', '**가**다 **라나**'],
+  ['**가|나**', '다\n라', '**가**다\n라**나**'],
+])('in %j, %j is pasted as %j', (text, pasted, expected) => {
+  expect(write(text, pasted, 'input.paste')).toBe(expected);
+});
+
 it('words that are dropped right beside their marks stay', () => {
   const state = select('가 **‹나›** 다');
   const changes = [

@@ -11,7 +11,15 @@ import {
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from './markdown';
-import { joinSpans, type Mark, nestMarks, readableMarks, type Span } from './marked-spans';
+import {
+  isCode,
+  isName,
+  joinSpans,
+  type Mark,
+  nestMarks,
+  readableMarks,
+  type Span,
+} from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { beforeSyllable } from './replaced-selection';
 import { textStart } from './selected-words';
@@ -125,9 +133,25 @@ const isMark = (
   piece: Piece,
 ): boolean => (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
 
-function touchedBy(tr: Transaction, pieces: readonly Piece[]): Touched {
+function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
   const { startState: state, changes, newDoc, newSelection } = tr;
   const { doc } = state;
+  const waiting = (tr.isUserEvent('input') && state.field(waitingMarks)) || [];
+  const found = new Map<string, Marked>();
+  for (const { from, to } of [...replaced, ...waiting]) {
+    for (const each of marksBeside(state, from, to)) found.set(`${each.from} ${each.to}`, each);
+  }
+  const beside = [...found.values()];
+  // Amid code, and in a name, marks are text, unless they end the code as well.
+  const isText = ({ from, brought }: Piece) =>
+    beside.some(
+      (each) =>
+        (isCode(each) || isName(each)) &&
+        each.start < from &&
+        each.end > from &&
+        !brought.some(({ opening }) => opening === each.opening),
+    );
+  const pieces = replaced.map((piece) => (isText(piece) ? { ...piece, brought: [] } : piece));
   const cursor = newSelection.main.empty ? newSelection.main.head : -1;
   const touched: Touched = { marks: [], spans: [] };
 
@@ -160,7 +184,7 @@ function touchedBy(tr: Transaction, pieces: readonly Piece[]): Touched {
     );
     const isSame = newDoc.sliceString(first, last) === doc.sliceString(start, end);
     // Half a name names nothing.
-    if (opening.endsWith('[[') && !isSame && (!isWhole || breaks.length > 0)) return;
+    if (isName(each) && !isSame && (!isWhole || breaks.length > 0)) return;
     const at = pieces.find((piece) => piece.end === cursor && !piece.hasLines);
     const isAmid = at && start <= at.from && (at.from < end || (at.from === end && at.to === end));
     const span = { opening, closing, isWhole: isWhole && breaks.length === 0 };
@@ -173,24 +197,20 @@ function touchedBy(tr: Transaction, pieces: readonly Piece[]): Touched {
     touched.spans.push({ ...span, from: next, to: last, holds: isAmid === true && goesOn });
   }
 
-  const waiting = (tr.isUserEvent('input') && state.field(waitingMarks)) || [];
-  const found = new Map<string, Marked>();
-  for (const { from, to } of [...pieces, ...waiting]) {
-    for (const each of marksBeside(state, from, to)) found.set(`${each.from} ${each.to}`, each);
-  }
-  for (const each of found.values()) {
+  for (const each of beside) {
     if (pieces.some((piece) => isEdited(each, piece))) continue;
     const isWhole = [takeMark(each.from, each.start), takeMark(each.end, each.to)].every(Boolean);
     // Who takes a mark alone away means both.
     if (!pieces.some((piece) => piece.to > piece.from && isMark(each, piece))) keep(each, isWhole);
   }
+  if (beside.length + waiting.length === 0) return touched;
   for (const { from, to, ...each } of waiting) {
     keep({ ...each, from, start: from, end: to, to }, true);
   }
   for (const { start: at, brought } of pieces) {
     for (const { from, start, end, to, opening, closing } of brought) {
       touched.marks.push({ from: at + from, to: at + start }, { from: at + end, to: at + to });
-      const span = { opening, closing, holds: false, isWhole: false };
+      const span = { opening, closing, holds: false, isWhole: true };
       touched.spans.push({ ...span, from: at + start, to: at + end });
     }
   }
@@ -216,13 +236,15 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   /** Marks stand right at words: beside a blank, or before what makes an item of a line, they mark nothing. */
   function trim(span: KeptSpan): readonly KeptSpan[] {
     const words = text.sliceString(span.from, span.to);
+    const isLink = span.closing.startsWith(']');
     const isAwaited = word !== null && span.holds && span.from <= word && span.to >= word;
     const awaited = isAwaited ? word : null;
     if (isBlank(words)) {
       if (awaited !== null) return [{ ...span, from: awaited, to: awaited }];
       // A link waits for another name.
-      return span.isWhole && span.closing.startsWith(']') ? [span] : [];
+      return span.isWhole && isLink ? [span] : [];
     }
+    if (span.isWhole && (isLink || isCode(span))) return [span];
     const start = span.from + words.search(/\S/);
     const from = Math.max(start, textStart(text.lineAt(start)));
     const to = span.from + words.trimEnd().length;
@@ -234,19 +256,20 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
     spans.map((span) => ({ ...span, from: bare.mapPos(span.from), to: bare.mapPos(span.to) })),
   );
   const back = bare.invertedDesc;
-  const signsAt = (written: readonly Mark[], place: number) =>
-    written.map((mark) => (mark.at === place ? mark.text : '')).join('');
-  const writeAnew = (written: readonly Mark[]) => {
-    const places = [...marks.map(({ from }) => bare.mapPos(from)), ...written.map(({ at }) => at)];
-    return [...new Set(places)].flatMap((place) => {
+  /** The signs at each place where marks were or are to be. */
+  const signsOf = (written: readonly Mark[]) => {
+    const signs = new Map(marks.map(({ from }) => [bare.mapPos(from), '']));
+    for (const { at, text: sign } of written) signs.set(at, (signs.get(at) ?? '') + sign);
+    return signs;
+  };
+  const writeAnew = (written: readonly Mark[]) =>
+    [...signsOf(written)].flatMap(([place, insert]) => {
       const [from, to] = [back.mapPos(place, -1), back.mapPos(place, 1)];
-      const insert = signsAt(written, place);
       return newDoc.sliceString(from, to) === insert ? [] : [{ from, to, insert }];
     });
-  };
   const nested = nestMarks(wanted, trim);
   // Marks that nobody touched may wait for a blank beside them, but not for one between them.
-  const isTight = nested.some(({ at }) => signsAt(nested, at).includes('****'));
+  const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
   if (writeAnew(nested).length === 0 && !isTight) return tr;
   const anew = word === null ? readableMarks(text, nested) : nested;
   const changes = writeAnew(anew);

@@ -1,7 +1,7 @@
 import { EditorState, type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { leaveMarks, passMarksBack, removeEmptyMarks } from './mark-keys';
+import { leaveMarks, passMarksBack } from './mark-keys';
 import { scrollMarkdown } from './markdown';
 
 function press(command: StateCommand, text: string): string {
@@ -14,13 +14,6 @@ function press(command: StateCommand, text: string): string {
   const { head } = state.selection.main;
   return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`;
 }
-
-it.each([
-  ['가 **|** 나', '가 | 나'],
-  ['**가*|*', '**가*|*'],
-])('Backspace finds %j and leaves %j to others', (text, expected) => {
-  expect(press(removeEmptyMarks, text)).toBe(expected);
-});
 
 it.each([
   ['==**가**==|', '==**가|**=='],

@@ -1,21 +1,7 @@
 import { syntaxTree } from '@codemirror/language';
 import type { StateCommand } from '@codemirror/state';
 
-import { isInCode } from './markdown';
 import { type Marked, marksIn } from './read-marks';
-
-/** Backspace between two marks that hold no words yet takes both away. */
-export const removeEmptyMarks: StateCommand = ({ state, dispatch }) => {
-  const { head, empty } = state.selection.main;
-  const { from, to } = state.doc.lineAt(head);
-  const [mark = ''] = /(?:\*{1,3}|~~|==|`)$/.exec(state.sliceDoc(from, head)) ?? [];
-  const isPair = mark !== '' && state.sliceDoc(head, to).startsWith(mark);
-  const isRead = syntaxTree(state).resolveInner(head, -1).name.endsWith('Mark');
-  if (state.readOnly || !empty || !isPair || isRead || isInCode(state, head)) return false;
-  const changes = { from: head - mark.length, to: head + mark.length };
-  dispatch(state.update({ changes, scrollIntoView: true, userEvent: 'delete.backward' }));
-  return true;
-};
 
 /** Moves a cursor over the marks beside it, as far as `next` tells its place, and leaves the key to others. */
 const passMarks =

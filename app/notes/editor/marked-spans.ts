@@ -21,8 +21,10 @@ export interface Mark {
   readonly span: Span;
 }
 
-const isCode = ({ opening }: Span): boolean => opening.endsWith('`');
-const isName = ({ opening }: Span): boolean => opening.endsWith('[[');
+type Opening = Pick<Span, 'opening'>;
+export const isCode = ({ opening }: Opening): boolean => opening.endsWith('`');
+/** Whether the words are the name of a scroll. */
+export const isName = ({ opening }: Opening): boolean => opening.endsWith('[[');
 
 /** Spans of the same marks that touch are one: four stars in a row mark nothing. Two names are never one. */
 export function joinSpans<Each extends Span>(spans: readonly Each[]): readonly Each[] {

@@ -1,5 +1,5 @@
 import { history, insertNewlineAndIndent, undo } from '@codemirror/commands';
-import { syntaxTree } from '@codemirror/language';
+import { ensureSyntaxTree, syntaxTree } from '@codemirror/language';
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { expect, test } from 'vitest';
@@ -16,17 +16,25 @@ import { beforeSyllable } from './replaced-selection';
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
 const runs = Number(process.env.STORM_RUNS ?? 1500);
 
-const open = (doc: string, from: number, to: number): EditorState =>
-  EditorState.create({
+function open(doc: string, from: number, to: number): EditorState {
+  const state = EditorState.create({
     doc,
     selection: EditorSelection.single(from, to),
     extensions: [history(), scrollMarkdown, keptMarks, copiedPairs],
   });
+  return withAllRead(state);
+}
+
+/** Busy machines need longer than the kit waits. */
+function withAllRead(state: EditorState): EditorState {
+  ensureSyntaxTree(state, state.doc.length, 10_000);
+  return state.update({}).state;
+}
 
 /** What the user sees: the text without the marks that the grammar reads. */
 function see(state: EditorState): { readonly text: string; placeOf(at: number): number } {
   const hidden: { readonly from: number; readonly to: number }[] = [];
-  syntaxTree(state).iterate({
+  syntaxTree(withAllRead(state)).iterate({
     enter({ name, from, to, node }) {
       if (/^(?:Emphasis|Strikethrough|Highlight|Code)Mark$/.test(name)) hidden.push({ from, to });
       const [opening, closing, address] = name === 'Link' ? node.getChildren('LinkMark') : [];
@@ -85,14 +93,17 @@ const gestures: Readonly<Record<string, (state: EditorState) => EditorState>> = 
 /** A scroll in which each letter occurs once, and whose marks stand beside and within each other. */
 function drawText(random: (below: number) => number): string {
   let letter = 0xac00;
+  // What is pasted where two pieces of code met is code as well.
+  let hasCode = false;
   const pick = <Each>(list: readonly [Each, ...Each[]]): Each =>
     list[random(list.length)] ?? list[0];
   const word = () =>
     Array.from({ length: 1 + random(3) }, () => String.fromCharCode(letter++)).join('');
   const phrase = (within: string): string => {
     const mark = pick(['**', '**', '~~', '==', '`', '[']);
-    if (within.includes(mark)) return word();
+    if (within.includes(mark) || (mark === '`' && hasCode)) return word();
     const words = `${word()}${pick(['', ' '])}`;
+    hasCode ||= mark === '`';
     if (mark === '`') return `\`${words}${word()}\``;
     const marked = words + (random(3) === 0 ? phrase(within + mark) : word());
     return mark === '[' ? `[${marked}](u)` : mark + marked + mark;

@@ -85,7 +85,7 @@ export function marksAtEnds(text: Text): readonly Marked[] {
 }
 
 /**
- * What is marked around a stretch that the user changes. Beside a cursor the marks count that wait for a word there: the
+ * What is marked at both ends of a stretch that the user changes. Beside a cursor the marks count that wait for a word there: the
  * grammar reads none that have a blank or nothing between them.
  */
 export function marksBeside(state: EditorState, from: number, to: number): readonly Marked[] {
@@ -93,7 +93,9 @@ export function marksBeside(state: EditorState, from: number, to: number): reado
   const { head, empty } = selection.main;
   const line = doc.lineAt(head);
   const start = textStart(line);
-  const found = marksAround(syntaxTree(state), doc, from, to);
+  const tree = syntaxTree(state);
+  const ends = from === to ? [from] : [from, to];
+  const found = ends.flatMap((at) => marksAround(tree, doc, at, at));
   const isBesideMark = /[*~=_`]/.test(state.sliceDoc(Math.max(head - 1, start), head + 1));
   if (!empty || !isBesideMark || head < start || from > head || to < head) return found;
   const words = `${state.sliceDoc(start, head)}가${state.sliceDoc(head, line.to)}`;
