@@ -6,7 +6,7 @@ import type { Vault } from '~/vault/back-ends/back-end';
 import type { MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { withoutCase } from '~/vault/back-ends/test-without-case';
 import type { StormBrowser, StormPage } from '~/vault/storm/storm-browser';
-import { wait, type Luck } from '~/vault/storm/storm-weather';
+import { moveStoredFolder, wait, type Luck } from '~/vault/storm/storm-weather';
 
 import type { Visitor } from '../../../hosts/site/test-site-visitor';
 import type { StormSite } from './storm-site';
@@ -18,6 +18,8 @@ export interface Device {
   readonly vaults: Readonly<Record<Letter, MemoryVault>>;
   /** Its disk takes names for one that differ only in case. */
   readonly isCaseless: boolean;
+  /** Its pages hear what other programs change, and move folders in one step. */
+  readonly hasShell: boolean;
   /** By how many ms its clock goes wrong. */
   readonly ahead: number;
   /** Its browser, signed in. */
@@ -128,15 +130,24 @@ export class StormLines {
       await this.#awake(device, page);
       return result;
     };
+    const shell: Partial<Vault> = {
+      watch: (changed) =>
+        stored.watch?.(
+          (paths) => page.isOver || this.#world.browser.run(page, () => changed(paths)),
+        ) ?? Promise.resolve(() => undefined),
+      moveDir: (from, to) =>
+        reach(async () => moveStoredFolder(stored, from, to), `${from}/ is at ${to}/`),
+    };
     return {
       ...vault,
       watch: undefined,
+      ...(device.hasShell && shell),
       list: () => reach(() => vault.list()),
       read: (path) => reach(() => vault.read(path)),
       write: (path, bytes, expected) =>
         reach(
           () => vault.write(path, bytes, expected),
-          `${path} = ${JSON.stringify(decodeUtf8(bytes).text)}`,
+          `${path} = ${JSON.stringify(decodeUtf8(bytes.subarray(0, 500)).text)}`,
         ),
       remove: (path, expected) => reach(() => vault.remove(path, expected), `${path} is gone`),
     };

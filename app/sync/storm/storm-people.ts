@@ -1,4 +1,5 @@
 import { encodeUtf8 } from '~/base/bytes';
+import { fieldsOf, jsonIn } from '~/base/fields';
 import { byCodeUnit } from '~/base/sorting';
 import { isVaultPath, oneName } from '~/grammar/vault-paths';
 import type { StormBrowser, StormPage } from '~/vault/storm/storm-browser';
@@ -205,7 +206,22 @@ export class StormPeople {
     const word = `${letter}${++this.#count}`;
     this.#words.set(word, { at: performance.now() });
     this.#world.note(`program ${device.name}:${letter}/${path} ${word}`);
-    vault.outside(path, Uint8Array.of(0xb1, 0xdb, 0x20, ...encodeUtf8(word)));
+    // Large ones travel by themselves.
+    const rest = new Uint8Array(this.#world.luck.chance(0.5) ? 40_000 : 0);
+    vault.outside(path, Uint8Array.of(0xb1, 0xdb, 0x20, ...encodeUtf8(word), ...rest));
+  };
+
+  /** What the application's rooms keep as data, each member of it by itself. */
+  readonly keepData = (device: Device): void => {
+    const letter = this.#world.luck.chance(0.8) ? 'a' : 'b';
+    if (!this.#mayWork(device, letter)) return;
+    const path = '.vesk/data/storm.json';
+    const vault = device.vaults[letter];
+    const word = `${letter}${++this.#count}`;
+    this.#words.set(word, { at: performance.now() });
+    this.#world.note(`program ${device.name}:${letter}/${path} ${word}`);
+    const data = fieldsOf(jsonIn(vault.text(path) ?? ''));
+    vault.outside(path, JSON.stringify({ ...data, [word]: 1 }));
   };
 
   /** The first words of a day, which another device may have begun, too. */

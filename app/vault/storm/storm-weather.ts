@@ -98,6 +98,16 @@ interface Surroundings {
   note(text: string): void;
 }
 
+/** Some shells move a folder in one step. */
+export function moveStoredFolder(storage: MemoryVault, from: string, to: string): void {
+  const below = (folder: string) => storage.paths().filter((path) => path.startsWith(`${folder}/`));
+  if (below(to).length > 0) throw new Error(`FILE_CHANGED: ${to}`);
+  for (const path of below(from)) {
+    storage.outside(to + path.slice(from.length), storage.text(path) ?? '');
+    storage.outside(path, null);
+  }
+}
+
 /** The stored vault as a page reaches it. */
 export function vaultInWeather(
   storage: MemoryVault,
@@ -115,21 +125,16 @@ export function vaultInWeather(
     await answer();
     return result;
   };
-  /** Some shells move a folder in one step. */
-  const moveDir = async (from: string, to: string) => {
-    const below = (folder: string) =>
-      storage.paths().filter((path) => path.startsWith(`${folder}/`));
-    if (below(to).length > 0) throw new Error(`FILE_CHANGED: ${to}`);
-    for (const path of below(from)) {
-      storage.outside(to + path.slice(from.length), storage.text(path) ?? '');
-      storage.outside(path, null);
-    }
-    note(`  ${storage.name}:${from}/ is at ${to}/`);
-  };
   return {
     ...storage,
     ...(!isWatched && { watch: undefined }),
-    ...(luck.chance(0.5) && { moveDir: (from, to) => reach(() => moveDir(from, to)) }),
+    ...(luck.chance(0.5) && {
+      moveDir: (from, to) =>
+        reach(async () => {
+          moveStoredFolder(storage, from, to);
+          note(`  ${storage.name}:${from}/ is at ${to}/`);
+        }),
+    }),
     list: () => reach(() => storage.list()),
     read: (path) => reach(() => storage.read(path)),
     write: (path, bytes, expected) =>
