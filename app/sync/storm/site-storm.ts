@@ -282,6 +282,8 @@ class SiteStorm {
     vi.setSystemTime(Date.now() + days * day);
     await this.site.stop();
     await this.site.start();
+    // No session lasts for ever.
+    await this.#signInAgain();
   };
 
   readonly #keepCopy = async (): Promise<void> => {
@@ -303,13 +305,17 @@ class SiteStorm {
     this.#note('the site starts anew');
     await this.site.clear();
     await this.site.start();
+    await this.#signInAgain();
+  };
+
+  async #signInAgain(): Promise<void> {
     for (const device of this.#devices) {
       await this.#lines.renewSession(device, this.#email);
       for (const { page, app } of this.#windows.filter((each) => each.device === device)) {
         this.browser.run(page, () => app.signIn({ id: device.userId, email: null }));
       }
     }
-  };
+  }
 
   #fire(page: StormPage, event: string): void {
     this.browser.run(page, () => page.window.dispatchEvent(new Event(event)));

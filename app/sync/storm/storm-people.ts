@@ -26,6 +26,8 @@ const wordForm = /[ab]\d+/g;
 const days = [1, 2, 3].map((day) => `Archive/Journal/2027/01/2027-01-0${day}.md`);
 /** What was typed before that survives whatever happens, in ms. */
 const promised = 3_000;
+/** Who hasn't pressed a key for so long doesn't write any more, in ms. */
+const handsOff = 5_000;
 
 /** The files of a vault that are to be on every device, by their paths. */
 function filesOf(device: Device, letter: Letter): ReadonlyMap<string, string> {
@@ -59,10 +61,13 @@ export class StormPeople {
   #deleted:
     | {
         readonly window: Window;
+        readonly letter: Letter;
         readonly words: readonly string[];
         readonly bringBack: () => Promise<string>;
       }
     | undefined;
+  /** When somebody last wrote in an editor. */
+  #typedAt = -Infinity;
   /** Until then a scroll is on its way to another name. */
   #renamingUntil = 0;
 
@@ -169,6 +174,7 @@ export class StormPeople {
     if (stored === undefined) return;
     const text = this.#edited(editor.text, letter, page);
     this.#world.note(`${page.id} ${device.name}:${letter}/${editor.path} ${JSON.stringify(text)}`);
+    this.#typedAt = performance.now();
     this.#world.browser.run(page, () => app.write(editor, text));
   };
 
@@ -248,6 +254,8 @@ export class StormPeople {
     const { app, device, page } = window;
     const { letter } = app;
     if (!this.#mayWork(device, letter) || this.#isTyping(device)) return;
+    // An editor keeps what is written in it just then, whoever deletes it elsewhere.
+    if (this.isAlone && performance.now() < this.#typedAt + handsOff) return;
     const path = this.#world.luck.pick([...filesOf(device, letter).keys()]);
     if (path === undefined) return;
     const text = device.vaults[letter].text(path) ?? '';
@@ -258,15 +266,15 @@ export class StormPeople {
     const words = text.match(wordForm) ?? [];
     this.do(window, async () => {
       const bringBack = await app.trash(path);
-      this.#deleted = { window, words, bringBack };
+      this.#deleted = { window, letter, words, bringBack };
     });
   };
 
   /** Somebody changes their mind right after a deletion. */
   readonly bringBack = (): void => {
-    const { window, words, bringBack } = this.#deleted ?? {};
+    const { window, letter, words, bringBack } = this.#deleted ?? {};
     this.#deleted = undefined;
-    if (!window?.app.letter || !this.#mayWork(window.device, window.app.letter)) return;
+    if (!letter || window?.app.letter !== letter || !this.#mayWork(window.device, letter)) return;
     this.#world.note(`${window.page.id} brings ${words?.join()} back`);
     this.do(window, async () => {
       await bringBack?.();
