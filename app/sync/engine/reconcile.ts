@@ -140,14 +140,18 @@ async function joinMoved(
   const moved = (await adapter.movedTo?.(place)) ?? null;
   const mine = moved === null ? null : await adapter.read(moved);
   if (moved === null || !mine || !head) return false;
-  const { before, join } = await joinOf(work, backend, signal);
+  const hash = await sha256Hex(mine);
+  // Nobody may have written here since, and after days the site has no older versions.
+  const ancestor: SyncBackend['ancestor'] = async (...version) =>
+    version[1] === hash ? mine : backend.ancestor(...version);
+  const { before, join } = await joinOf(work, { ancestor }, signal);
   if (!mayHaveBecome(before, theirs)) return false;
   const merged = await join(mine, theirs);
   if (!merged) return false;
   const agreed = { revision: head.revision, hash: head.hash };
   await noteWrites([{ path: moved, hash: await sha256Hex(merged), agreed, of: path }]);
   signal.throwIfAborted();
-  await adapter.write(moved, merged, await sha256Hex(mine));
+  await adapter.write(moved, merged, hash);
   adapter.log('info', `옮긴 것에 다른 기기에서 고친 것을 합쳤다 — ${moved}`);
   return true;
 }
@@ -189,7 +193,7 @@ const noJoin = { before: null, join: async () => null };
 /** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
 async function joinOf(
   { path, agreed, taken }: FileWork,
-  backend: SyncBackend,
+  backend: Pick<SyncBackend, 'ancestor'>,
   signal: AbortSignal,
 ): Promise<{ readonly before: Uint8Array | null; readonly join: Join }> {
   if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;

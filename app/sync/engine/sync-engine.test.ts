@@ -653,6 +653,28 @@ test('a scroll that one device renamed and the other wrote in is one scroll', as
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
+test('a scroll that was renamed here stays one when others wrote in it for days', async () => {
+  const a = await startDevice(
+    'a',
+    { '글.md': '하나\n둘\n' },
+    {
+      adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
+      // The site has let go of what was replaced.
+      backend: () => ({ ancestor: async () => null }),
+    },
+  );
+  const b = await startDevice('b');
+  a.isOffline = true;
+  a.vault.outside('새 글.md', '하나\n둘\n');
+  a.edit('글.md', null);
+  b.edit('글.md', '하나\n둘\n셋\n');
+  await pass(5_000);
+  a.isOffline = false;
+  a.engine.notifyRemote();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '새 글.md': '하나\n둘\n셋\n' }));
+});
+
 test('a plan tells what a first pass would do, and does nothing', async () => {
   await startDevice('a', { '둘.md': 'a', '같은.md': '글', '하나.md': '1' });
   const tooLarge = new Error('파일이 너무 큽니다');
