@@ -130,7 +130,9 @@ export class StormPeople {
   #mayWork(device: Device, letter: Letter | null): letter is Letter {
     const now = performance.now();
     if (letter === null || now < device.frozenUntil || this.#isDeleting(device)) return false;
-    if (!this.isAlone) return true;
+    if (!this.isAlone || this.#person === device) return true;
+    // What is on its way to another place hasn't arrived anywhere.
+    if (now < Math.max(this.#renamingUntil, this.#deleting.until)) return false;
     const hasArrived = letters.every((each) => {
       const [one, other] = this.devices.map((any) => contentOf(any, each));
       return one === other;
@@ -138,7 +140,7 @@ export class StormPeople {
     const isSaved = this.windows.every(({ page, app }) =>
       this.#world.browser.run(page, () => app.unsaved.length === 0),
     );
-    if (this.#person !== device && !(hasArrived && isSaved)) return false;
+    if (!hasArrived || !isSaved) return false;
     this.#person = device;
     return true;
   }
