@@ -58,6 +58,8 @@ export const scrollExtensions = (
   keymap.of([
     { key: 'Mod-Enter', run: addLineBelow },
     ...defaultKeymap,
+    // Next to "Ctrl+B" and "Ctrl+I" it is pressed for a line below the words. The kit would take back what was typed.
+    { key: 'Mod-u', run: () => true },
     ...historyKeymap,
     indentWithTab,
     {

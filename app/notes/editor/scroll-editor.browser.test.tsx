@@ -614,6 +614,13 @@ it('Home goes to the first word of an item, and from there to the start of the l
   expect(textOf(view)).toBe('2- [ ] 1하나');
 });
 
+it('Ctrl+U, which would underline elsewhere, leaves what was typed', async () => {
+  const { view } = await openAlone('하나');
+  view.focus();
+  await userEvent.keyboard('a{Control>}u{/Control}b');
+  expect(textOf(view)).toBe('ab하나');
+});
+
 const manyLines = Array.from({ length: 200 }, (_, index) => `줄 ${index + 1}`).join('\n');
 
 it('scrolls as slowly as the pointer asks that drags a selection to the lower edge', async () => {
