@@ -1,5 +1,5 @@
 import { expect, test } from './set-up/journey';
-import { openVault } from './set-up/workspace';
+import { editor, openVault } from './set-up/workspace';
 
 /** A day of the week that the calendar opens with, counted from Sunday. */
 function dayOfThisWeek(weekday: number): Date {
@@ -40,4 +40,26 @@ test('a plan is dragged to the next morning, and its scroll says so', async ({ p
   await expect.poll(() => folder.read('일.md')).toMatch(line);
   await expect(plan).toContainText('10:00 – 11:30');
   await expect(page.getByRole('tab', { name: '일', exact: true })).toHaveCount(0);
+});
+
+test('a plan opened with a double click stays as it is when the user writes on', async ({
+  page,
+  vesk,
+}) => {
+  const day = monthAndDay(new Date());
+  const folder = vesk.makeFolder('일정');
+  // Wherever the second press falls, there are words.
+  const words = '여기는 온통 글자라서 어디를 눌러도 낱말이 있다 '.repeat(8);
+  const text = `- 회의 %${day} 14:00\n${`${words}\n`.repeat(40)}`;
+  await folder.write('일.md', text);
+  await openVault(page, vesk, folder);
+  await page.getByRole('button', { name: '캘린더', exact: true }).click();
+  const name = await page.getByRole('button', { name: /^회의/ }).boundingBox();
+  if (!name) throw new Error('The calendar shows no plan.');
+  await page.mouse.click(name.x + 8, name.y + 8);
+  await expect(editor(page)).toBeFocused();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.keyboard.type('글');
+  await expect.poll(async () => (await folder.read('일.md'))?.length).toBe(text.length + 1);
 });

@@ -8,11 +8,13 @@ import { startAccount } from '~/sync/account/start-account';
 import { forgetDesktopAuth } from '~/sync/return/pending-return';
 import { startHeldKeys } from '~/ui/held-keys';
 import { isPhoneLayout } from '~/ui/phone-width';
+import { holdSecondPress } from '~/ui/second-press';
 import { restoreLastVault } from '~/vault/opening/choose-vault';
 import { vaultState } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
 import { moveServantIds } from '~/workspace/servant-ids';
 import { startWorkspace } from '~/workspace/start-workspace';
+import { askedTabStore } from '~/workspace/tabs/tabs';
 
 import { drawMainWindow } from './main-window';
 import { startPaneDownloads } from './panes/pane-editor';
@@ -85,6 +87,8 @@ const services: readonly Service[] = [
   { when: always, start: startPaneDownloads },
   { when: always, start: forgetDesktopAuth },
   { when: always, start: startHeldKeys },
+  // A double click opens something, and selects no word in what it opens.
+  { when: always, start: () => askedTabStore.subscribe(holdSecondPress) },
   { when: always, start: startVault },
   { when: always, start: startWorkspace },
   { when: always, start: startQuestMoves },
