@@ -39,6 +39,7 @@ import { paneSync } from './shared-typing';
 import { statusFeed } from './status-feed';
 import { typewriter } from './typewriter';
 import { wholeLines } from './whole-lines';
+import { wordsPlaces } from './words-place';
 import { writingView } from './writing-view';
 
 /** All that an editor of the scroll can do, in the order of precedence. `group` tells its pane of now. */
@@ -85,6 +86,7 @@ export const scrollExtensions = (
   copiedPairs,
   composedMarks,
   nestedCode,
+  wordsPlaces,
   wholeLines,
   halfFences,
   fenceEdges,

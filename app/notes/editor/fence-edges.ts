@@ -9,7 +9,7 @@ import { codeAt } from './markdown';
 import { beforeSyllable, beginsSyllable } from './replaced-selection';
 
 /** Where a line's words or its fence begin, behind the signs of quotes and items. */
-const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
+export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
 
 /** Whether the line opens or closes a block of code or a drawing. */
 export function isFence(state: EditorState, { from, text }: Line): boolean {
