@@ -48,12 +48,12 @@ it.each([
   expect(newDoc.toString()).toBe(expected);
 });
 
-it('a fence keeps a line of its own', () => {
+it.each(['```\n가\n```', '- [ ] 가'])('a blank line is written on before %j', (next) => {
   const state = EditorState.create({
-    doc: '글\n\n```\n가\n```',
+    doc: `글\n\n${next}`,
     selection: { anchor: 2, head: 3 },
     extensions: [scrollMarkdown, wholeLines],
   });
   const { newDoc } = state.update(state.replaceSelection('나'), { userEvent: 'input.type' });
-  expect(newDoc.toString()).toBe('글\n나\n```\n가\n```');
+  expect(newDoc.toString()).toBe(`글\n나\n${next}`);
 });

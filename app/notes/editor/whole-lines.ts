@@ -17,7 +17,7 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   const next = doc.lineAt(to);
   const isWritten = tr.isUserEvent('input.type') || tr.isUserEvent('input.paste');
   if (!isWritten || empty || next.from !== to) return tr;
-  const isBreakAlone = isBlank(doc.sliceString(from, to));
+  const isBreakAlone = isBlank(doc.sliceString(from, to)) && from > doc.lineAt(from).from;
   const isNextPlain = textStart(next) === to;
   const isNextFence = isFence(tr.startState, next);
   if (!isPressed && !isNextFence && (isBreakAlone || isNextPlain)) return tr;
