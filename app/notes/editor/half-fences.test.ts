@@ -50,6 +50,7 @@ it.each([
   ['글 ‹가\n```js\n나\n›다\n```', '가\n```js\n나\n```\n'],
   ['```js\n가‹나\n```\n글›', '```js\n나\n```\n글'],
   ['```\n‹가\n›나\n```', '가\n'],
+  ['```\n가\n‹```\n글\n```\n›나\n```', '글\n'],
 ])('of %j, %j is copied', (text, expected) => {
   const state = EditorState.create({
     doc: text.replace(/[‹›]/g, ''),

@@ -46,7 +46,7 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   let [from, to, place, end] = [0, 0, 0, -1];
   let isEmptied = false;
   tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
-    if (fromA > main.from || toA < main.to) return;
+    if (fromA > main.from || !isBlank(state.sliceDoc(toA, main.to))) return;
     [from, to, place, end] = [fromA, toA, fromB, toB];
     isEmptied = isBlank(inserted.toString()) && !tr.isUserEvent(beforeSyllable);
   });
@@ -75,15 +75,28 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes, sequential: true }];
 });
 
-/** What is copied gets both fences, or it would make code of all that follows where it is pasted. */
+/**
+ * What is copied of code gets both fences, or it would make code of all that follows where it is pasted. A fence without any
+ * of its code is left out.
+ */
 const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { doc, lineBreak, selection } = state;
   const { upper, lower } = tornBlocks(state);
-  const line = (fence: SyntaxNode) => state.doc.lineAt(fence.from).text;
-  const opening = upper ? line(upper.opening) + state.lineBreak : '';
-  const isLine = text.endsWith(state.lineBreak);
-  const closing = lower?.closing ? line(lower.closing) : '';
-  if (closing === '') return opening + text;
-  return opening + text + (isLine ? closing + state.lineBreak : state.lineBreak + closing);
+  let [{ from, to }, opening, closing] = [selection.main, '', ''];
+  if (upper?.closing) {
+    const closed = doc.lineAt(upper.closing.from);
+    if (isBlank(doc.sliceString(from, closed.from))) from = Math.min(closed.to + 1, to);
+    else opening = doc.lineAt(upper.opening.from).text + lineBreak;
+  }
+  if (lower) {
+    const opened = doc.lineAt(lower.opening.from);
+    if (isBlank(doc.sliceString(opened.to, to))) to = Math.max(opened.from, from);
+    else if (lower.closing) closing = doc.lineAt(lower.closing.from).text;
+  }
+  const copied = text.slice(from - selection.main.from, text.length - (selection.main.to - to));
+  if (closing === '') return opening + copied;
+  const isLine = copied.endsWith(lineBreak);
+  return opening + copied + (isLine ? closing + lineBreak : lineBreak + closing);
 });
 
 export const halfFences: Extension = [keepFences, copyFences];
