@@ -44,11 +44,14 @@ export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
   tr.changes.iterChanges((fromA, toA, fromB, toB) => {
     const line = state.doc.lineAt(fromA);
     const code = codeAt(state, line.to);
-    const place = code && line.from > code.from ? placeOf(tr, code) : null;
+    const place = code && fromA > code.from ? placeOf(tr, code) : null;
     if (!code || !place) return;
-    const last = newDoc.lineAt(toA > code.to ? fromB : toB).number;
-    for (let number = newDoc.lineAt(fromB).number; number <= last; number++) {
+    const isOpening = line.from <= code.from;
+    const last = newDoc.lineAt(toB).number;
+    for (let number = newDoc.lineAt(fromB).number + Number(isOpening); number <= last; number++) {
       const { from, to, text } = newDoc.line(number);
+      // The rest was written behind the code.
+      if (toA > code.to && /^[\s>]*(?:`{3}|~{3})/.test(text)) break;
       const [signs = ''] = /^[\s>]*/.exec(text) ?? [];
       const isQuoted = signs.split('>').length > place.quotes;
       const isDeep = place.quotes > 0 || lineIndent(text) >= place.indent;
