@@ -376,7 +376,7 @@ test('what a program wrote on a Mac stays when the scroll that stood there is de
   const site = new MemorySite();
   const other = new TestDevice(site, 'other', { '하나.md': '우유\n' });
   other.engine.start();
-  const engine = startEngine(site, 'origin');
+  const engine = startEngine(site, 'spelled');
   await pass(5_000);
   await engine.stop();
   other.edit('하나.md', null);
@@ -384,7 +384,7 @@ test('what a program wrote on a Mac stays when the scroll that stood there is de
   vault.outside('하나.md'.normalize('NFD'), '빵\n');
   await pass(3_000);
   markHashesStale(null);
-  startEngine(site, 'origin');
+  startEngine(site, 'spelled');
   await pass(5_000);
   expect(Object.values(other.files())).toEqual(['빵\n']);
 });
