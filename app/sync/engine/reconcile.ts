@@ -121,10 +121,12 @@ async function joinTwins(
 ): Promise<boolean> {
   const { place, movedTo } = work;
   const moved = await adapter.movedTo?.(place);
-  if (!moved || moved === movedTo) return false;
+  const mine = moved && moved !== movedTo ? await adapter.read(moved) : null;
+  if (!moved || !mine) return false;
   const { before, join } = await joinOf(work, backend, signal);
+  if (!before || !mayHaveBecome(before, mine)) return false;
   signal.throwIfAborted();
-  const kept = before && (await adapter.setAside(moved, { before, join, movedTo }, true));
+  const kept = await adapter.setAside(moved, { before, join, movedTo }, true);
   if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
   return kept !== null;
 }

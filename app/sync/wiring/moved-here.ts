@@ -1,4 +1,4 @@
-import { localChange, localGet, localScan } from '~/base/device-database';
+import { localChange, localDelete, localGet, localScan } from '~/base/device-database';
 import { day, minute } from '~/base/durations';
 import { fieldsOf } from '~/base/fields';
 import type { Renames } from '~/vault/changes';
@@ -41,6 +41,12 @@ export async function movedTo(session: Key, path: string): Promise<string | null
     place = fieldsOf(await localGet(recordOf(session, place))).to;
   }
   return names.size === 1 || last.startsWith('.trash/') ? null : last;
+}
+
+/** Sync brings another file where one was moved away. */
+export async function forgetMove(session: Key, path: string): Promise<void> {
+  const record = recordOf(session, path);
+  if ((await localGet(record)) !== undefined) await localDelete(record);
 }
 
 /** Another file stands where one was moved away: what comes for that place is meant for this one. */

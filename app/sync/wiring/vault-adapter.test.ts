@@ -357,6 +357,35 @@ test('a scroll that is begun under the name of one that another device renames i
   expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n', '하나.md': '예산\n' });
 });
 
+test.each([
+  ['written there', '우유\n달걀\n차\n', true],
+  ['begun here', '예산\n', false],
+])(
+  'a scroll %s under the former name of another one never ends in that one',
+  async (_by, text, isTheirs) => {
+    const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+    const site = new MemorySite();
+    const engine = startEngine(site);
+    const other = new TestDevice(site, 'other', {}, movesOn);
+    other.engine.start();
+    await pass(3_000);
+    await renameHere(vault, '하나.md', '둘.md');
+    engine.notifyLocal();
+    await pass(3_000);
+    if (isTheirs) other.edit('하나.md', text);
+    else {
+      vault.outside('하나.md', text);
+      markHashesStale(null);
+      engine.notifyLocal();
+    }
+    await pass(3_000);
+    other.vault.outside('셋.md', text);
+    other.edit('하나.md', null);
+    await pass(5_000);
+    expect(other.files()).toEqual({ '둘.md': '우유\n달걀\n', '셋.md': text });
+  },
+);
+
 test('a scroll that came with another one from its template never ends in that one', async () => {
   const vault = await openVault({});
   const adapter = createSyncVaultAdapter();

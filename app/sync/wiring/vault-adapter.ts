@@ -15,7 +15,7 @@ import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
 import { Arrivals } from './moved-elsewhere';
-import { forgetReplaced, movedTo, noteMoves } from './moved-here';
+import { forgetMove, forgetReplaced, movedTo, noteMoves } from './moved-here';
 import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
@@ -100,7 +100,9 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
       await write(path, bytes, expected);
       if (place !== null) goAlong(path, place);
       else if (!bytes) arrivals.settle(path, null);
-      if (bytes) await arrivals.note(path, bytes, expected === null);
+      if (!bytes) return;
+      if (expected === null) await forgetMove(session, path);
+      await arrivals.note(path, bytes, expected === null);
     },
     async flush() {
       passes++;
