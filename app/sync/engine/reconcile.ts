@@ -107,6 +107,10 @@ export async function reconcileFile(
     return { agreed, again: true };
   }
   signal.throwIfAborted();
+  // Somebody writes in it elsewhere: it goes on with what was written here before it was deleted.
+  if (decision === 'conflict' && isMarkdown(path) && (await adapter.takeBack?.(place))) {
+    return { again: true };
+  }
   await adapter.write(place, theirs, local, movedTo);
   // Somebody may have moved it here at the same moment: then it is gone on both sides.
   if (!theirs && (await adapter.movedTo?.(place))) return { again: true };

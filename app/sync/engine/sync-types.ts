@@ -95,6 +95,8 @@ export interface SyncVaultAdapter {
   conflictCopy(path: string, bytes: Uint8Array): Promise<string>;
   /** Where the user moved the file that stood at this path. */
   movedTo?(path: string): Promise<string | null>;
+  /** Takes a file out of the trash that was deleted here. False when it isn't there. */
+  takeBack?(path: string): Promise<boolean>;
   /**
    * Lets a file that was deleted elsewhere go on with all that is being written in it: in the one that it became there,
    * where both can be joined, else beside its old place. Returns where, null when there is no file any more. With

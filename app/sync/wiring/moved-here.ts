@@ -3,6 +3,7 @@ import { day, minute } from '~/base/durations';
 import { fieldsOf } from '~/base/fields';
 import type { Renames } from '~/vault/changes';
 import { statFiles } from '~/vault/files/file-times';
+import { isInTrash } from '~/vault/files/trash';
 import type { VaultSession } from '~/vault/session';
 
 /*
@@ -33,6 +34,17 @@ export const noteMoves = (session: Key, renames: Renames): Promise<void> => {
 
 /** Where the file lies that stood here; null when nobody moved it, or into the trash. */
 export async function movedTo(session: Key, path: string): Promise<string | null> {
+  const place = await lastPlace(session, path);
+  return place !== null && isInTrash(place) ? null : place;
+}
+
+/** Where the file lies in the trash that the user deleted here. */
+export async function trashedTo(session: Key, path: string): Promise<string | null> {
+  const place = await lastPlace(session, path);
+  return place !== null && isInTrash(place) ? place : null;
+}
+
+async function lastPlace(session: Key, path: string): Promise<string | null> {
   let last = path;
   const names = new Set<string>();
   for (let place: unknown = path; typeof place === 'string' && !names.has(place.normalize());) {
@@ -40,7 +52,7 @@ export async function movedTo(session: Key, path: string): Promise<string | null
     last = place;
     place = fieldsOf(await localGet(recordOf(session, place))).to;
   }
-  return names.size === 1 || last.startsWith('.trash/') ? null : last;
+  return names.size === 1 ? null : last;
 }
 
 /** Sync brings another file where one was moved away. */

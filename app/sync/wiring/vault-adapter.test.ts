@@ -357,6 +357,24 @@ test('a scroll that is begun under the name of one that another device renames i
   expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n', '하나.md': '예산\n' });
 });
 
+test('a scroll that is deleted here while another device writes in it comes back with the words of both', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+  const site = new MemorySite();
+  const engine = startEngine(site, 'deleting');
+  const other = new TestDevice(site, 'other');
+  other.engine.start();
+  await pass(3_000);
+  await engine.stop();
+  vault.outside('하나.md', '우유 한 병\n달걀\n');
+  await renameHere(vault, '하나.md', '.trash/하나.md');
+  other.edit('하나.md', '우유\n달걀\n빵\n');
+  await pass(3_000);
+  startEngine(site, 'deleting');
+  await pass(5_000);
+  const files = { '하나.md': '우유 한 병\n달걀\n빵\n' };
+  expect([other.files(), vault.paths()]).toEqual([files, ['하나.md']]);
+});
+
 test.each([
   ['written there', '우유\n달걀\n차\n', true],
   ['begun here', '예산\n', false],

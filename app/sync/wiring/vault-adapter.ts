@@ -7,6 +7,7 @@ import { notice } from '~/ui/notices';
 import { moveDocs } from '~/vault/documents/documents';
 import { statFiles } from '~/vault/files/file-times';
 import { readVaultBytes } from '~/vault/files/files';
+import { moveFile } from '~/vault/files/moves';
 import { flushFileSetChanges, syncWriteFile } from '~/vault/files/sync-writes';
 import { openSession, type VaultSession } from '~/vault/session';
 import { followMovedElsewhere } from '~/workspace/other-windows';
@@ -15,7 +16,7 @@ import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
 import { Arrivals } from './moved-elsewhere';
-import { forgetMove, forgetReplaced, movedTo, noteMoves } from './moved-here';
+import { forgetMove, forgetReplaced, movedTo, noteMoves, trashedTo } from './moved-here';
 import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
@@ -112,6 +113,12 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
     priority: (path) => syncPriority(path),
     conflictCopy: keepCopy,
     movedTo: (path) => movedTo(session, path),
+    async takeBack(path) {
+      const place = await trashedTo(session, path);
+      if (place === null || !(await readVaultBytes(place, session))) return false;
+      await moveFile(place, path, session);
+      return true;
+    },
     setAside: (path, { before, join, movedTo: told }, onlyJoined = false) =>
       // What is typed meanwhile waits, and goes on in the copy.
       moveDocs(
