@@ -203,8 +203,10 @@ async function joinOf(
   signal: AbortSignal,
 ): Promise<{ readonly before: Uint8Array | null; readonly join: Join }> {
   if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;
-  const load = async ({ hash }: AgreedVersion) =>
-    hash === null ? null : backend.ancestor(path, hash, signal);
+  const load = async ({ hash, before: last }: AgreedVersion) => {
+    const version = hash ?? last;
+    return version === undefined ? null : backend.ancestor(path, version, signal);
+  };
   const stored = agreed ? await load(agreed) : null;
   const before = stored && decodeUtf8(stored);
   const perhapsTaken = (await Promise.all(taken.map(load))).flatMap((bytes) =>
@@ -217,12 +219,15 @@ async function joinOf(
   const merge = isScroll ? mergeMarkdown : mergeJson;
   const begunWith = isScroll ? sharedLines : () => '';
   const join: Join = async (mine, theirs) => {
+    // After a deletion, somebody may have begun another scroll in its place.
+    const isAnew =
+      agreed?.hash === null && ![mine, theirs].every((text) => mayHaveBecome(stored, text));
     const [own, other] = [decodeUtf8(mine), decodeUtf8(theirs)];
     const isThere = ({ text }: typeof own) => {
       const added = newWords(text, before?.text ?? '');
       return added.length > 0 && added.every((word) => own.text.includes(word));
     };
-    const known = perhapsTaken.findLast(isThere) ?? before;
+    const known = perhapsTaken.findLast(isThere) ?? (isAnew ? null : before);
     const old = known ?? { ...other, text: isBegunAnew ? begunWith(own.text, other.text) : null };
     // What isn't UTF-8 would come out of a merge destroyed.
     if (old.text === null || old.damaged || own.damaged || other.damaged) return null;

@@ -65,7 +65,9 @@ export class SyncLedger {
   }
 
   agree(path: string, { revision, hash }: AgreedVersion): void {
-    this.agreed.set(path, { revision, hash });
+    const known = this.agreed.get(path);
+    const before = hash === null ? (known?.hash ?? known?.before) : undefined;
+    this.agreed.set(path, { revision, hash, ...(before !== undefined && { before }) });
     this.#recentlyAgreed.add(path);
     this.#isChanged = true;
   }

@@ -17,6 +17,8 @@ export interface SyncHead {
 export interface AgreedVersion {
   readonly revision: number;
   readonly hash: string | null;
+  /** Of a deletion: the content before it, from which both sides may go on. */
+  readonly before?: string;
 }
 
 /** A version of a file to be committed; a null hash deletes it. */
