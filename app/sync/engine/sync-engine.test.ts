@@ -694,6 +694,38 @@ test('a scroll that was renamed here stays one when others wrote in it for days'
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '새 글.md': '하나\n둘\n셋\n' }));
 });
 
+test('a scroll stays when one device renames it and the other gives it its old name again', async () => {
+  const text = '하나\n둘\n';
+  let isLost = false;
+  const a = await startDevice(
+    'a',
+    { '글.md': text },
+    {
+      adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
+      backend: (own) => ({
+        commit: async (items) => {
+          const answers = await own.commit(items);
+          if (!isLost || items.some(({ hash }) => hash !== null)) return answers;
+          a.isOffline = true;
+          throw siteFailure(0);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b');
+  isLost = true;
+  a.vault.outside('새 글.md', text);
+  a.edit('글.md', null);
+  await pass(5_000);
+  expect(b.files()).toEqual({ '새 글.md': text });
+  b.vault.outside('글.md', text);
+  b.edit('새 글.md', null);
+  await pass(5_000);
+  isLost = a.isOffline = false;
+  await pass(60_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': text }));
+});
+
 test('a plan tells what a first pass would do, and does nothing', async () => {
   await startDevice('a', { '둘.md': 'a', '같은.md': '글', '하나.md': '1' });
   const tooLarge = new Error('파일이 너무 큽니다');

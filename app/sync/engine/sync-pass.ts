@@ -163,7 +163,7 @@ class Pass {
     await hearNews(ledger, backend, signal);
     const { work, problems } = await lookAround(ledger, adapter, signal);
     this.#problems = problems;
-    const files = work.filter((file) => {
+    const files = (await this.#withMovedBack(work)).filter((file) => {
       const text = memory.setbacks.reasonFor(file);
       if (text === undefined) return true;
       problems.push({ path: file.path, text });
@@ -206,6 +206,24 @@ class Pass {
       await runPool(others, filesAtOnce, move);
       await runPool(removed, filesAtOnce, move);
     }
+  }
+
+  /**
+   * What was moved away here, and is to go from its new place because another device moved it on, comes back where the
+   * site has it: else it would be deleted at both places.
+   */
+  async #withMovedBack(work: readonly FileWork[]): Promise<readonly FileWork[]> {
+    const leaving = new Set(
+      work.flatMap((file) => (file.decision === 'pull' && isRemoval(file) ? [file.place] : [])),
+    );
+    if (leaving.size === 0) return work;
+    return Promise.all(
+      work.map(async (file): Promise<FileWork> => {
+        if (file.local !== null || !file.head?.hash) return file;
+        const moved = await this.tools.adapter.movedTo?.(file.place);
+        return moved && leaving.has(moved) ? { ...file, decision: 'pull', taken: [] } : file;
+      }),
+    );
   }
 
   async #moveFile(file: FileWork, ledger: SyncLedger): Promise<void> {
