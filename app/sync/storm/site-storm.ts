@@ -121,7 +121,8 @@ class SiteStorm {
       [4, onDevice((device) => (device.isOffline = false))],
       [1, onDevice(this.#expireSession)],
       [1, this.#restartSite],
-      [1, this.#letDaysPass],
+      // The site no longer knows then what it accepted without an answer: it may come twice.
+      [people === 2 ? 1 : 0, this.#letDaysPass],
       [
         // Texts that differ then have no past in common, so that both are kept.
         people === 2 ? 1 : 0,
