@@ -22,6 +22,14 @@ interface Surroundings {
   note(text: string): void;
 }
 
+/** A scroll that somebody has just put into the trash. */
+interface Deletion {
+  readonly window: Window;
+  readonly letter: Letter;
+  readonly path: string;
+  readonly place: string;
+}
+
 const wordForm = /[ab]\d+/g;
 const days = [1, 2, 3].map((day) => `Archive/Journal/2027/01/2027-01-0${day}.md`);
 /** What was typed before that survives whatever happens, in ms. */
@@ -58,14 +66,7 @@ export class StormPeople {
   #person: Device | undefined;
   /** Until then a file is on its way into the trash there, and would take along what is written in it. */
   #deleting: { readonly device?: Device; readonly until: number } = { until: 0 };
-  #deleted:
-    | {
-        readonly window: Window;
-        readonly letter: Letter;
-        readonly words: readonly string[];
-        readonly bringBack: () => Promise<string>;
-      }
-    | undefined;
+  #deleted: Deletion | undefined;
   /** When somebody last wrote in an editor. */
   #typedAt = -Infinity;
   /** Until then a scroll is on its way to another name. */
@@ -260,27 +261,32 @@ export class StormPeople {
     if (this.isAlone && performance.now() < this.#typedAt + handsOff) return;
     const path = this.#world.luck.pick([...filesOf(device, letter).keys()]);
     if (path === undefined) return;
-    const text = device.vaults[letter].text(path) ?? '';
-    this.#letGo(text);
+    const vault = device.vaults[letter];
+    this.#letGo(vault.text(path) ?? '');
     this.#trashed.add(oneName(path));
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} is deleted`);
     this.#deleting = { device, until: performance.now() + 2_000 };
-    const words = text.match(wordForm) ?? [];
     this.do(window, async () => {
-      const bringBack = await app.trash(path);
-      this.#deleted = { window, letter, words, bringBack };
+      const place = await app.trash(path);
+      // With what came from the other device at the last moment.
+      this.#letGo(vault.text(place) ?? '');
+      this.#deleted = { window, letter, path, place };
     });
   };
 
   /** Somebody changes their mind right after a deletion. */
   readonly bringBack = (): void => {
-    const { window, letter, words, bringBack } = this.#deleted ?? {};
+    const deleted = this.#deleted;
     this.#deleted = undefined;
-    if (!letter || window?.app.letter !== letter || !this.#mayWork(window.device, letter)) return;
-    this.#world.note(`${window.page.id} brings ${words?.join()} back`);
+    if (!deleted) return;
+    const { window, letter, path, place } = deleted;
+    const { app, device, page } = window;
+    if (app.letter !== letter || !this.#mayWork(device, letter)) return;
+    const words = device.vaults[letter].text(place)?.match(wordForm) ?? [];
+    this.#world.note(`${page.id} ${device.name}:${letter}/${path} is brought back`);
     this.do(window, async () => {
-      await bringBack?.();
-      for (const word of words ?? []) this.#words.set(word, { at: performance.now() });
+      await app.bringBack(place, path);
+      for (const word of words) this.#words.set(word, { at: performance.now() });
     });
   };
 

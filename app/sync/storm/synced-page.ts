@@ -41,12 +41,16 @@ export class SyncedPage extends TypingPage {
     await this.show(path);
   }
 
-  /** Returns the way to bring the scroll back from there. */
-  async trash(path: string): Promise<() => Promise<string>> {
+  /** Returns where the scroll lies in the trash. */
+  async trash(path: string): Promise<string> {
     let place = '';
     const stop = onRename((renames) => (place = renames.get(path) ?? place));
     await trashScroll(path).finally(stop);
-    return () => bringBackScroll(place, path);
+    return place;
+  }
+
+  async bringBack(place: string, path: string): Promise<void> {
+    await bringBackScroll(place, path);
   }
 
   async renameFolder(folder: string, name: string): Promise<void> {
