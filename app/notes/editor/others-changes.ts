@@ -8,6 +8,9 @@ const initialOf = (syllable: string): string => syllable.normalize('NFKD').charA
 const isSyllableGoneOn = (half: string, text: string): boolean =>
   /^[ㄱ-ㅣ가-힣]$/.test(half) && initialOf(half) === initialOf(text);
 
+/** Words without marks around them: who makes some bold, or cuts their line in two, takes none away. */
+const wordsOf = (text: string): readonly string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+
 /**
  * Whether others took away words that the user may want back. Letters that they took out of a word, or the number of an
  * item, are a part of what they write.
@@ -26,10 +29,11 @@ function takesWords(doc: Text, { from, to, insert }: TextChange): boolean {
 export function readChanges(doc: Text, changes: readonly TextChange[]) {
   const written: TextChange[] = [];
   const taken: (TextChange & { readonly gap: string })[] = [];
+  const there = new Set(changes.flatMap(({ insert }) => wordsOf(insert)));
   for (const change of changes) {
     const { from, to, insert } = change;
     const removed = doc.sliceString(from, to);
-    const isMoved = changes.some((other) => other.insert.includes(removed.trim()));
+    const isMoved = wordsOf(removed).every((word) => there.has(word));
     if (isMoved || !takesWords(doc, change)) written.push(change);
     else if (!/\s/.test(removed + insert)) taken.push({ ...change, gap: '' });
     else {

@@ -256,6 +256,7 @@ describe('a scroll', () => {
     ['a syllable of others that went on', '둘ㄱ', '둘과 반'],
     ['a letter that others deleted', '둘째 제목', '둘째 제'],
     ['what others wrote in its place', '둘째 제목', '둘째 제 다섯'],
+    ['bold words that others cut in two', '**둘 셋**', '둘\n셋'],
     ['a line that others moved', '둘 셋\n넷 다섯\n여섯', '넷 다섯\n여섯\n둘 셋'],
     [
       'the numbers of a list in which others wrote',
@@ -272,6 +273,24 @@ describe('a scroll', () => {
     await expect.poll(() => textOf(view)).toBe(`하나!\n\n${after}`);
     undo(view);
     expect(textOf(view)).toBe(`하나\n\n${after}`);
+  });
+
+  it.each([
+    ['a line that others put above it', '둘', '하나\n다섯 여섯\n둘', '하나\n다섯 여섯'],
+    ['the tick that others gave it', '- [[ ] 둘', '하나\n- [x] 둘', '하나'],
+  ])('undoes a new line beside %s', async (_case, typed, after, left) => {
+    const { vault, view } = await openAlone('하나');
+    writeAfter(view, '하나');
+    await userEvent.keyboard(`{Enter}${typed}`);
+    const written = textOf(view);
+    await expect.poll(() => vault.text('글.md')).toBe(written);
+    vault.outside('글.md', after);
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe(after);
+    while (undo(view)) await Promise.resolve();
+    expect(textOf(view)).toBe(left);
+    while (redo(view)) await Promise.resolve();
+    expect(textOf(view)).toBe(after);
   });
 
   it.each([

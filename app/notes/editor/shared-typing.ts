@@ -15,6 +15,7 @@ import { textChanges, type TextChange } from '~/base/text-change';
 import type { VaultSession } from '~/vault/session';
 
 import { readChanges } from './others-changes';
+import { undoBesideOthers } from './undo-beside-others';
 
 /** On a change that came from the file, through the scroll's shared text. */
 const externalReload = Annotation.define<boolean>();
@@ -110,6 +111,7 @@ const orderedSelection = EditorState.transactionFilter.of((tr) => {
  */
 export const paneSync = (session: VaultSession, path: string): Extension => [
   isWriting,
+  undoBesideOthers,
   orderedSelection,
   EditorView.updateListener.of(({ view, transactions }) => {
     for (const tr of transactions) {
