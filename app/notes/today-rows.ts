@@ -84,7 +84,7 @@ function linesOfDay(
   const late: TodayItem[] = [];
   const due: CalendarLine[] = [];
   for (const quest of quests.filter(isLiveQuest)) {
-    // What was finished a moment ago keeps its place.
+    // What was pressed a moment ago keeps its place.
     const asWas = fresh.get(quest.mark) ?? quest;
     const isBegun = asWas.status === 'doing';
     if (isBegun) begun.push(rowOf(titles.begun, quest, whenOf(quest, today)));

@@ -18,18 +18,23 @@ const freshTime = 1_000;
 /** Quests by their marks. */
 export type FreshQuests = ReadonlyMap<string, PlacedQuest>;
 
-/** Quests that were finished here a moment ago, as they were: lists of open ones keep them until that was seen. */
+/**
+ * Quests whose boxes were pressed here a moment ago, as they were: lists keep them in their place until that was seen,
+ * or the second press of a double click would tick the next one.
+ */
 export const freshQuests = createStore<FreshQuests>(new Map());
-let lastFinished: PlacedQuest | undefined;
+let lastPressed: PlacedQuest | undefined;
 
-async function finishQuest(quest: PlacedQuest): Promise<void> {
-  lastFinished = quest;
-  freshQuests.set((fresh) => new Map(fresh).set(quest.mark, quest));
+async function pressBox(quest: PlacedQuest, next: QuestStatus): Promise<void> {
+  lastPressed = quest;
+  freshQuests.set((fresh) =>
+    fresh.has(quest.mark) ? fresh : new Map(fresh).set(quest.mark, quest),
+  );
   try {
-    await setQuestStatus(quest, 'done');
+    await setQuestStatus(quest, next);
   } finally {
     // Those ticked one after the other leave together, or the next press would meet a row that moved.
-    const forget = () => lastFinished === quest && freshQuests.set(new Map());
+    const forget = () => lastPressed === quest && freshQuests.set(new Map());
     setTimeout(forget, freshTime);
   }
 }
@@ -80,7 +85,7 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
   };
   const become = (next: QuestStatus) =>
     act(async () => {
-      await (next === 'done' ? finishQuest(quest) : setQuestStatus(quest, next));
+      await pressBox(quest, next);
       // The row may go, and the focus with it to the next one.
       const told = next === 'todo' ? `${statusWords[status]} 취소` : statusWords[next];
       announce(`${shownTitle(quest.title)} ${told}`);

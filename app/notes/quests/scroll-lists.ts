@@ -25,7 +25,7 @@ export function keptFor<Source extends object, Made>(
 
 const noneFresh: FreshQuests = new Map();
 
-/** The same for what also depends on the quests that were finished a moment ago. */
+/** The same for what also depends on the quests that were pressed a moment ago. */
 export function keptBesideFresh<Made>(
   make: (scroll: PlacedScroll, fresh: FreshQuests) => Made,
 ): (fresh: FreshQuests) => (scroll: PlacedScroll) => Made {
