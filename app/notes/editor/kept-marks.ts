@@ -1,5 +1,4 @@
 import {
-  ChangeSet,
   EditorState,
   type Extension,
   StateEffect,
@@ -11,25 +10,11 @@ import {
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from './markdown';
-import {
-  isCode,
-  isName,
-  joinSpans,
-  type Mark,
-  nestMarks,
-  readableMarks,
-  type Span,
-} from './marked-spans';
+import { isCode, isName, type Span, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { beforeSyllable } from './replaced-selection';
-import { textStart } from './selected-words';
 
-interface KeptSpan extends Span {
-  /** Whether the user left both marks alone. */
-  readonly isWhole: boolean;
-}
-
-const setWaiting = StateEffect.define<readonly KeptSpan[] | null>({
+const setWaiting = StateEffect.define<readonly Span[] | null>({
   map: (spans, changes) =>
     // The kit has places of the new text looked up in the old one, where nothing changes.
     changes.empty || !spans
@@ -42,7 +27,7 @@ const setWaiting = StateEffect.define<readonly KeptSpan[] | null>({
 });
 
 /** What was marked where the cursor is, and went: what is written there next is marked as well. */
-const waitingMarks = StateField.define<readonly KeptSpan[] | null>({
+const waitingMarks = StateField.define<readonly Span[] | null>({
   create: () => [],
   update(spans, { effects, docChanged, selection }) {
     const set = effects.find((effect) => effect.is(setWaiting));
@@ -115,7 +100,7 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
 /** The marks that a change touches, as far as they are still there, and the words that are to have them. */
 interface Touched {
   readonly marks: { readonly from: number; readonly to: number }[];
-  readonly spans: KeptSpan[];
+  readonly spans: Span[];
 }
 
 /** Whether the user changes a mark of its own accord: a part of it alone, or all but a part of it. */
@@ -226,68 +211,13 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   if (pieces.length === 0) return tr;
   const { marks, spans } = touchedBy(tr, pieces);
   if (spans.length + marks.length === 0) return tr;
-  const { newDoc } = tr;
-  const { main } = tr.newSelection;
-  const bare = ChangeSet.of(marks, newDoc.length);
-  const text = bare.apply(newDoc);
-  const cursor = main.empty ? bare.mapPos(main.head) : null;
-  const word = tr.isUserEvent(beforeSyllable) ? cursor : null;
-
-  /** Marks stand right at words: beside a blank, or before what makes an item of a line, they mark nothing. */
-  function trim(span: KeptSpan): readonly KeptSpan[] {
-    const words = text.sliceString(span.from, span.to);
-    const isLink = span.closing.startsWith(']');
-    const isAwaited = word !== null && span.holds && span.from <= word && span.to >= word;
-    const awaited = isAwaited ? word : null;
-    if (isBlank(words)) {
-      if (awaited !== null) return [{ ...span, from: awaited, to: awaited }];
-      // A link waits for another name.
-      return span.isWhole && isLink ? [span] : [];
-    }
-    if (span.isWhole && (isLink || isCode(span))) return [span];
-    const start = span.from + words.search(/\S/);
-    const from = Math.max(start, textStart(text.lineAt(start)));
-    const to = span.from + words.trimEnd().length;
-    if (awaited === null) return from < to ? [{ ...span, from, to }] : [];
-    return [{ ...span, from: Math.min(from, awaited), to: Math.max(to, awaited) }];
-  }
-
-  const wanted = joinSpans(
-    spans.map((span) => ({ ...span, from: bare.mapPos(span.from), to: bare.mapPos(span.to) })),
-  );
-  const back = bare.invertedDesc;
-  /** The signs at each place where marks were or are to be. */
-  const signsOf = (written: readonly Mark[]) => {
-    const signs = new Map(marks.map(({ from }) => [bare.mapPos(from), '']));
-    for (const { at, text: sign } of written) signs.set(at, (signs.get(at) ?? '') + sign);
-    return signs;
-  };
-  const writeAnew = (written: readonly Mark[]) =>
-    [...signsOf(written)].flatMap(([place, insert]) => {
-      const [from, to] = [back.mapPos(place, -1), back.mapPos(place, 1)];
-      return newDoc.sliceString(from, to) === insert ? [] : [{ from, to, insert }];
-    });
-  const nested = nestMarks(wanted, trim);
-  // Marks that nobody touched may wait for a blank beside them, but not for one between them.
-  const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
-  if (writeAnew(nested).length === 0 && !isTight) return tr;
-  const anew = word === null ? readableMarks(text, nested) : nested;
-  const changes = writeAnew(anew);
-  if (changes.length === 0) return tr;
-
-  const placeOf = (at: number) => {
-    const next = anew.findIndex((mark) => mark.at > at || (mark.at === at && !mark.isPassed));
-    const before = next < 0 ? anew : anew.slice(0, next);
-    return before.reduce((place, mark) => place + mark.text.length, at);
-  };
-  const selection = {
-    anchor: placeOf(bare.mapPos(main.anchor)),
-    head: placeOf(bare.mapPos(main.head)),
-  };
-  const isAmid = ({ from, to }: Span) => cursor !== null && from <= cursor && to >= cursor;
-  const waiting = wanted
-    .filter((span) => span.holds && span.isWhole && isAmid(span) && !trim(span).some(isAmid))
-    .map((span) => ({ ...span, from: placeOf(span.from), to: placeOf(span.to) }));
+  const { anchor, head, empty } = tr.newSelection.main;
+  const cursor = empty ? head : null;
+  const isAwaited = tr.isUserEvent(beforeSyllable);
+  const written = writeMarks(tr.newDoc, marks, spans, cursor, isAwaited);
+  const { changes, placeOf, waiting } = written;
+  if (!changes) return tr;
+  const selection = { anchor: placeOf(anchor), head: placeOf(head) };
   return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];
 });
 

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
+import { formatGroups } from './format-commands';
 import { copiedPairs } from './half-marks';
 import { keptMarks } from './kept-marks';
 import { continueList, joinAbove, joinBelow, removePrefix } from './list-keys';
@@ -88,6 +89,15 @@ const gestures: Readonly<Record<string, (state: EditorState) => EditorState>> = 
     return after === state ? remove(state, 1) : after;
   },
   'cut and paste': (state) => write(...cut(state), 'input.paste'),
+  ...Object.fromEntries(
+    (['bold', 'highlight', 'code'] as const).map((icon) => {
+      const action = formatGroups.flat().find((each) => each.icon === icon);
+      return [
+        icon,
+        (state) => (action && !state.selection.main.empty ? press(state, action.run) : state),
+      ];
+    }),
+  ),
 };
 
 /** A scroll in which each letter occurs once, and whose marks stand beside and within each other. */
@@ -136,7 +146,7 @@ test('whatever the user does, no mark is left alone, and the words are those of 
     for (const [name, gesture] of Object.entries(gestures)) {
       const after = gesture(before);
       const what = `STORM_SEED=${seed}: ${name} in ${doc.slice(0, from)}‹${doc.slice(from, to)}›${doc.slice(to)}`;
-      expect(words(see(after).text), what).toBe(words(gesture(plain).doc.toString()));
+      expect(words(see(after).text), what).toBe(words(see(gesture(plain)).text));
       if (name.includes('and') || after.doc.eq(before.doc)) continue;
       expect(press(after, undo).doc.toString(), `${what}, undone`).toBe(doc);
     }
