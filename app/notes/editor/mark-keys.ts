@@ -20,7 +20,8 @@ const passMarks =
 
 /** Lets Enter begin the next line outside of the marks beside the cursor, with the blank behind them gone. */
 export const leaveMarks = passMarks(
-  ({ from, start, end, to }, at) => (at === end && to) || (at === start && from),
+  ({ from, start, end, to }, at) =>
+    (at >= end && at < to && to) || (at > from && at <= start && from),
 );
 
 /** Let the keys that take a whole word away reach it through its marks. */

@@ -84,6 +84,9 @@ export function marksAtEnds(text: Text): readonly Marked[] {
   });
 }
 
+const signsOf = (marks: readonly Marked[]): number =>
+  marks.reduce((sum, { opening, closing }) => sum + opening.length + closing.length, 0);
+
 /**
  * What is marked at both ends of a stretch that the user changes. Beside a cursor the marks count that wait for a word there: the
  * grammar reads none that have a blank or nothing between them.
@@ -99,8 +102,11 @@ export function marksBeside(state: EditorState, from: number, to: number): reado
   const isBesideMark = /[*~=_`]/.test(state.sliceDoc(Math.max(head - 1, start), head + 1));
   if (!empty || !isBesideMark || head < start || from > head || to < head) return found;
   const words = `${state.sliceDoc(start, head)}가${state.sliceDoc(head, line.to)}`;
-  return [
-    ...found.filter((each) => each.from < start || each.to > line.to),
-    ...marksOfWords(words, (at) => at + start - (at > head - start ? 1 : 0)),
-  ];
+  const awaited = marksOfWords(words, (at) => at + start - (at > head - start ? 1 : 0));
+  const read = marksIn(tree, doc, start, line.to).filter(
+    (each) => each.from >= start && each.to <= line.to,
+  );
+  // Amid a mark a word would only break it.
+  if (signsOf(awaited) < signsOf(read)) return found;
+  return [...found.filter((each) => each.from < start || each.to > line.to), ...awaited];
 }
