@@ -80,7 +80,6 @@ export const scrollExtensions = (
   livePreview(linkHost(path, session)),
   listNumbers,
   // The kit asks the last filter first: what the user's own change brings along is there before items are counted.
-  pastedLines,
   keptMarks,
   emptyMarks,
   copiedPairs,
@@ -90,6 +89,7 @@ export const scrollExtensions = (
   wholeLines,
   halfFences,
   fenceEdges,
+  pastedLines,
   dividerLines,
   lineFlash,
   lineNumbers(),

@@ -83,10 +83,10 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   const { head } = tr.startState.selection.main;
   let place: number | undefined;
   tr.changes.iterChanges((from, _to, _from, end, inserted) => {
-    const isLine = inserted.line(inserted.lines).length === 0;
+    const isApart = inserted.line(room?.above ? inserted.lines : 1).length === 0;
     // More backticks make a longer fence.
     const hasWords = /[^\s`~]/.test(inserted.toString());
-    if (from === head && hasWords && !(room?.above && isLine)) place = room?.above ? end : head;
+    if (from === head && hasWords && !isApart) place = room?.above ? end : head;
   });
   if (!room || place === undefined) return tr;
   return [tr, { changes: { from: place, insert: room.insert }, sequential: true }];
