@@ -14,6 +14,7 @@ it.each([
   ['> ‹가\n> ```\n> 나›다\n> ```', '', '> |\n> ```\n> 다\n> ```'],
   ['```\n가\n‹나\n```\n글› 뒤', 'x', '```\n가\nx|\n```\n 뒤'],
   ['```\n가‹나\n```\n글\n~~~\n다›라\n~~~', '', '```\n가|\n```\n~~~\n라\n~~~'],
+  ['```\n가\n‹```\n글› 뒤', 'x', '```\n가\n```\nx| 뒤'],
   // Nothing is left of the code.
   ['앞\n```\n‹나\n```\n글› 뒤', '', '앞\n| 뒤'],
   ['앞\n‹```mermaid\n나›\n```\n뒤', 'x', '앞\nx|\n뒤'],
@@ -62,4 +63,14 @@ it.each([
     .facet(EditorView.clipboardOutputFilter)
     .reduce((selected, filter) => filter(selected, state), state.sliceDoc(from, to));
   expect(copied).toBe(expected);
+});
+
+it('code holds fences that are pasted into it', () => {
+  const state = EditorState.create({
+    doc: '```js\n가\n```\n글',
+    selection: { anchor: 7 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const paste = { ...state.replaceSelection('\n```\n나\n```'), userEvent: 'input.paste' };
+  expect(state.update(paste).newDoc.toString()).toBe('````js\n가\n```\n나\n```\n````\n글');
 });

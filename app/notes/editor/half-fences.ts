@@ -56,9 +56,13 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   const kept: string[] = [];
   if (upper?.closing) {
     const opened = state.doc.lineAt(upper.opening.from);
+    const closed = state.doc.lineAt(upper.closing.from);
     const isEmpty = isEmptied && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
     if (isEmpty) changes.push({ from: Math.min(opened.from, place), to: place });
-    else kept.push(state.doc.lineAt(upper.closing.from).text);
+    // Nothing of the code was selected, and what is written doesn't belong to it.
+    else if (!isEmptied && main.from === closed.from) {
+      changes.push({ from: place, insert: closed.text + state.lineBreak });
+    } else kept.push(closed.text);
   }
   if (lower) {
     const isEmpty = isBlank(state.sliceDoc(to, lower.closing?.from ?? state.doc.length));
@@ -99,4 +103,23 @@ const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
   return opening + copied + (isLine ? closing + lineBreak : lineBreak + closing);
 });
 
-export const halfFences: Extension = [keepFences, copyFences];
+/** Code into which other fences are pasted gets longer ones: the first of them would end it. */
+const outdoFences = EditorState.transactionFilter.of((tr) => {
+  if (!tr.isUserEvent('input.paste')) return tr;
+  const { from, to } = tr.startState.selection.main;
+  const { opening, closing } = fencesAround(tr.startState, tr.startState.doc.lineAt(from)) ?? {};
+  if (!opening || !closing || from <= opening.to || to >= closing.from) return tr;
+  const sign = tr.startState.sliceDoc(opening.from, opening.from + 1);
+  let pasted = '';
+  tr.changes.iterChanges((_from, _to, _start, _end, inserted) => {
+    pasted += inserted.toString();
+  });
+  const runs = pasted.match(sign === '~' ? /^[\s>]*~{3,}/gm : /^[\s>]*`{3,}/gm) ?? [];
+  const longest = Math.max(0, ...runs.map((run) => run.trim().length));
+  const insert = sign.repeat(Math.max(0, longest + 1 - (opening.to - opening.from)));
+  if (insert === '') return tr;
+  const changes = [opening.to, tr.changes.mapPos(closing.to)].map((at) => ({ from: at, insert }));
+  return [tr, { changes, sequential: true }];
+});
+
+export const halfFences: Extension = [keepFences, copyFences, outdoFences];

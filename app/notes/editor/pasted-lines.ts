@@ -8,9 +8,8 @@ import { textStart } from './selected-words';
 
 const fence = /^\s*(?:`{3}|~{3})/;
 
-/** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row or a fence. Amid code only this counts. */
-function isMarkedIn(isCode: boolean, text: string): boolean {
-  if (isCode) return fence.test(text);
+/** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row or a fence. */
+function isMarked(text: string): boolean {
   const signs = text.slice(0, textStart(Text.of([text]).line(1)));
   return !isBlank(signs) || /^\s*\|/.test(text) || fence.test(text);
 }
@@ -29,9 +28,8 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
     if (inserted.length > 0) [from, to, start, end, pasted] = [fromA, toA, fromB, toB, inserted];
   });
-  if (selection.ranges.length > 1 || pasted.length === 0) return tr;
-  const isCode = isInCode(tr.startState, from);
-  const isMarked = (text: string) => isMarkedIn(isCode, text);
+  if (selection.ranges.length > 1 || pasted.length === 0 || isInCode(tr.startState, from))
+    return tr;
 
   const before = doc.sliceString(doc.lineAt(from).from, from);
   const behind = doc.sliceString(to, doc.lineAt(to).to);
@@ -39,7 +37,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const isLine = others.at(-1) === '';
   const lead = /^[\s>]*/.exec(before)?.[0] ?? '';
   const isInEmptyItem = before !== '' && wordsStart(before) === before.length;
-  const isItem = isInEmptyItem && wordsStart(first) > 0 && !isCode;
+  const isItem = isInEmptyItem && wordsStart(first) > 0;
   const isBehindWords = !isItem && others.length > 0 && isMarked(first) && lead !== before;
 
   const isMoved = isItem || isBehindWords || (lead !== '' && isMarked(first));
