@@ -6,6 +6,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { wordsStart } from './list-items';
 import { codeAt } from './markdown';
+import { putText } from './put-text';
 import { beforeSyllable, beginsSyllable } from './replaced-selection';
 
 /** Where a line's words or its fence begin, behind the signs of quotes and items. */
@@ -62,10 +63,9 @@ const keepBreaks = EditorState.transactionFilter.of((tr) => {
 });
 
 /** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */
-function roomBeside(state: EditorState): { above: boolean; insert: string } | null {
-  const { head, empty } = state.selection.main;
+function roomBeside(state: EditorState, head: number): { above: boolean; insert: string } | null {
   const line = state.doc.lineAt(head);
-  if (!empty || !isFence(state, line)) return null;
+  if (!isFence(state, line)) return null;
   const start = line.from + contentStart(line.text);
   const above = head <= start;
   const isLast = line.from > (codeAt(state, line.to)?.from ?? line.from);
@@ -77,26 +77,21 @@ function roomBeside(state: EditorState): { above: boolean; insert: string } | nu
 }
 
 const giveRoom = EditorState.transactionFilter.of((tr) => {
-  const isComposed = tr.isUserEvent('input.type.compose');
-  if (isComposed || !(tr.isUserEvent('input.type') || tr.isUserEvent('input.paste'))) return tr;
-  const room = roomBeside(tr.startState);
-  const { head } = tr.startState.selection.main;
-  let place: number | undefined;
-  tr.changes.iterChanges((from, _to, _from, end, inserted) => {
-    const isApart = inserted.line(room?.above ? inserted.lines : 1).length === 0;
-    // More backticks make a longer fence.
-    const hasWords = /[^\s`~]/.test(inserted.toString());
-    if (from === head && hasWords && !isApart) place = room?.above ? end : head;
-  });
-  if (!room || place === undefined) return tr;
-  return [tr, { changes: { from: place, insert: room.insert }, sequential: true }];
+  const put = putText(tr);
+  // More backticks make a longer fence.
+  if (!put || put.from < put.to || !/[^\s`~]/.test(put.text.toString())) return tr;
+  const room = roomBeside(tr.startState, put.from);
+  if (!room || put.text.line(room.above ? put.text.lines : 1).length === 0) return tr;
+  const changes = { from: room.above ? put.end : put.start, insert: room.insert };
+  return [tr, { changes, sequential: true }];
 });
 
 const giveSyllablesRoom = EditorView.domEventObservers({
   keydown(event, view) {
-    const room = beginsSyllable(event) && !view.state.readOnly ? roomBeside(view.state) : null;
+    const { head, empty } = view.state.selection.main;
+    const isWritten = beginsSyllable(event) && empty && !view.state.readOnly;
+    const room = isWritten ? roomBeside(view.state, head) : null;
     if (!room) return;
-    const { head } = view.state.selection.main;
     view.dispatch({
       changes: { from: head, insert: room.insert },
       selection: EditorSelection.cursor(room.above ? head : head + room.insert.length),

@@ -68,3 +68,28 @@ it.each([
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
 });
+
+it.each([
+  ['‹- 하나\n›글 말|\n끝', '글 말\n‹- 하나›\n끝'],
+  ['글|말\n- 둘\n‹- 하나\n›', '글말\n‹- 하나›\n- 둘\n'],
+  ['|글말\n‹- 하나\n›', '‹- 하나\n›글말\n'],
+])('lines that are dragged from %j to the cursor tear no other: %j', (text, expected) => {
+  const plain = text.replace(/[‹›|]/g, '');
+  const at = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
+  const [from, to, place] = [at('‹'), at('›'), at('|')];
+  const state = EditorState.create({
+    doc: plain,
+    selection: { anchor: from, head: to },
+    extensions: [scrollMarkdown, pastedLines],
+  });
+  const insert = plain.slice(from, to);
+  const changes = state.changes([
+    { from, to },
+    { from: place, insert },
+  ]);
+  const selection = { anchor: changes.mapPos(place, -1), head: changes.mapPos(place, 1) };
+  const after = state.update({ changes, selection, userEvent: 'move.drop' }).state;
+  const { main } = after.selection;
+  const parts = [after.sliceDoc(0, main.from), after.sliceDoc(main.from, main.to)];
+  expect(`${parts.join('‹')}›${after.sliceDoc(main.to)}`).toBe(expected);
+});

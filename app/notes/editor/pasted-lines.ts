@@ -1,9 +1,17 @@
-import { EditorSelection, EditorState, type Extension, Text } from '@codemirror/state';
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Text,
+  type Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
 import { wordsStart } from './list-items';
 import { isInCode } from './markdown';
+import { putText, type PutText } from './put-text';
 import { textStart } from './selected-words';
 
 const fence = /^\s*(?:`{3}|~{3})/;
@@ -14,22 +22,39 @@ function isMarked(text: string): boolean {
   return !isBlank(signs) || /^\s*\|/.test(text) || fence.test(text);
 }
 
+/** Whole lines that are dropped amid another go below it, and don't tear it; null for anything else. */
+function droppedBelow({ startState, newDoc }: Transaction, put: PutText): TransactionSpec | null {
+  const { doc, lineBreak, selection } = startState;
+  const { main } = selection;
+  const isWhole = !main.empty && doc.lineAt(main.from).from === main.from;
+  const isLine = put.text.line(put.text.lines).length === 0;
+  if (!isWhole || !isLine || doc.lineAt(put.from).from === put.from) return null;
+  const { to } = newDoc.lineAt(put.end);
+  const lines = put.text.sliceString(0, put.text.length - 1, lineBreak);
+  return {
+    changes: [
+      { from: put.start, to: put.end },
+      { from: to, insert: lineBreak + lines },
+    ],
+    selection: EditorSelection.range(to - lines.length, to),
+    sequential: true,
+  };
+}
+
 /**
  * What is pasted or dropped amid a text stays the items, headings and code that it was, and so does what it pushes on: joined
  * in one line with other words, it would be none any more. It goes as deep as the line there, and into its quote. Items take
  * the place of an empty one: it would have two markers.
  */
 export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
-  const { doc, selection, lineBreak } = tr.startState;
+  const { doc, lineBreak } = tr.startState;
+  const put = putText(tr);
+  if (!put || tr.isUserEvent('input.type')) return tr;
   const isPasted = tr.isUserEvent('input.paste');
-  if (!isPasted && !tr.isUserEvent('input.drop') && !tr.isUserEvent('move.drop')) return tr;
-  let pasted = Text.empty;
-  let [from, to, start, end] = [0, 0, 0, 0];
-  tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
-    if (inserted.length > 0) [from, to, start, end, pasted] = [fromA, toA, fromB, toB, inserted];
-  });
-  if (selection.ranges.length > 1 || pasted.length === 0 || isInCode(tr.startState, from))
-    return tr;
+  const dropped = isPasted ? null : droppedBelow(tr, put);
+  if (dropped) return [tr, dropped];
+  const { text: pasted, from, to, start, end } = put;
+  if (isInCode(tr.startState, from)) return tr;
 
   const before = doc.sliceString(doc.lineAt(from).from, from);
   const behind = doc.sliceString(to, doc.lineAt(to).to);

@@ -5,15 +5,15 @@ import { isBlank } from '~/grammar/lines';
 
 import { contentStart, isFence } from './fence-edges';
 import { isInCode } from './markdown';
+import { putText } from './put-text';
 import { beginsSyllable } from './replaced-selection';
 import { textStart } from './selected-words';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
-function wordsPlace(state: EditorState): number | null {
-  const { head, empty } = state.selection.main;
+function wordsPlace(state: EditorState, head: number): number | null {
   const line = state.doc.lineAt(head);
   const start = line.from + contentStart(line.text);
-  const isBefore = empty && head < start && /^[\s>]*$/.test(state.sliceDoc(line.from, head));
+  const isBefore = head < start && /^[\s>]*$/.test(state.sliceDoc(line.from, head));
   if (!isBefore || isBlank(state.sliceDoc(head, start))) return null;
   // Whoever writes before a heading wants a line above it.
   const isHeading = textStart(line) > start;
@@ -21,28 +21,33 @@ function wordsPlace(state: EditorState): number | null {
 }
 
 const placeWords = EditorState.transactionFilter.of((tr) => {
-  const { startState: state } = tr;
-  const isComposed = tr.isUserEvent('input.type.compose');
-  if (isComposed || !(tr.isUserEvent('input.type') || tr.isUserEvent('input.paste'))) return tr;
-  const { head } = state.selection.main;
-  let written = '';
-  tr.changes.iterChanges((from, _to, _from, _end, inserted) => {
-    // Signs may yet make something else of the line.
-    if (from === head && inserted.lines === 1) written = inserted.toString();
-  });
-  const place = /^\p{L}/u.test(written) ? wordsPlace(state) : null;
-  if (place === null) return tr;
-  return {
-    changes: { from: place, insert: written },
-    selection: { anchor: place + written.length },
-    scrollIntoView: true,
-    userEvent: tr.isUserEvent('input.paste') ? 'input.paste' : 'input.type',
-  };
+  const put = putText(tr);
+  // Signs may yet make something else of the line.
+  const isWords = put?.text.lines === 1 && /^\p{L}/u.test(put.text.toString());
+  const place = put && isWords && put.from === put.to ? wordsPlace(tr.startState, put.from) : null;
+  if (!put || place === null) return tr;
+  const changes = tr.newDoc.sliceString(put.start, put.end);
+  const from = tr.changes.mapPos(place, 1);
+  const { anchor, head } = tr.newSelection.main;
+  const way = from - put.end;
+  return [
+    tr,
+    {
+      changes: [
+        { from: put.start, to: put.end },
+        { from, insert: changes },
+      ],
+      selection: { anchor: anchor + way, head: head + way },
+      sequential: true,
+    },
+  ];
 });
 
 const placeSyllables = EditorView.domEventObservers({
   keydown(event, view) {
-    const place = beginsSyllable(event) && !view.state.readOnly ? wordsPlace(view.state) : null;
+    const { head, empty } = view.state.selection.main;
+    const isWritten = beginsSyllable(event) && empty && !view.state.readOnly;
+    const place = isWritten ? wordsPlace(view.state, head) : null;
     if (place !== null) view.dispatch({ selection: { anchor: place }, userEvent: 'select' });
   },
 });

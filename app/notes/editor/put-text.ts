@@ -1,0 +1,25 @@
+import type { Text, Transaction } from '@codemirror/state';
+
+export interface PutText {
+  readonly text: Text;
+  /** What it replaces, in the text before. */
+  readonly from: number;
+  readonly to: number;
+  /** Where it stands now. */
+  readonly start: number;
+  readonly end: number;
+}
+
+/** What the user types, pastes or drops; null for any other change. What is being composed can't be moved any more. */
+export function putText(tr: Transaction): PutText | null {
+  const isPut = ['input.type', 'input.paste', 'input.drop', 'move.drop'].some((event) =>
+    tr.isUserEvent(event),
+  );
+  if (!isPut || tr.isUserEvent('input.type.compose') || tr.startState.selection.ranges.length > 1)
+    return null;
+  let put: PutText | null = null;
+  tr.changes.iterChanges((from, to, start, end, text) => {
+    if (text.length > 0) put = { text, from, to, start, end };
+  });
+  return put;
+}
