@@ -45,12 +45,15 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   // Whole lines may go, although just a part of them was selected.
   let [from, to, place, end] = [0, 0, 0, -1];
   let isEmptied = false;
+  let bringsFence = false;
   tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
     if (fromA > main.from || !isBlank(state.sliceDoc(toA, main.to))) return;
     [from, to, place, end] = [fromA, toA, fromB, toB];
-    isEmptied = isBlank(inserted.toString()) && !tr.isUserEvent(beforeSyllable);
+    const written = inserted.toString();
+    isEmptied = isBlank(written) && !tr.isUserEvent(beforeSyllable);
+    bringsFence = (written.match(/^[\s>]*(?:`{3}|~{3})/gm) ?? []).length % 2 === 1;
   });
-  if (end < 0 || !(upper || lower)) return tr;
+  if (end < 0 || bringsFence || !(upper || lower)) return tr;
 
   const changes: ChangeSpec[] = [];
   const kept: string[] = [];

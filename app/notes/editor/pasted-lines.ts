@@ -6,6 +6,7 @@ import {
   type Transaction,
   type TransactionSpec,
 } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
@@ -20,6 +21,17 @@ const fence = /^\s*(?:`{3}|~{3})/;
 function isMarked(text: string): boolean {
   const signs = text.slice(0, textStart(Text.of([text]).line(1)));
   return !isBlank(signs) || /^\s*\|/.test(text) || fence.test(text);
+}
+
+/** What is copied gets marks and fences to match. Pasted where it was copied, it changes nothing. */
+function isCopyOf(state: EditorState, pasted: Text): boolean {
+  const { from, to, empty } = state.selection.main;
+  if (empty) return false;
+  const selected = state.sliceDoc(from, to);
+  const copied = state
+    .facet(EditorView.clipboardOutputFilter)
+    .reduce((text, filter) => filter(text, state), selected);
+  return copied !== selected && pasted.eq(state.toText(copied));
 }
 
 /** Whole lines that are dropped amid another go below it, and don't tear it; null for anything else. */
@@ -51,6 +63,9 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   if (!put || tr.isUserEvent('input.type')) return tr;
   const isPasted = tr.isUserEvent('input.paste');
+  if (isPasted && isCopyOf(tr.startState, put.text)) {
+    return { selection: { anchor: put.to }, scrollIntoView: true };
+  }
   const dropped = isPasted ? null : droppedBelow(tr, put);
   if (dropped) return [tr, dropped];
   const { text: pasted, from, to, start, end } = put;
