@@ -47,10 +47,11 @@ export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
     const place = code && fromA > code.from ? placeOf(tr, code) : null;
     if (!code || !place) return;
     const isOpening = line.from <= code.from;
-    const last = newDoc.lineAt(toB).number;
+    // What follows the code belongs to none of this.
+    const last = newDoc.lineAt(toB).number - Number(toA > code.to);
     for (let number = newDoc.lineAt(fromB).number + Number(isOpening); number <= last; number++) {
       const { from, to, text } = newDoc.line(number);
-      // The rest was written behind the code.
+      // The rest was written below the code.
       if (toA > code.to && /^[\s>]*(?:`{3}|~{3})/.test(text)) break;
       const [signs = ''] = /^[\s>]*/.exec(text) ?? [];
       const isQuoted = signs.split('>').length > place.quotes;
