@@ -1,3 +1,4 @@
+import { insertNewlineAndIndent } from '@codemirror/commands';
 import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
@@ -56,4 +57,14 @@ it.each(['```\n가\n```', '- [ ] 가'])('a blank line is written on before %j', 
   });
   const { newDoc } = state.update(state.replaceSelection('나'), { userEvent: 'input.type' });
   expect(newDoc.toString()).toBe(`글\n나\n${next}`);
+});
+
+it('leaves the next line as deep as it is when Enter takes lines away', () => {
+  let state = EditorState.create({
+    doc: '- 가\n  - 나\n- 다',
+    selection: { anchor: 4, head: 10 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  insertNewlineAndIndent({ state, dispatch: (tr) => (state = tr.state) });
+  expect(state.doc.toString()).toBe('- 가\n\n- 다');
 });

@@ -1,4 +1,4 @@
-import { EditorState, type Extension } from '@codemirror/state';
+import { type ChangeSpec, EditorState, type Extension, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
@@ -11,7 +11,7 @@ import { textStart } from './selected-words';
  * break again, or it would join the next line. So it does, however words were selected with their line break, before an
  * item, a heading or a fence: they would be none any more.
  */
-export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
+const keepBreaks = EditorState.transactionFilter.of((tr) => {
   const { doc, selection, lineBreak } = tr.startState;
   const { from, to, empty, undirectional: isPressed } = selection.main;
   const next = doc.lineAt(to);
@@ -30,3 +30,18 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   if (end === undefined) return tr;
   return [tr, { changes: { from: end, insert: lineBreak }, sequential: true }];
 });
+
+/** Enter begins a line as deep as the selected ones; where these went with their line break, it is the next one, which stays. */
+const keepDepth = EditorState.transactionFilter.of((tr) => {
+  const { to, empty } = tr.startState.selection.main;
+  const isEnter = tr.annotation(Transaction.userEvent) === 'input';
+  if (!isEnter || empty || tr.startState.doc.lineAt(to).from !== to) return tr;
+  const changes: ChangeSpec[] = [];
+  tr.changes.iterChanges((_from, stop, start, end, inserted) => {
+    const isIndented = inserted.lines === 2 && isBlank(inserted.toString());
+    if (stop === to && isIndented) changes.push({ from: start + 1, to: end });
+  });
+  return [tr, { changes, sequential: true }];
+});
+
+export const wholeLines: Extension = [keepBreaks, keepDepth];
