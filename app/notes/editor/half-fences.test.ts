@@ -15,6 +15,7 @@ it.each([
   ['```\n가\n‹나\n```\n글› 뒤', 'x', '```\n가\nx|\n```\n 뒤'],
   ['```\n가‹나\n```\n글\n~~~\n다›라\n~~~', '', '```\n가|\n```\n~~~\n라\n~~~'],
   ['```\n가\n‹```\n글› 뒤', 'x', '```\n가\n```\nx| 뒤'],
+  ['```\n가‹나\n```\n글› 뒤', '~~~\nx\n~~~', '```\n가\n```\n~~~\nx\n~~~|\n 뒤'],
   // Nothing is left of the code.
   ['앞\n```\n‹나\n```\n글› 뒤', '', '앞\n| 뒤'],
   ['앞\n‹```mermaid\n나›\n```\n뒤', 'x', '앞\nx|\n뒤'],
@@ -74,4 +75,19 @@ it('code holds fences that are pasted into it', () => {
   });
   const paste = { ...state.replaceSelection('\n```\n나\n```'), userEvent: 'input.paste' };
   expect(state.update(paste).newDoc.toString()).toBe('````js\n가\n```\n나\n```\n````\n글');
+});
+
+it('nothing is lost that is dragged from between its fences to beside them', () => {
+  for (const place of [0, 3]) {
+    const state = EditorState.create({
+      doc: '```\n가\n```\n글',
+      selection: { anchor: 4, head: 9 },
+      extensions: [scrollMarkdown, halfFences],
+    });
+    const changes = [
+      { from: 4, to: 9 },
+      { from: place, insert: '가\n```' },
+    ];
+    expect(state.update({ changes, userEvent: 'move.drop' }).newDoc.toString()).toContain('가');
+  }
 });

@@ -45,31 +45,35 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   // Whole lines may go, although just a part of them was selected.
   let [from, to, place, end] = [0, 0, 0, -1];
   let isEmptied = false;
-  let bringsFence = false;
+  let fences = 0;
   tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
     if (fromA > main.from || !isBlank(state.sliceDoc(toA, main.to))) return;
     [from, to, place, end] = [fromA, toA, fromB, toB];
     const written = inserted.toString();
     isEmptied = isBlank(written) && !tr.isUserEvent(beforeSyllable);
-    bringsFence = (written.match(/^[\s>]*(?:`{3}|~{3})/gm) ?? []).length % 2 === 1;
+    fences = written.match(/^[\s>]*(?:`{3}|~{3})/gm)?.length ?? 0;
   });
-  if (end < 0 || bringsFence || !(upper || lower)) return tr;
+  if (end < 0 || fences % 2 === 1 || !(upper || lower)) return tr;
 
   const changes: ChangeSpec[] = [];
   const kept: string[] = [];
+  // What is dragged may come to lie between the fences.
+  const isDropped = tr.isUserEvent('move.drop');
   if (upper?.closing) {
     const opened = state.doc.lineAt(upper.opening.from);
     const closed = state.doc.lineAt(upper.closing.from);
-    const isEmpty = isEmptied && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
+    const isEmpty =
+      isEmptied && !isDropped && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
     if (isEmpty) changes.push({ from: Math.min(opened.from, place), to: place });
-    // Nothing of the code was selected, and what is written doesn't belong to it.
-    else if (!isEmptied && main.from === closed.from) {
-      changes.push({ from: place, insert: closed.text + state.lineBreak });
+    // What is written belongs below the code when nothing of this was selected, or when it brings code of its own.
+    else if (!isEmptied && (main.from === closed.from || fences > 0)) {
+      const lead = newDoc.lineAt(place).from < place ? state.lineBreak : '';
+      changes.push({ from: place, insert: lead + closed.text + state.lineBreak });
     } else kept.push(closed.text);
   }
   if (lower) {
     const isEmpty = isBlank(state.sliceDoc(to, lower.closing?.from ?? state.doc.length));
-    if (!isEmpty) kept.push(state.doc.lineAt(lower.opening.from).text);
+    if (!isEmpty || isDropped) kept.push(state.doc.lineAt(lower.opening.from).text);
     else if (lower.closing) changes.push({ from: end, to: tr.changes.mapPos(lower.closing.to) });
   }
   if (kept.length > 0) {
@@ -78,6 +82,8 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
     if (newDoc.lineAt(end).from < end) kept.unshift('');
     if (to === last.from || to < last.to) kept.push(signs);
     changes.push({ from: end, insert: kept.join(state.lineBreak) });
+  } else if (fences > 0 && newDoc.lineAt(end).from < end && newDoc.lineAt(end).to > end) {
+    changes.push({ from: end, insert: state.lineBreak });
   }
   return [tr, { changes, sequential: true }];
 });
