@@ -29,6 +29,11 @@ function passedLines(state: EditorState, moved: Lines, isDown: boolean): Lines {
   return { first: beside, last: isAlike ? questBlockEnd(doc.toJSON(), beside - 1) : beside };
 }
 
+function isEndless(state: EditorState, number: number): boolean {
+  const code = codeLines(state, number);
+  return code !== null && (code.first === code.last || !isFence(state, state.doc.line(code.last)));
+}
+
 /** Moves the selected lines past what stands beside them, without tearing items or code apart. */
 const moveLines =
   (isDown: boolean): StateCommand =>
@@ -50,6 +55,8 @@ const moveLines =
     if (isDown ? moved.last === doc.lines : moved.first === 1) return true;
 
     const passed = passedLines(state, moved, isDown);
+    // Below code without an end everything is code.
+    if (isEndless(state, isDown ? passed.last : moved.last)) return true;
     const [start, end] = [doc.line(passed.first).from, doc.line(passed.last).to];
     const text = state.sliceDoc(start, end);
     const way = (end - start + 1) * (isDown ? 1 : -1);
