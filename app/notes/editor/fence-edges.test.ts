@@ -51,3 +51,23 @@ it.each([
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
 });
+
+it.each([
+  ['```\n가 ‹나\n›```', '', '```\n가 |\n```'],
+  ['글 ‹말\n›```\n가\n```', 'x', '글 x|\n```\n가\n```'],
+  ['```\n가\n```‹\n글› 말', '', '```\n가\n```|\n 말'],
+  ['```\n가\n```‹\n글› 말', 'x', '```\n가\n```\nx| 말'],
+  ['```\n‹가\n›```', '', '```\n|```'],
+  ['```\n가\n```‹\n글›\n말', '', '```\n가\n```|\n말'],
+])('in %j, a fence beside the selection stays when %j takes its place: %j', (...row) => {
+  const [text, insert, expected] = row;
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, fenceEdges],
+  });
+  const userEvent = insert === '' ? 'delete.selection' : 'input.type';
+  const after = state.update(state.replaceSelection(insert), { userEvent }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});

@@ -1,5 +1,11 @@
 import { syntaxTree } from '@codemirror/language';
-import { EditorSelection, EditorState, type Extension, type Line } from '@codemirror/state';
+import {
+  type ChangeSpec,
+  EditorSelection,
+  EditorState,
+  type Extension,
+  type Line,
+} from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
@@ -62,6 +68,27 @@ const keepBreaks = EditorState.transactionFilter.of((tr) => {
   return breaksFence ? [] : tr;
 });
 
+/** The same where selected words go together with the line break beside a fence, or others take their place. */
+const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newDoc } = tr;
+  const { from, to, empty } = state.selection.main;
+  const [above, below] = [state.doc.lineAt(from), state.doc.lineAt(to)];
+  const isEdit = tr.isUserEvent('input') || tr.isUserEvent('delete');
+  if (empty || !isEdit || above.number === below.number) return tr;
+  const isBehind = from === above.to && from > above.from && isFence(state, above);
+  const isBefore = to === below.from && isFence(state, below);
+  const changes: ChangeSpec[] = [];
+  tr.changes.iterChanges((start, stop, place, end) => {
+    if (start !== from || stop !== to) return;
+    const insert = state.lineBreak;
+    const isJoinedAbove = !isBlank(newDoc.sliceString(place, newDoc.lineAt(place).to));
+    const isJoinedBelow = !isBlank(newDoc.sliceString(newDoc.lineAt(end).from, end));
+    if (isBehind && isJoinedAbove) changes.push({ from: place, insert });
+    else if (isBefore && isJoinedBelow) changes.push({ from: end, insert });
+  });
+  return [tr, { changes, sequential: true }];
+});
+
 /** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */
 function roomBeside(state: EditorState, head: number): { above: boolean; insert: string } | null {
   const line = state.doc.lineAt(head);
@@ -101,4 +128,4 @@ const giveSyllablesRoom = EditorView.domEventObservers({
 });
 
 /** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
-export const fenceEdges: Extension = [keepBreaks, giveRoom, giveSyllablesRoom];
+export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom, giveSyllablesRoom];
