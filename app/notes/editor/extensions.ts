@@ -36,6 +36,7 @@ import { pastedLines } from './pasted-lines';
 import { pickedUpText } from './picked-up-text';
 import { replacedSelection } from './replaced-selection';
 import { paneSync } from './shared-typing';
+import { returnedCut } from './returned-cut';
 import { statusFeed } from './status-feed';
 import { typewriter } from './typewriter';
 import { wholeLines } from './whole-lines';
@@ -90,6 +91,7 @@ export const scrollExtensions = (
   halfFences,
   fenceEdges,
   pastedLines,
+  returnedCut,
   dividerLines,
   lineFlash,
   lineNumbers(),

@@ -17,10 +17,10 @@ import { textStart } from './selected-words';
 
 const fence = /^\s*(?:`{3}|~{3})/;
 
-/** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row or a fence. */
+/** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row, a rule or a fence. */
 function isMarked(text: string): boolean {
   const signs = text.slice(0, textStart(Text.of([text]).line(1)));
-  return !isBlank(signs) || /^\s*\|/.test(text) || fence.test(text);
+  return !isBlank(signs) || /^\s*(?:\||-{3})/.test(text) || fence.test(text);
 }
 
 /** What is copied gets marks and fences to match. Pasted where it was copied, it changes nothing. */
