@@ -35,6 +35,7 @@ describe('scrollMarkdown', () => {
     ],
     ['StrongEmphasis', '***굵은** 기울임* **안 *닫힘', ['**굵은**']],
     ['Emphasis', "*'말'*이라고 2 * 3 * 4 *a", ["*'말'*"]],
+    ['Blockquote', '> 하나\n> 둘\n글\n> 셋', ['> 하나\n> 둘', '> 셋']],
     ['Table', '| a | b |\n| - | - |\n| 1 | 2 |', []],
   ])('finds %s in %j', (name, text, expected) => {
     expect(pieces(text, name)).toEqual(expected);

@@ -166,6 +166,22 @@ const longText: MarkdownConfig = {
   ],
 };
 
+/** Only lines with the sign of a quote belong to it: the words below would be drawn in it once no blank line parts them. */
+const quoteEnd: MarkdownConfig = {
+  parseBlock: [
+    {
+      name: 'QuoteEnd',
+      endLeaf(context, { text, pos }) {
+        let quotes = 0;
+        for (let depth = 0; depth < context.depth; depth++) {
+          if (context.parentType(depth).name === 'Blockquote') quotes++;
+        }
+        return quotes > 0 && text.slice(0, pos).split('>').length <= quotes;
+      },
+    },
+  ],
+};
+
 const longestWords = 10_000;
 const pieceOfWords = 1000;
 const deepestBlock = 200;
@@ -230,6 +246,7 @@ const parser = commonmark.configure([
   tag,
   progressTask,
   indentedLines,
+  quoteEnd,
   longText,
   endlessText,
 ]);
