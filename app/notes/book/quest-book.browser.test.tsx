@@ -125,6 +125,15 @@ test('the second press of a double click ticks no other quest', async () => {
   expect(vault.text('Inbox.md')).toContain('- [x] 다음 일');
 });
 
+test('a box that is pressed twice says what it said before', async () => {
+  show({ view: 'all' });
+  const box = page.getByRole('checkbox', { name: '하는 일 완료' });
+  await box.click();
+  await expect.poll(() => vault.text('Inbox.md')).toContain('- [x] 하는 일');
+  await box.click();
+  await expect.poll(() => vault.text('Inbox.md')).toContain('- [/] 하는 일');
+});
+
 test('what is being written is there again after a look at something else', async () => {
   show({ view: 'today' });
   const field = page.getByRole('textbox');
