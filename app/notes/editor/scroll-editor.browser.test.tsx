@@ -742,6 +742,18 @@ describe('a press', () => {
     },
   );
 
+  it('beside the text sets the cursor in the line next to it, also where browsers would not', async () => {
+    const { view } = await openAlone('첫 줄\n둘째');
+    writeAfter(view, '첫 줄');
+    const frame = document.querySelector('.vk-scroll-view');
+    const { left: clientX = 0 } = frame?.getBoundingClientRect() ?? {};
+    const clientY = (view.coordsAtPos(5)?.top ?? 0) + 5;
+    const options = { bubbles: true, cancelable: true, buttons: 1, detail: 1, clientX, clientY };
+    expect(frame?.dispatchEvent(new MouseEvent('mousedown', options))).toBe(false);
+    frame?.dispatchEvent(new MouseEvent('mouseup', options));
+    expect(view.state.selection.main.head).toBe(4);
+  });
+
   it.each(['# ', '> '])('before the words behind a hidden %j begins them', async (mark) => {
     const { view } = await openAlone(`첫 줄\n${mark}둘째`);
     writeAfter(view, '첫 줄');

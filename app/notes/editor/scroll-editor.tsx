@@ -1,12 +1,13 @@
 import './scroll-editor.css';
 import './scroll-text.css';
+import type { EditorView } from '@codemirror/view';
 import {
   useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
   useState,
-  type DragEvent,
+  type MouseEvent,
   type RefObject,
 } from 'react';
 
@@ -129,7 +130,11 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   return (
     <>
       {!doc?.readOnly && <FormatBar view={editor?.view ?? null} {...history} />}
-      <div ref={frame} className="vk-scroll-view" onDragStart={keepLook}>
+      <div
+        ref={frame}
+        className="vk-scroll-view"
+        onMouseDown={(event) => pressLine(event, editor?.view)}
+      >
         <div className={hasNumbers ? 'vk-scroll is-numbered' : 'vk-scroll'}>
           {date && <JournalHeader date={date} group={group} />}
           {note && <p className="vk-scroll-note">{note}</p>}
@@ -141,9 +146,16 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
   );
 }
 
-/** Beside selected lines the browser would drag what they look like: where that is dropped, all marks are missing. */
-function keepLook(event: DragEvent): void {
-  if (event.target === event.currentTarget) event.preventDefault();
+/**
+ * A press beside the text is for the line next to it. Browsers would take the cursor away, or drag what the selected lines
+ * look like: where that is dropped, all marks are missing.
+ */
+function pressLine({ nativeEvent: press, target, currentTarget }: MouseEvent, view?: EditorView) {
+  const isBeside = target === currentTarget || target === currentTarget.firstElementChild;
+  const isOnScrollbar = target === currentTarget && press.offsetX >= currentTarget.clientWidth;
+  if (!view || !isBeside || isOnScrollbar || press.sourceCapabilities?.firesTouchEvents) return;
+  press.preventDefault();
+  view.contentDOM.dispatchEvent(new window.MouseEvent(press.type, press));
 }
 
 const Properties = ({ props }: Pick<DocView, 'props'>) => (
