@@ -479,6 +479,20 @@ it.each(['- [ ] ', ''])(
   },
 );
 
+it.each(['둘 셋\n하나\n넷 다섯', '하나\n넷 다섯\n둘 셋'])(
+  'selected words stay so when others move their line, as in %j',
+  async (moved) => {
+    const { vault, view } = await openAlone('하나\n둘 셋\n넷 다섯');
+    view.dispatch({ selection: { anchor: 5, head: 6 } });
+    view.focus();
+    vault.outside('글.md', moved);
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe(moved);
+    await userEvent.keyboard('여섯');
+    expect(textOf(view)).toBe(moved.replace('셋', '여섯'));
+  },
+);
+
 it.each([
   [
     'goes on where others write in its line, too',

@@ -4,6 +4,7 @@ import {
   ChangeSet,
   EditorState,
   type Extension,
+  type SelectionRange,
   StateField,
   type Text,
   Transaction,
@@ -171,18 +172,20 @@ function followEmptyLine(view: EditorView, before: Text): void {
   }
 }
 
-/** Keeps the cursor in its line when that was moved: the user would go on writing in another one. */
-function followLine(view: EditorView, before: Text, head: number): void {
+/** Keeps the cursor, or the selected words, in their line when that was moved: the user would write on in another one. */
+function followLine(view: EditorView, before: Text, { anchor, head }: SelectionRange): void {
   const { doc, selection } = view.state;
-  const { text, from } = before.lineAt(head);
-  if (text === '') followEmptyLine(view, before);
+  const { text, from, to } = before.lineAt(head);
+  if (text === '' && anchor === head) followEmptyLine(view, before);
   if (text.trim() === '' || doc.lineAt(selection.main.head).text === text) return;
+  if (anchor < from || anchor > to) return;
   const placeIn = (lines: readonly string[]) =>
     lines.indexOf(text) === lines.lastIndexOf(text) ? lines.indexOf(text) : -1;
   const place = placeIn([...doc.iterLines()]);
   if (place < 0 || placeIn([...before.iterLines()]) < 0) return;
-  const anchor = doc.line(place + 1).from + head - from;
-  view.dispatch({ selection: { anchor }, annotations: externalReload.of(true) });
+  const moved = doc.line(place + 1).from - from;
+  const range = { anchor: anchor + moved, head: head + moved };
+  view.dispatch({ selection: range, annotations: externalReload.of(true) });
 }
 
 /**
@@ -267,9 +270,7 @@ export function reloadBody(view: EditorView, text: string, isByUser = false): vo
     });
   }
   if (!replaced.empty) view.dispatch({ changes: replaced, annotations: [reload, alone] });
-  if (!line && selection.main.empty) {
-    followLine(view, doc, selection.main.head);
-  }
+  if (!line) followLine(view, doc, selection.main);
   const isGoingOn = !line && selection.main.empty && view.state.field(isWriting, false) === true;
   if (isGoingOn) followWord(view, doc, selection.main.head);
   const isApart = isGoingOn && keepApart(view, doc, selection.main.head);
