@@ -49,7 +49,7 @@ describe('mergeText', () => {
       '1. a\n2. b\n> 3. c\n',
       '1. a\n2. 나\n3. b\n> 4. c\n',
       '1. a\n2. 너\n3. 노\n4. b 너\n> 5. c\n',
-      '1. a\n2. 너\n3. 노\n2. 나\n3. b 너\n> 4. c\n',
+      '1. a\n2. 너\n3. 노\n2. 나\n5. b 너\n> 6. c\n',
     ],
     [
       'the same day',
@@ -137,6 +137,14 @@ describe('mergeText', () => {
       '- [ ] a bc\n',
     ],
     ['written anew here, done there', '- [ ] 하나\n', '- [ ] 나\n', '- [x] 하나\n', '- [x] 나\n'],
+    [
+      'an item gone here, a new one above it there',
+      '1. 하나\n2. 둘\n3. 셋\n',
+      '1. 하나\n2. 셋\n',
+      '1. 너\n2. 하나\n3. 둘\n4. 셋\n',
+      '1. 너\n2. 하나\n3. 셋\n',
+    ],
+    ['gone here, moved there', '하나\n둘\n셋\n', '둘\n셋\n', '둘\n셋\n하나\n', '둘\n셋\n'],
     ['bold here, written on there', 'a b\n', '**a b**\n', 'a b너\n', '**a b너**\n'],
     ['bold here, a word more there', 'a b\n', '**a b**\n', 'a b 너\n', '**a b** 너\n'],
     ['bold here, cut in two there', '- a b\n', '- **a b**\n', '- a\n- b\n', '- a\n- b\n'],

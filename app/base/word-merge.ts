@@ -39,7 +39,16 @@ export function joinWrittenOn(
     const before = lines.map((at) => ({ start: at, end: at + 1 }));
     const own = placesIn(lines, inMine, keptInMine);
     const other = placesIn(lines, inTheirs, keptInTheirs);
-    if (own.length === 0 || other.length === 0) continue;
+    if (own.length === 0 || other.length === 0) {
+      const isMine = other.length === 0;
+      const [places, side] = isMine ? [own, mine] : [other, theirs];
+      const isChanged = lines.some((at) => inMine.has(at) || inTheirs.has(at));
+      // Who only moves a line, or counts it anew, doesn't write on it: it stays deleted.
+      if (!isChanged || !isSameItem(textAt(old, before), textAt(side.lines, places))) continue;
+      changes.base.push(...inPlaceOf(before, []));
+      changes[isMine ? 'mine' : 'theirs'].push(...inPlaceOf(places, []));
+      continue;
+    }
     // What one line has become may hold words of another: they would be taken out with it.
     if (!areFree(own, changes.mine) || !areFree(other, changes.theirs)) continue;
     const [line, myForm, theirForm] = [
@@ -141,6 +150,24 @@ function apart(words: readonly string[], old: readonly string[], edit: Edit): re
   return words.toSpliced(at, 1, `${last} `, added);
 }
 
+const itemNumber = /^\d+/;
+
+/** Whether a line is the same, perhaps with another number in its list. */
+const isSameItem = (line: string, form: string): boolean =>
+  withoutNumber(line) === withoutNumber(form);
+
+function withoutNumber(line: string): string {
+  const [indent, mark] = headOf(line);
+  return indent + mark.replace(itemNumber, '') + line.slice(indent.length + mark.length);
+}
+
+/** What both made of an item's number: each counted what the other did not have. */
+function countedBy(old = '', own = '', other = ''): string {
+  const [before, mine, theirs] = [old, own, other].map((mark) => Number.parseInt(mark));
+  const number = (mine ?? 0) + (theirs ?? 0) - (before ?? 0);
+  return number > 0 ? own.replace(itemNumber, String(number)) : own;
+}
+
 /**
  * The line with what both changed in it, before its words and in them; null where both changed the same word. Of two kinds
  * of line that they made it, or two numbers of one item, mine will do.
@@ -163,7 +190,10 @@ function joinForms(
     !isSameLine(line, form) && !isOnlyMarked(before, others);
   if (isAnew(mine, theirWords) || isAnew(theirs, myWords)) return null;
   const words = joinWords(before, myWords, theirWords, stuck);
-  const [indent, mark, box] = own.map((part, at) => (part === old[at] ? other[at] : part));
+  const [indent, mark, box] = own.map((part, at) => {
+    if (part === old[at] || part === other[at]) return other[at];
+    return other[at] === old[at] ? part : countedBy(old[at], part, other[at]);
+  });
   return words === null ? null : `${indent}${mark}${mark === '' ? '' : box}${words}`;
 }
 
