@@ -145,6 +145,13 @@ describe('mergeText', () => {
       '1. 너\n2. 하나\n3. 셋\n',
     ],
     ['gone here, moved there', '하나\n둘\n셋\n', '둘\n셋\n', '둘\n셋\n하나\n', '둘\n셋\n'],
+    [
+      'lines gone here behind one that both wrote on',
+      'b4\nb113\nb101\n',
+      'b4 b147\n',
+      'b4 b148\nb113\nb101\n',
+      'b4 b147 b148\n',
+    ],
     ['bold here, written on there', 'a b\n', '**a b**\n', 'a b너\n', '**a b너**\n'],
     ['bold here, a word more there', 'a b\n', '**a b**\n', 'a b 너\n', '**a b** 너\n'],
     ['bold here, cut in two there', '- a b\n', '- **a b**\n', '- a\n- b\n', '- a\n- b\n'],

@@ -99,13 +99,17 @@ function joinedWith(
     let rest = withoutWords(form, words, step);
     for (let next = at + step; !places.has(next); next += step) {
       const line = gone.find((other) => other.at === next);
-      if (!line || (line.letters !== '' && likeness(line, rest) === 0)) break;
+      if (!line || !holds(rest, line)) break;
       rest = withoutWords(rest, line.words, step);
       joined.push(next);
     }
     return joined;
   });
 }
+
+/** Whether most words of a line stand in another text, or all its letters: the first may stick to the word before. */
+const holds = (text: Line, line: Line): boolean =>
+  text.letters.includes(line.letters) || lettersKept(line, text) * 2 > line.letters.length;
 
 /** What is left of a line without words that begin or, where `step` is negative, end it. */
 function withoutWords(line: Line, words: ReadonlySet<string>, step: number): Line {
