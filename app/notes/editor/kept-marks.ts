@@ -56,6 +56,19 @@ export function endWaiting(
 export const withLooseMarks = (state: EditorState): EditorState =>
   state.update({ effects: setWaiting.of(null) }).state;
 
+/** Whether the user is writing marks by hand, whose last signs Backspace takes back one by one. */
+const isWritingSigns = StateField.define<boolean>({
+  create: () => false,
+  update(was, tr) {
+    if (!tr.docChanged) return was && !tr.selection;
+    let isSign = tr.isUserEvent('input.type') || (was && tr.isUserEvent('delete'));
+    tr.changes.iterChanges((from, to, _start, _end, inserted) => {
+      isSign &&= isMarks(tr.startState.sliceDoc(from, to) + inserted.toString());
+    });
+    return isSign;
+  },
+});
+
 /** A piece of text that is replaced, and where what takes its place will stand. */
 interface Piece {
   readonly from: number;
@@ -84,8 +97,8 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
     const hasLines = inserted.lines > 1;
     const brought = isBrought ? marksAtEnds(inserted) : [];
     pieces.push({ from, to, start, end, hasLines, brought });
-    // Who takes away marks alone means them.
-    mayPart ||= !isMarks(state.sliceDoc(from, to)) || hasLines || (isBrought && end > start);
+    const isSign = isMarks(state.sliceDoc(from, to)) && state.field(isWritingSigns);
+    mayPart ||= (to > from && !isSign) || hasLines || (isBrought && end > start);
     // A blank between a mark and its words parts them.
     mayPart ||=
       end > start &&
@@ -103,13 +116,14 @@ interface Touched {
   readonly spans: Span[];
 }
 
-/** Whether the user changes a mark of its own accord: a part of it alone, or all but a part of it. */
-function isEdited({ from, start, end, to }: Marked, piece: Piece): boolean {
+/** Whether the user changes the address of a link alone, or leaves a part of a mark when all else goes. */
+function isEdited({ from, start, end, to, closing }: Marked, piece: Piece): boolean {
   const isPart = [piece.from, piece.to].some(
     (at) => (at > from && at < start) || (at > end && at < to),
   );
   const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
-  return isPart && (isRest || isMark({ from, start, end, to }, piece));
+  const isLink = closing.startsWith(']');
+  return isPart && (isRest || (isLink && isMark({ from, start, end, to }, piece)));
 }
 
 /** Whether a piece lies within one of the marks. */
@@ -221,4 +235,4 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];
 });
 
-export const keptMarks: Extension = [waitingMarks, keepPairs];
+export const keptMarks: Extension = [waitingMarks, isWritingSigns, keepPairs];
