@@ -38,3 +38,14 @@ it('marks that a press put around the cursor go when it leaves them without a wo
   undo({ state, dispatch: (tr) => (state = tr.state) });
   expect(state.doc.toString()).toBe('가 나');
 });
+
+it('marks that stood beside those stay, and marks within those go with them', () => {
+  const userEvent = 'input.format';
+  const press = (state: EditorState, mark: string) => {
+    const { head } = state.selection.main;
+    const changes = { from: head, insert: mark + mark };
+    return state.update({ changes, selection: { anchor: head + mark.length }, userEvent }).state;
+  };
+  const state = press(press(open('*|*가**'), '~~'), '==');
+  expect(state.update({ selection: { anchor: 0 } }).newDoc.toString()).toBe('**가**');
+});

@@ -32,11 +32,21 @@ function pairAt(doc: Text, { main: { head, empty } }: EditorSelection): Pair | n
 /** The marks that a press of the format bar or its keys put around the cursor. */
 const awaitedPair = StateField.define<Pair | null>({
   create: () => null,
-  update(pair, tr) {
-    if (tr.isUserEvent('input.format')) return pairAt(tr.newDoc, tr.newSelection);
-    if (!pair || !tr.docChanged) return pair;
-    const [from, to] = [tr.changes.mapPos(pair.from, 1), tr.changes.mapPos(pair.to, -1)];
-    return from < to && isMarks(tr.newDoc.sliceString(from, to)) ? { from, to } : null;
+  update(before, tr) {
+    if (!before && !tr.isUserEvent('input.format')) return null;
+    const { head, empty } = tr.newSelection.main;
+    let pair = before && {
+      from: tr.changes.mapPos(before.from, 1),
+      to: tr.changes.mapPos(before.to, -1),
+    };
+    tr.changes.iterChanges((_from, _to, from, to) => {
+      const isAround = empty && from < head && to > head && tr.isUserEvent('input.format');
+      // A second mark stands within the first.
+      if (isAround && (!pair || pair.from > from || pair.to < to)) pair = { from, to };
+    });
+    return pair && pair.from < pair.to && isMarks(tr.newDoc.sliceString(pair.from, pair.to))
+      ? pair
+      : null;
   },
 });
 
