@@ -116,21 +116,18 @@ interface Touched {
   readonly spans: Span[];
 }
 
-/** Whether the user changes the address of a link alone, or leaves a part of a mark when all else goes. */
-function isEdited({ from, start, end, to, closing }: Marked, piece: Piece): boolean {
-  const isPart = [piece.from, piece.to].some(
-    (at) => (at > from && at < start) || (at > end && at < to),
-  );
-  const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
-  const isLink = closing.startsWith(']');
-  return isPart && (isRest || (isLink && isMark({ from, start, end, to }, piece)));
-}
-
 /** Whether a piece lies within one of the marks. */
-const isMark = (
-  { from, start, end, to }: Pick<Marked, 'from' | 'start' | 'end' | 'to'>,
-  piece: Piece,
-): boolean => (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
+const isWithinMark = ({ from, start, end, to }: Marked, piece: Piece): boolean =>
+  (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
+
+/** Whether the user changes the address of a link alone, or leaves a part of a mark when all else goes. */
+function isEdited(marked: Marked, piece: Piece): boolean {
+  const { from, start, end, to, closing } = marked;
+  const cuts = (at: number) => (at > from && at < start) || (at > end && at < to);
+  const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
+  const isAddress = closing.startsWith(']') && isWithinMark(marked, piece);
+  return (cuts(piece.from) || cuts(piece.to)) && (isRest || isAddress);
+}
 
 function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
   const { startState: state, changes, newDoc, newSelection } = tr;
@@ -200,7 +197,8 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
     if (pieces.some((piece) => isEdited(each, piece))) continue;
     const isWhole = [takeMark(each.from, each.start), takeMark(each.end, each.to)].every(Boolean);
     // Who takes a mark alone away means both.
-    if (!pieces.some((piece) => piece.to > piece.from && isMark(each, piece))) keep(each, isWhole);
+    const isMeant = pieces.some((piece) => piece.to > piece.from && isWithinMark(each, piece));
+    if (!isMeant) keep(each, isWhole);
   }
   if (beside.length + waiting.length === 0) return touched;
   for (const { from, to, ...each } of waiting) {
