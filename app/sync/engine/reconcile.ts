@@ -1,8 +1,9 @@
 import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 import { lineHunks } from '~/base/line-hunks';
 import { inboxPath, journalDate } from '~/grammar/places';
+import { isConflictCopy } from '~/grammar/vault-paths';
 
-import { mayHaveBecome } from './same-scroll';
+import { isStill, mayHaveBecome } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
@@ -107,11 +108,19 @@ export async function reconcileFile(
     return { agreed, again: true };
   }
   signal.throwIfAborted();
-  // Somebody writes in it elsewhere: it goes on with what was written here before it was deleted.
-  if (decision === 'conflict' && isMarkdown(path) && (await adapter.takeBack?.(place))) {
-    return { again: true };
-  }
+  const wasDeleted = theirs !== null && work.agreed?.hash === null;
+  const past = wasDeleted ? await joinOf(work, backend, signal) : noJoin;
+  const isBack = wasDeleted && past.before !== null && isStill(past.before, theirs);
+  // It goes on with what was written here before it was deleted, or beside it since.
+  const isWanted = (isBack || decision === 'conflict') && isMarkdown(path);
+  if (isWanted && (await adapter.takeBack?.(place))) return { again: true };
+  const copy = isBack ? await adapter.movedTo?.(place) : null;
+  signal.throwIfAborted();
   await adapter.write(place, theirs, local, movedTo);
+  if (copy && isConflictCopy(copy)) {
+    await adapter.setAside(copy, { ...past, movedTo: place }, true);
+    return { agreed, again: true };
+  }
   // Somebody may have moved it here at the same moment: then it is gone on both sides.
   if (!theirs && (await adapter.movedTo?.(place))) return { again: true };
   return { agreed };

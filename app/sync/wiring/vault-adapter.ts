@@ -133,7 +133,7 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
           if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
           const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
           // What others still write here is meant for that place, too.
-          if (place === moved) await noteMoves(session, new Map([[path, place]]));
+          await noteMoves(session, new Map([[path, place]]));
           await write(path, null, await sha256Hex(bytes));
           goAlong(path, place);
           return place;
