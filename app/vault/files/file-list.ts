@@ -30,10 +30,16 @@ export function rememberFileList(): void {
 // older than that.
 const listings = new Set<Map<string, boolean>>();
 
+/** Notes in the map what is added and removed from now on, for who tells of something older. Returns the way to stop. */
+export function noteListChanges(meanwhile: Map<string, boolean>): () => void {
+  listings.add(meanwhile);
+  return () => void listings.delete(meanwhile);
+}
+
 /** Reads the list anew from the vault, without showing it. */
 export async function readFileList(session: VaultSession): Promise<readonly string[]> {
   const meanwhile = new Map<string, boolean>();
-  listings.add(meanwhile);
+  const stopNoting = noteListChanges(meanwhile);
   try {
     const entries = await session.vault.list();
     const files = entries.filter((entry) => !isTooDeep(entry));
@@ -42,7 +48,7 @@ export async function readFileList(session: VaultSession): Promise<readonly stri
     // Places in the list are looked up by its order, so that no shell's word is taken for it.
     return [...files.filter((path) => !meanwhile.has(path)), ...added].sort(byCodeUnit);
   } finally {
-    listings.delete(meanwhile);
+    stopNoting();
   }
 }
 

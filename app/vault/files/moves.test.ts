@@ -217,6 +217,14 @@ test('trash keeps paths, and numbers what has the same one', async () => {
   ]);
 });
 
+test('what is moved after sync wrote it is listed where it is', async () => {
+  await open(['a.md', 'b.md']);
+  await syncWriteFile('a.md', encodeUtf8('글'), await sha256Hex(encodeUtf8('a.md')), true);
+  await moveFile('a.md', 'c.md');
+  flushFileSetChanges();
+  expect(listed()).toEqual(['b.md', 'c.md']);
+});
+
 test('what sync writes is told once, when sync says so', async () => {
   const vault = await open(['a.md', 'b.md']);
   const heard: unknown[] = [];

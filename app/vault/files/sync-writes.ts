@@ -1,6 +1,6 @@
 import { tellAppChange, tellExternalChange } from '../changes';
 import { openSession, type VaultSession } from '../session';
-import { changeFileList } from './file-list';
+import { changeFileList, noteListChanges } from './file-list';
 import { noteFileTimes } from './file-times';
 import { copyAndRemove } from './moves';
 import { noteSyncedCode } from './synced-code';
@@ -9,8 +9,22 @@ import { freeTrashPath } from './trash';
 /** Path → whether the file exists now. */
 type Presence = ReadonlyMap<string, boolean>;
 
+interface Waiting {
+  readonly changes: Map<string, boolean>;
+  /** The user may have moved a file since it was written. */
+  readonly meanwhile: Map<string, boolean>;
+  readonly stopNoting: () => void;
+}
+
 /** What was written for sync and not told yet, for each opening of a vault. */
-const waiting = new WeakMap<VaultSession, Map<string, boolean>>();
+const waiting = new WeakMap<VaultSession, Waiting>();
+
+function startWaiting(session: VaultSession): Waiting {
+  const meanwhile = new Map<string, boolean>();
+  const started = { changes: new Map(), meanwhile, stopNoting: noteListChanges(meanwhile) };
+  waiting.set(session, started);
+  return started;
+}
 
 /**
  * Writes what another device changed, or puts a file that it removed into the trash. With `defer`,
@@ -31,16 +45,22 @@ export async function syncWriteFile(
   }
   const exists = bytes !== null;
   if (!defer) return applyFileSetChanges(new Map([[path, exists]]), session);
-  const changes = waiting.get(session) ?? new Map<string, boolean>();
-  waiting.set(session, changes.set(path, exists));
+  const { changes, meanwhile } = waiting.get(session) ?? startWaiting(session);
+  changes.set(path, exists);
+  meanwhile.delete(path);
 }
 
 /** Tells everybody of the changes kept back so far and returns their paths. */
 export function flushFileSetChanges(session = openSession()): readonly string[] {
-  const changes = waiting.get(session);
-  if (!changes) return [];
+  const untold = waiting.get(session);
+  if (!untold) return [];
+  const { changes, meanwhile, stopNoting } = untold;
   waiting.delete(session);
-  applyFileSetChanges(changes, session);
+  stopNoting();
+  const newest = [...changes].map(
+    ([path, exists]) => [path, meanwhile.get(path) ?? exists] as const,
+  );
+  applyFileSetChanges(new Map(newest), session);
   return [...changes.keys()];
 }
 
