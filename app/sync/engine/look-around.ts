@@ -58,7 +58,22 @@ export async function lookAround(
       work.push({ ...about, decision, taken: ledger.perhapsTaken(path) });
     }
   }
-  return { work, problems };
+  return { work: await withOrigins(work, adapter), problems };
+}
+
+/** Two devices may give a file the same new name: both go on from what stood at the old one. */
+async function withOrigins(
+  work: readonly FileWork[],
+  adapter: SyncVaultAdapter,
+): Promise<FileWork[]> {
+  const isNew = ({ decision, agreed }: FileWork) => decision === 'conflict' && !agreed?.hash;
+  if (!work.some(isNew)) return [...work];
+  const origins = new Map<string, FileWork>();
+  for (const file of work) {
+    const moved = file.local === null ? await adapter.movedTo?.(file.place) : null;
+    if (moved) origins.set(moved, file);
+  }
+  return work.map((file) => (isNew(file) ? { ...file, origin: origins.get(file.place) } : file));
 }
 
 async function scanVault(ledger: SyncLedger, adapter: SyncVaultAdapter): Promise<NamedFiles> {

@@ -27,6 +27,8 @@ export interface FileWork {
   readonly head: SyncHead | undefined;
   /** Where other devices moved it, on this device. */
   readonly movedTo?: string;
+  /** What it was here before it got a name that the site has for a new file: perhaps the same one. */
+  readonly origin?: FileWork;
   /** Versions that a page began to take in before it ended: they may be in the file already. */
   readonly taken: readonly AgreedVersion[];
 }
@@ -207,18 +209,19 @@ const noJoin = { before: null, join: async () => null };
 
 /** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
 async function joinOf(
-  { path, agreed, taken }: FileWork,
+  { path, place, agreed, taken, origin }: FileWork,
   backend: Pick<SyncBackend, 'ancestor'>,
   signal: AbortSignal,
 ): Promise<{ readonly before: Uint8Array | null; readonly join: Join }> {
   if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;
-  const load = async ({ hash, before: last }: AgreedVersion) => {
+  const load = async ({ hash, before: last }: AgreedVersion, name = path) => {
     const version = hash ?? last;
-    return version === undefined ? null : backend.ancestor(path, version, signal);
+    return version === undefined ? null : backend.ancestor(name, version, signal);
   };
-  const stored = agreed ? await load(agreed) : null;
+  const shared = origin?.agreed ?? agreed;
+  const stored = shared ? await load(shared, origin?.path) : null;
   const before = stored && decodeUtf8(stored);
-  const perhapsTaken = (await Promise.all(taken.map(load))).flatMap((bytes) =>
+  const perhapsTaken = (await Promise.all(taken.map((version) => load(version)))).flatMap((bytes) =>
     bytes ? [decodeUtf8(bytes)] : [],
   );
   const isBegunAnew = isBegunOnEachDevice(path);
@@ -228,9 +231,10 @@ async function joinOf(
   const merge = isScroll ? mergeMarkdown : mergeJson;
   const begunWith = isScroll ? sharedLines : () => '';
   const join: Join = async (mine, theirs) => {
-    // After a deletion, somebody may have begun another scroll in its place.
-    const isAnew =
-      agreed?.hash === null && ![mine, theirs].every((text) => mayHaveBecome(stored, text));
+    const isAnew = origin
+      ? origin.movedTo !== place && !(stored && isStill(stored, theirs))
+      : // After a deletion, somebody may have begun another scroll in its place.
+        agreed?.hash === null && ![mine, theirs].every((text) => mayHaveBecome(stored, text));
     const [own, other] = [decodeUtf8(mine), decodeUtf8(theirs)];
     const isThere = ({ text }: typeof own) => {
       const added = newWords(text, before?.text ?? '');

@@ -672,6 +672,26 @@ test('a scroll that one device renamed and the other wrote in is one scroll', as
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
+test.each([
+  ['are one', '하나\n둘\n셋\n', { '새 글.md': '하나!\n둘\n셋\n' }],
+  ['stay two', '넷\n', { '새 글 (충돌).md': '하나!\n둘\n', '새 글.md': '넷\n' }],
+])('scrolls that get one name on two devices %s', async (_what, theirs, files) => {
+  const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : null);
+  const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });
+  const isRenamed = theirs.startsWith('하나');
+  const b = await startDevice('b', {}, isRenamed ? { adapter: () => ({ movedTo }) } : {});
+  a.isOffline = true;
+  a.vault.outside('새 글.md', '하나!\n둘\n');
+  a.edit('글.md', null);
+  b.edit('새 글.md', theirs);
+  if (isRenamed) b.edit('글.md', null);
+  await pass(5_000);
+  a.isOffline = false;
+  a.engine.notifyRemote();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
 test('a scroll that was renamed here stays one when others wrote in it for days', async () => {
   const a = await startDevice(
     'a',
