@@ -70,7 +70,8 @@ async function withOrigins(
   if (!work.some(isNew)) return [...work];
   const origins = new Map<string, FileWork>();
   for (const file of work) {
-    const moved = file.local === null ? await adapter.movedTo?.(file.place) : null;
+    const isGone = file.local === null && file.agreed?.hash;
+    const moved = isGone ? await adapter.movedTo?.(file.place) : null;
     if (moved) origins.set(moved, file);
   }
   return work.map((file) => (isNew(file) ? { ...file, origin: origins.get(file.place) } : file));
