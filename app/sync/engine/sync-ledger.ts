@@ -87,8 +87,10 @@ export class SyncLedger {
       // Notices may still be behind what this device committed meanwhile.
       const isBehind = known?.own && head.revision < known.revision;
       // Two devices moved it at once. The site took both for one deletion, and kept the first.
-      const isOthers = known?.revision === head.revision && known.movedTo !== head.movedTo;
-      if (isOthers && known.replaced) this.agree(head.path, known.replaced);
+      const isOthers = head.movedTo !== undefined && head.movedTo !== known?.movedTo;
+      if (isOthers && known?.replaced && known.revision === head.revision) {
+        this.agree(head.path, known.replaced);
+      }
       if (isVaultPath(head.path) && !isBehind) this.#setHead(head);
     }
     this.#isChanged ||= cursor !== this.cursor;
