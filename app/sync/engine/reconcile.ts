@@ -75,11 +75,13 @@ export async function reconcileFile(
     const { before, join } = await joinOf(work, backend, signal);
     if (!theirs) {
       signal.throwIfAborted();
-      if (movedTo !== undefined && !mayHaveBecome(before, mine)) {
+      const isAnother = !mayHaveBecome(before, mine);
+      if (movedTo !== undefined && isAnother) {
         await joinTwins(work, sides, signal);
         return { agreed, again: true };
       }
-      const kept = await adapter.setAside(place, { before, join, movedTo });
+      const past = { before: isAnother ? null : before, join, movedTo };
+      const kept = await adapter.setAside(place, past);
       if (kept === null) return { again: true };
       adapter.log(
         'warn',

@@ -338,24 +338,31 @@ test.each([
   expect(vault.paths().filter((path) => !path.startsWith('.'))).toEqual(names);
 });
 
-test('a scroll that is begun under the name of one that another device renames is another one', async () => {
-  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
-  const site = new MemorySite();
-  const engine = startEngine(site, 'origin');
-  const other = new TestDevice(site, 'other', {}, movesOn);
-  other.engine.start();
-  await pass(3_000);
-  await engine.stop();
-  other.vault.outside('셋.md', '우유\n달걀\n');
-  other.edit('하나.md', null);
-  await pass(3_000);
-  await trashFile('하나.md');
-  vault.outside('하나.md', '예산\n');
-  markHashesStale(null);
-  startEngine(site, 'origin');
-  await pass(5_000);
-  expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n', '하나.md': '예산\n' });
-});
+test.each([
+  ['another device', movesOn, '하나.md'],
+  ['another program', {}, '하나 (충돌).md'],
+])(
+  'a scroll that is begun under the name of one that %s renames is another one',
+  async (_who, way, name) => {
+    const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+    const site = new MemorySite();
+    const scope = `${Math.random()}`;
+    const engine = startEngine(site, scope);
+    const other = new TestDevice(site, 'other', {}, way);
+    other.engine.start();
+    await pass(3_000);
+    await engine.stop();
+    other.vault.outside('셋.md', '우유\n달걀\n');
+    other.edit('하나.md', null);
+    await pass(3_000);
+    await trashFile('하나.md');
+    vault.outside('하나.md', '예산\n');
+    markHashesStale(null);
+    startEngine(site, scope);
+    await pass(5_000);
+    expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n', [name]: '예산\n' });
+  },
+);
 
 test.each([
   ['while another device writes in it', false],
