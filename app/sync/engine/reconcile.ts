@@ -164,7 +164,8 @@ async function joinMoved(
   const ancestor: SyncBackend['ancestor'] = async (...version) =>
     version[1] === hash ? mine : backend.ancestor(...version);
   const { before, join } = await joinOf(work, { ancestor }, signal);
-  if (!mayHaveBecome(before, theirs)) return false;
+  // Another scroll may stand by now at either place.
+  if (![mine, theirs].every((text) => mayHaveBecome(before, text))) return false;
   const merged = await join(mine, theirs);
   if (!merged) return false;
   const agreed = { revision: head.revision, hash: head.hash };

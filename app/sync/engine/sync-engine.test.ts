@@ -746,6 +746,41 @@ test('a scroll stays when one device renames it and the other gives it its old n
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': text }));
 });
 
+test('a scroll that got its old name again and another one of that name are both there', async () => {
+  const text = '하나\n둘\n';
+  let isLost = false;
+  let moves = new Map([['글.md', '새 글.md']]);
+  const a = await startDevice(
+    'a',
+    { '글.md': text },
+    {
+      adapter: () => ({ movedTo: async (path) => moves.get(path) ?? null }),
+      backend: (own) => ({
+        commit: async (items) => {
+          const answers = await own.commit(items);
+          if (!isLost || items.some(({ hash }) => hash !== null)) return answers;
+          a.isOffline = true;
+          throw siteFailure(0);
+        },
+      }),
+    },
+  );
+  const b = await startDevice('b');
+  isLost = true;
+  a.vault.outside('새 글.md', text);
+  a.edit('글.md', null);
+  await pass(5_000);
+  b.edit('글.md', '셋\n넷\n');
+  moves = new Map([['새 글.md', '글.md']]);
+  a.vault.outside('글.md', text);
+  a.edit('새 글.md', null);
+  await pass(5_000);
+  isLost = a.isOffline = false;
+  await pass(60_000);
+  const files = { '글.md': '셋\n넷\n', '새 글.md': text };
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
 test('a plan tells what a first pass would do, and does nothing', async () => {
   await startDevice('a', { '둘.md': 'a', '같은.md': '글', '하나.md': '1' });
   const tooLarge = new Error('파일이 너무 큽니다');

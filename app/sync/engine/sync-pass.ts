@@ -7,6 +7,7 @@ import { byCodeUnit } from '~/base/sorting';
 import { hearNews, lookAround } from './look-around';
 import { isOutage, withDeadline } from './outages';
 import { isMarkdown, reconcileFile, type FileOutcome, type FileWork } from './reconcile';
+import { mayHaveBecome } from './same-scroll';
 import { mostMisses, type Setbacks } from './setbacks';
 import { SyncLedger, type NotedWrite } from './sync-ledger';
 import type {
@@ -235,6 +236,7 @@ class Pass {
     };
     try {
       if (isRemoval(file) && (await this.#isTooEarly(file, ledger))) return;
+      if (await this.#isReplaced(file)) file = { ...file, decision: 'pull' };
       const outcome = await withDeadline(file.path, 180_000, move, signal);
       this.#takeOutcome(file, outcome, ledger);
     } catch (error) {
@@ -266,6 +268,17 @@ class Pass {
     const isTooEarly = memory.setbacks.miss(file.path) < mostMisses;
     this.#again ||= isTooEarly;
     return isTooEarly;
+  }
+
+  /** Whether another scroll stands where this one was moved, as when both got one name: it is left at the site alone. */
+  async #isReplaced(file: FileWork): Promise<boolean> {
+    const { adapter, backend, signal } = this.tools;
+    const moved = this.#moved.get(file);
+    const isSent = this.#uploads.some(([{ place }]) => place === moved);
+    if (moved === undefined || isSent || !isMarkdown(moved) || !file.agreed?.hash) return false;
+    const bytes = await adapter.read(moved);
+    if (!bytes || (await sha256Hex(bytes)) === file.agreed.hash) return false;
+    return !mayHaveBecome(await backend.ancestor(file.path, file.agreed.hash, signal), bytes);
   }
 
   #takeFailure(file: FileWork, error: unknown): void {
