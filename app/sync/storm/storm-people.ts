@@ -61,7 +61,6 @@ export class StormPeople {
   windows: readonly Window[] = [];
   /** Words that must still be there, and when they were typed in which window. */
   readonly #words = new Map<string, { readonly page?: StormPage; readonly at: number }>();
-  readonly #trashed = new Set<string>();
   #count = 100;
   #person: Device | undefined;
   /** Until then a file is on its way into the trash there, and would take along what is written in it. */
@@ -95,16 +94,14 @@ export class StormPeople {
     return faults;
   }
 
-  /** Who was thrown out of a scroll that another device renamed. */
+  /** Who was thrown out of a scroll that another device renamed: its words are elsewhere by now. */
   lostEditors(letter: Letter): readonly string[] {
     return this.windows.flatMap(({ device, app, page }) => {
-      const { paths } = device.vaults[letter];
-      const names = new Set(paths().map(oneName));
-      const isGone = (path: string) =>
-        !names.has(oneName(path)) && !this.#trashed.has(oneName(path));
+      const names = new Set(device.vaults[letter].paths().map(oneName));
       const editors = app.letter === letter ? app.editors : [];
       return editors
-        .filter(({ path }) => isGone(path))
+        .filter(({ path }) => !names.has(oneName(path)))
+        .filter(({ text }) => text.match(wordForm)?.some((word) => this.#words.has(word)))
         .map(({ path }) => `${page.id} still shows ${path}`);
     });
   }
@@ -263,7 +260,6 @@ export class StormPeople {
     if (path === undefined) return;
     const vault = device.vaults[letter];
     this.#letGo(vault.text(path) ?? '');
-    this.#trashed.add(oneName(path));
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} is deleted`);
     this.#deleting = { device, until: performance.now() + 2_000 };
     this.do(window, async () => {
