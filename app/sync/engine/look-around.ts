@@ -46,8 +46,9 @@ export async function lookAround(
     const about = { path, place: placeOf(path), local, agreed: known, head, movedTo };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
-      // Both may have renamed it.
-      if (local === null && known?.hash) work.push({ ...about, decision: 'gone', taken: [] });
+      // What was in step before is looked at again: another window may have changed it just now.
+      const wasThere = (local ?? known?.hash ?? null) !== null;
+      if (known && !isNoted && wasThere) work.push({ ...about, decision, taken: [] });
       else if (head && !isNoted) ledger.agree(path, head);
     } else if (decision === 'missing-history') {
       const text = `서버에 이 파일의 이력이 없습니다(로컬 파일은 그대로 둡니다): ${path}`;

@@ -20,8 +20,8 @@ export interface FileWork {
   readonly path: string;
   /** Its name on this device, mostly the same. */
   readonly place: string;
-  /** "gone" when it was taken away on both sides since they agreed. */
-  readonly decision: 'pull' | 'push' | 'conflict' | 'gone';
+  /** "same" when both sides changed it alike since they agreed. */
+  readonly decision: 'pull' | 'push' | 'conflict' | 'same';
   readonly local: string | null;
   readonly agreed: AgreedVersion | undefined;
   readonly head: SyncHead | undefined;
@@ -61,10 +61,11 @@ export async function reconcileFile(
   if (decision === 'push' || !head) return pushFile(work, sides, signal);
   const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
-  if (decision === 'gone') {
-    // Another window or program may have brought it, of which the look didn't know yet.
-    if (await adapter.read(place)) return { again: true };
-    return { agreed, again: await joinTwins(work, sides, signal) };
+  if (decision === 'same') {
+    const bytes = await adapter.read(place);
+    if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
+    // Both may have renamed it.
+    return { agreed, again: local === null && (await joinTwins(work, sides, signal)) };
   }
   expectBytes(head.bytes);
   const theirs = await backend.download(head, signal);

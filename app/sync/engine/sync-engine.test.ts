@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
+import { encodeUtf8, sha256Hex } from '~/base/bytes';
 import { withoutCase } from '~/vault/back-ends/test-without-case';
 import { pass, stopTime, wait } from '~/vault/storm/storm-weather';
 
@@ -294,29 +295,36 @@ test('two files whose names only look alike stay two', async () => {
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
-test('a file that was deleted elsewhere goes here, too, when this window has yet to hear of it', async () => {
-  let isHeardOf = true;
+test('a file goes and comes back with the other device, though this window has yet to hear of it', async () => {
+  const text = '하나\n';
+  /** What this window takes the file for until it reads it. */
+  let known: string | null | undefined;
   const a = await startDevice(
     'a',
-    { '글.md': '하나\n', '둘.md': '둘\n' },
+    { '글.md': text, '둘.md': '둘\n' },
     {
       adapter: (own) => ({
         hashes: async (paths) => {
           const found = await own.hashes(paths);
-          return isHeardOf ? found : new Map([...found, ['글.md', null]]);
+          return known === undefined ? found : new Map([...found, ['글.md', known]]);
         },
         read: (path) => {
-          isHeardOf = true;
+          if (path === '글.md') known = undefined;
           return own.read(path);
         },
       }),
     },
   );
   const b = await startDevice('b');
-  isHeardOf = false;
+  known = null;
   b.edit('글.md', null);
   await pass(150_000);
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '둘.md': '둘\n' }));
+
+  known = await sha256Hex(encodeUtf8(text));
+  b.edit('글.md', text);
+  await pass(150_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': text, '둘.md': '둘\n' }));
 });
 
 test('a full disk keeps what is there, and gets the rest once it has room', async () => {

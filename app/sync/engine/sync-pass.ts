@@ -92,12 +92,14 @@ type MoveKind = Exclude<keyof SyncPlan, 'problems'>;
 const isRemoval = ({ decision, local, head }: FileWork): boolean =>
   decision === 'push' ? local === null : head?.deleted === true;
 
-const planned = (file: FileWork): MoveKind | 'gone' =>
+const planned = (file: FileWork): MoveKind | 'same' =>
   ['pull', 'push'].includes(file.decision) && isRemoval(file) ? 'remove' : file.decision;
 
 /** What the site has comes into the file, unless both can be merged. */
 const writeOf = ({ path, decision, head }: FileWork): readonly NotedWrite[] =>
-  decision === 'push' || !head?.hash ? [] : [{ path, hash: head.hash, agreed: head }];
+  decision === 'push' || decision === 'same' || !head?.hash
+    ? []
+    : [{ path, hash: head.hash, agreed: head }];
 
 const isSmallPull = ({ decision, head }: FileWork): boolean =>
   decision === 'pull' && head !== undefined && head.bytes <= smallFile;
