@@ -125,6 +125,8 @@ class Pass {
   #problems: SyncProblem[] = [];
   /** Files that didn't get through in this pass, by their places here. */
   readonly #behind = new Set<string>();
+  /** Places that got another text from the site in this pass. */
+  readonly #arrived = new Set<string>();
   /** Where files went that are to be deleted at the site. */
   readonly #moved = new Map<FileWork, string>();
   #again = false;
@@ -272,15 +274,16 @@ class Pass {
     return isTooEarly;
   }
 
-  /** Whether another scroll stands where this one was moved, as when both got one name: it is left at the site alone. */
+  /** Whether another scroll has just come to where this one was moved: then it is left at the site alone. */
   async #isReplaced(file: FileWork): Promise<boolean> {
     const { adapter, backend, signal } = this.tools;
-    const moved = this.#moved.get(file);
-    const isSent = this.#uploads.some(([{ place }]) => place === moved);
-    if (moved === undefined || isSent || !isMarkdown(moved) || !file.agreed?.hash) return false;
-    const bytes = await adapter.read(moved);
-    if (!bytes || (await sha256Hex(bytes)) === file.agreed.hash) return false;
-    return !mayHaveBecome(await backend.ancestor(file.path, file.agreed.hash, signal), bytes);
+    const moved = this.#moved.get(file) ?? '';
+    if (!this.#arrived.has(moved) || !isMarkdown(moved) || !file.agreed?.hash) return false;
+    const [bytes, before] = await Promise.all([
+      adapter.read(moved),
+      backend.ancestor(file.path, file.agreed.hash, signal),
+    ]);
+    return bytes !== null && !mayHaveBecome(before, bytes);
   }
 
   #takeFailure(file: FileWork, error: unknown): void {
@@ -304,6 +307,7 @@ class Pass {
     if (again) this.#again = true;
     if (!agreed && !push) this.#behind.add(file.place);
     if (!agreed) return;
+    if (agreed.hash !== null) this.#arrived.add(file.place);
     ledger.agree(file.path, agreed);
     this.tools.memory.setbacks.clear(file.path);
     this.#pulled++;
