@@ -11,7 +11,7 @@ import { EditorView } from '@codemirror/view';
 import { isBlank } from '~/grammar/lines';
 
 import { wordsStart } from './list-items';
-import { isInCode } from './markdown';
+import { codeAt, isInCode } from './markdown';
 import { putText, type PutText } from './put-text';
 import { textStart } from './selected-words';
 
@@ -32,6 +32,27 @@ function isCopyOf(state: EditorState, pasted: Text): boolean {
     .facet(EditorView.clipboardOutputFilter)
     .reduce((text, filter) => filter(text, state), selected);
   return copied !== selected && pasted.eq(state.toText(copied));
+}
+
+/**
+ * A block of code that is pasted behind a first fence comes above it, or the backticks of both would be one. It takes the place
+ * of a fence that was only begun.
+ */
+function fencedAbove({ startState }: Transaction, put: PutText): TransactionSpec | null {
+  const { doc, lineBreak } = startState;
+  const line = doc.lineAt(put.from);
+  const code = codeAt(startState, line.to);
+  const isOpening = code && code.from >= line.from && put.from === line.to && put.from === put.to;
+  if (!isOpening || put.text.lines < 2 || !fence.test(put.text.line(1).text)) return null;
+  const isBegun = code.getChildren('CodeMark').length === 1;
+  const from = put.start - (line.to - code.from);
+  const text = put.text.sliceString(0, undefined, lineBreak);
+  const rest = isBegun ? '' : lineBreak + doc.sliceString(code.from, line.to);
+  return {
+    changes: { from, to: put.end, insert: text + rest },
+    selection: { anchor: from + text.length },
+    sequential: true,
+  };
 }
 
 /** Whole lines that are dropped amid another go below it, and don't tear it; null for anything else. */
@@ -69,6 +90,8 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const dropped = isPasted ? null : droppedBelow(tr, put);
   if (dropped) return [tr, dropped];
   const { text: pasted, from, to, start, end } = put;
+  const fenced = isPasted ? fencedAbove(tr, put) : null;
+  if (fenced) return [tr, fenced];
   if (isInCode(tr.startState, from)) return tr;
 
   const before = doc.sliceString(doc.lineAt(from).from, from);
