@@ -1,4 +1,10 @@
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import {
+  defaultKeymap,
+  history,
+  historyKeymap,
+  indentWithTab,
+  toggleBlockComment,
+} from '@codemirror/commands';
 import type { Extension } from '@codemirror/state';
 import { drawSelection, EditorView, keymap } from '@codemirror/view';
 
@@ -59,7 +65,8 @@ export const scrollExtensions = (
   pageKeys,
   keymap.of([
     { key: 'Mod-Enter', run: addLineBelow },
-    ...defaultKeymap,
+    // People change their language with Alt+Shift: with an "A" right behind it the kit would write the signs of a comment.
+    ...defaultKeymap.filter(({ run }) => run !== toggleBlockComment),
     // Next to "Ctrl+B" and "Ctrl+I" it is pressed for a line below the words. The kit would take back what was typed.
     { key: 'Mod-u', run: () => true },
     ...historyKeymap,
