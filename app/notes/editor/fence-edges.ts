@@ -8,7 +8,7 @@ import {
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
-import { isBlank } from '~/grammar/lines';
+import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { wordsStart } from './list-items';
 import { codeAt } from './markdown';
@@ -51,11 +51,21 @@ export function wholeSelected(state: EditorState): Lines | null {
   return { first: upper?.first ?? first, last: lower?.last ?? last };
 }
 
-/** The line break between a fence and other words stays. Below a drawing it can't even be seen. */
+/** Whether the line is drawn as a rule, with a name or without, or holds a comment. */
+function isRule(state: EditorState, { from, text }: Line): boolean {
+  if (dividerLabel(text) !== null) return true;
+  const { name } = syntaxTree(state).resolveInner(from + text.search(/\S|$/), 1);
+  return name === 'HorizontalRule' || name === 'CommentBlock';
+}
+
+/**
+ * The line break between a fence or a rule and other words stays. Below a drawing it can't even be seen. A rule without a name
+ * goes as a whole when the cursor stands beside it.
+ */
 const keepBreaks = EditorState.transactionFilter.of((tr) => {
   const { doc, selection } = tr.startState;
   if (!selection.main.empty || !tr.isUserEvent('delete')) return tr;
-  let breaksFence = false;
+  let joined: readonly Line[] = [];
   tr.changes.iterChanges((from, to, _from, _to, inserted) => {
     const [above, below] = [doc.lineAt(from), doc.lineAt(to)];
     const isJoined =
@@ -63,9 +73,21 @@ const keepBreaks = EditorState.transactionFilter.of((tr) => {
       inserted.length === 0 &&
       !isBlank(doc.sliceString(above.from, from)) &&
       !isBlank(doc.sliceString(to, below.to));
-    breaksFence ||= isJoined && [above, below].some((line) => isFence(tr.startState, line));
+    if (isJoined) joined = [above, below];
   });
-  return breaksFence ? [] : tr;
+  const [above, below] = joined;
+  if (!above || !below) return tr;
+  if (joined.some((line) => isFence(tr.startState, line))) return [];
+  const rule = joined.find((line) => isRule(tr.startState, line));
+  if (!rule) return tr;
+  const isTaken = !/[^\s*_-]/.test(rule.text) && doc.lineAt(selection.main.head).from !== rule.from;
+  if (!isTaken) return [];
+  const isAbove = rule.from === above.from;
+  return {
+    changes: { from: isAbove ? above.from : above.to, to: isAbove ? below.from : below.to },
+    scrollIntoView: true,
+    userEvent: 'delete',
+  };
 });
 
 /** The same where selected words go together with the line break beside a fence, or others take their place. */
