@@ -57,7 +57,9 @@ export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
       const isQuoted = signs.split('>').length > place.quotes;
       const isDeep = place.quotes > 0 || lineIndent(text) >= place.indent;
       const isLeft =
-        isBlank(text) && (newSelection.main.head < from || newSelection.main.head > to);
+        place.quotes === 0 &&
+        isBlank(text) &&
+        (newSelection.main.head < from || newSelection.main.head > to);
       if (isLeft || (isQuoted && isDeep)) continue;
       changes.push({ from, to: from + signs.length, insert: place.lead });
     }
