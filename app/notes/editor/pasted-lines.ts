@@ -46,8 +46,10 @@ function fencedAbove({ startState }: Transaction, put: PutText): TransactionSpec
   if (!isOpening || put.text.lines < 2 || !fence.test(put.text.line(1).text)) return null;
   const isBegun = code.getChildren('CodeMark').length === 1;
   const from = put.start - (line.to - code.from);
-  const text = put.text.sliceString(0, undefined, lineBreak);
-  const rest = isBegun ? '' : lineBreak + doc.sliceString(code.from, line.to);
+  // It stays in the quote or the item.
+  const lead = lineBreak + doc.sliceString(line.from, code.from).replace(/[^\s>]/g, ' ');
+  const text = put.text.toJSON().join(lead);
+  const rest = isBegun ? '' : lead + doc.sliceString(code.from, line.to);
   return {
     changes: { from, to: put.end, insert: text + rest },
     selection: { anchor: from + text.length },
