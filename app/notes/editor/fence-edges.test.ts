@@ -58,6 +58,7 @@ it.each([
   ['```\n가\n```‹\n글› 말', '', '```\n가\n```|\n 말'],
   ['```\n가\n```‹\n글› 말', 'x', '```\n가\n```\nx| 말'],
   ['```\n‹가\n›```', '', '```\n|```'],
+  ['글 ‹말\n>› ```\n> 가\n> ```', 'x', '글 x|\n> ```\n> 가\n> ```'],
   ['```\n가\n```‹\n글›\n말', '', '```\n가\n```|\n말'],
 ])('in %j, a fence beside the selection stays when %j takes its place: %j', (...row) => {
   const [text, insert, expected] = row;

@@ -98,15 +98,17 @@ const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
   const isEdit = tr.isUserEvent('input') || tr.isUserEvent('delete');
   if (empty || !isEdit || above.number === below.number) return tr;
   const isBehind = from === above.to && from > above.from && isFence(state, above);
-  const isBefore = to === below.from && isFence(state, below);
+  const isBefore = to <= below.from + contentStart(below.text) && isFence(state, below);
   const changes: ChangeSpec[] = [];
   tr.changes.iterChanges((start, stop, place, end) => {
-    if (start !== from || stop !== to) return;
+    // Enter takes the blanks beside it, too.
+    if (start > from || stop < to) return;
     const insert = state.lineBreak;
+    const lead = state.sliceDoc(below.from, Math.min(stop, below.from + contentStart(below.text)));
     const isJoinedAbove = !isBlank(newDoc.sliceString(place, newDoc.lineAt(place).to));
     const isJoinedBelow = !isBlank(newDoc.sliceString(newDoc.lineAt(end).from, end));
     if (isBehind && isJoinedAbove) changes.push({ from: place, insert });
-    else if (isBefore && isJoinedBelow) changes.push({ from: end, insert });
+    else if (isBefore) changes.push({ from: end, insert: (isJoinedBelow ? insert : '') + lead });
   });
   return [tr, { changes, sequential: true }];
 });

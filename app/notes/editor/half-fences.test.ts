@@ -21,6 +21,7 @@ it.each([
   ['앞\n‹```mermaid\n나›\n```\n뒤', 'x', '앞\nx|\n뒤'],
   ['```\n‹나\n```\n글›', 'x', '```\nx|\n```'],
   ['글\n‹```\n가›\n나', '```\n다', '글\n```\n다|\n나'],
+  ['앞\n```js‹\n가\n```\n글› 뒤', 'x', '앞\nx| 뒤'],
   // A fence alone goes, and so does a whole block.
   ['‹```\n›나\n```', '', '|나\n```'],
   ['앞\n‹글\n```\n나\n```\n›뒤', '', '앞\n|뒤'],
@@ -53,6 +54,7 @@ it.each([
   ['글 ‹가\n```js\n나\n›다\n```', '가\n```js\n나\n```\n'],
   ['```js\n가‹나\n```\n글›', '```js\n나\n```\n글'],
   ['```\n‹가\n›나\n```', '가\n'],
+  ['```js‹\n가\n```\n글›', '```js\n가\n```\n글'],
   ['```\n가\n‹```\n글\n```\n›나\n```', '글\n'],
 ])('of %j, %j is copied', (text, expected) => {
   const state = EditorState.create({

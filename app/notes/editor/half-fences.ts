@@ -25,7 +25,7 @@ function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences |
   // Whoever selects a fence alone wants to be rid of it.
   if (first.to >= to - 1) return { upper: null, lower: null };
   const [upper, lower] = [fencesAround(state, first), fencesAround(state, last)];
-  const isUpper = upper?.closing && upper.opening.to < first.from && upper.closing.from < to;
+  const isUpper = upper?.closing && upper.opening.to <= from && upper.closing.from < to;
   const isLower = lower && lower.opening.from >= from && lower.opening.from < to;
   return {
     upper: isUpper ? upper : null,
@@ -62,8 +62,10 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   if (upper?.closing) {
     const opened = state.doc.lineAt(upper.opening.from);
     const closed = state.doc.lineAt(upper.closing.from);
+    // Whoever selects from the first fence on has nothing of the code left.
+    const isLeft = opened.to < main.from && !isEmptied;
     const isEmpty =
-      isEmptied && !isDropped && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
+      !isLeft && !isDropped && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
     if (isEmpty) changes.push({ from: Math.min(opened.from, place), to: place });
     // What is written belongs below the code when nothing of this was selected, or when it brings code of its own.
     else if (!isEmptied && (main.from === closed.from || fences > 0)) {
@@ -82,8 +84,10 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
     if (newDoc.lineAt(end).from < end) kept.unshift('');
     if (to === last.from || to < last.to) kept.push(signs);
     changes.push({ from: end, insert: kept.join(state.lineBreak) });
-  } else if (fences > 0 && newDoc.lineAt(end).from < end && newDoc.lineAt(end).to > end) {
-    changes.push({ from: end, insert: state.lineBreak });
+  } else if (fences > 0 && newDoc.lineAt(end).to > end) {
+    // Code that was pasted ends with its fence.
+    const before = newDoc.sliceString(newDoc.lineAt(end).from, end);
+    if (/[^\s>]/.test(before)) changes.push({ from: end, insert: state.lineBreak });
   }
   return [tr, { changes, sequential: true }];
 });
@@ -99,7 +103,10 @@ const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
   if (upper?.closing) {
     const closed = doc.lineAt(upper.closing.from);
     if (isBlank(doc.sliceString(from, closed.from))) from = Math.min(closed.to + 1, to);
-    else opening = doc.lineAt(upper.opening.from).text + lineBreak;
+    else {
+      const opened = doc.lineAt(upper.opening.from);
+      opening = opened.to < from ? opened.text + lineBreak : doc.sliceString(opened.from, from);
+    }
   }
   if (lower) {
     const opened = doc.lineAt(lower.opening.from);
