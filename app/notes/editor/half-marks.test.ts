@@ -30,6 +30,7 @@ it.each([
   ['가 ==**나 ‹다**== 라›', '==**다**== 라'],
   ['가 **‹나›** 다', '나'],
   ['***가‹*** 나 **›다**', ' 나 '],
+  ['가 **나*‹* 다 *›*라**', ' 다 '],
   ['가 ‹**›나** 다', '**'],
 ])('of the words selected in %j, %j is copied', (text, expected) => {
   const state = select(text);

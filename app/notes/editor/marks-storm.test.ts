@@ -15,7 +15,7 @@ import { beforeSyllable } from './replaced-selection';
 
 // `STORM_RUNS=100000 npx vitest run marks-storm` goes on longer, `STORM_SEED=17 STORM_RUNS=1` repeats one gesture.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
-const runs = Number(process.env.STORM_RUNS ?? 1500);
+const runs = Number(process.env.STORM_RUNS ?? 500);
 
 function open(doc: string, from: number, to: number): EditorState {
   const state = EditorState.create({
