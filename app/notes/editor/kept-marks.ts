@@ -85,6 +85,7 @@ const written = /^(?:input(?:\.type(?:\.syllable)?|\.paste|\.drop)?|delete\b.*|m
 /** What the user replaces; nothing when no mark can lose its partner by that. */
 function replacedPieces(tr: Transaction): readonly Piece[] {
   const { startState: state, changes } = tr;
+  const { doc } = state;
   const { head } = state.selection.main;
   const event = tr.annotation(Transaction.userEvent) ?? '';
   const waiting = state.field(waitingMarks);
@@ -97,8 +98,10 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
     const hasLines = inserted.lines > 1;
     const brought = isBrought ? marksAtEnds(inserted) : [];
     pieces.push({ from, to, start, end, hasLines, brought });
+    const line = doc.lineAt(from);
+    const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
     const isSign = isMarks(state.sliceDoc(from, to)) && state.field(isWritingSigns);
-    mayPart ||= (to > from && !isSign) || hasLines || (isBrought && end > start);
+    mayPart ||= (to > from && !isPlain && !isSign) || hasLines || (isBrought && end > start);
     // A blank between a mark and its words parts them.
     mayPart ||=
       end > start &&

@@ -90,7 +90,9 @@ function readableMarks(text: Text, marks: readonly Mark[]): readonly Mark[] {
   let written = '';
   let at = textStart(text.lineAt(first.at));
   const copy = (to: number) => {
-    written += text.sliceString(at, to).replace(/\n[ \t>]*/g, '\n');
+    // Whole lines between two marks change nothing for them.
+    const between = text.sliceString(at, to).replace(/\n[^]*\n/, '\n');
+    written += between.replace(/\n[ \t>]*/, '\n');
     at = to;
   };
   const places = marks.map((mark) => {
