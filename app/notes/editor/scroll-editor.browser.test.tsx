@@ -768,14 +768,17 @@ describe('a press', () => {
     expect(view.state.selection.main.head).toBe(4);
   });
 
-  it.each(['# ', '> '])('before the words behind a hidden %j begins them', async (mark) => {
-    const { view } = await openAlone(`첫 줄\n${mark}둘째`);
-    writeAfter(view, '첫 줄');
-    const line = view.contentDOM.lastElementChild;
-    if (line) await userEvent.click(line, { position: { x: 0, y: 20 } });
-    await userEvent.keyboard('!');
-    expect(textOf(view)).toBe(`첫 줄\n${mark}!둘째`);
-  });
+  it.each(['# ', '> ', '- ', '1. '])(
+    'before the words behind a drawn %j begins them',
+    async (mark) => {
+      const { view } = await openAlone(`첫 줄\n${mark}둘째`);
+      writeAfter(view, '첫 줄');
+      const line = view.contentDOM.lastElementChild;
+      if (line) await userEvent.click(line, { position: { x: 0, y: 20 } });
+      await userEvent.keyboard('!');
+      expect(textOf(view)).toBe(`첫 줄\n${mark}!둘째`);
+    },
+  );
 
   // The browser sets the cursor, and the editor hears of it.
   it.each([
