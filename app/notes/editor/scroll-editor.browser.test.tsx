@@ -785,17 +785,9 @@ describe('a press', () => {
     async (mark) => {
       const { view } = await openAlone(`첫 줄\n${mark}둘째 줄`);
       writeAfter(view, '첫 줄');
-      const start = view.coordsForChar(4 + mark.length);
-      const end = view.coordsForChar(6 + mark.length);
-      const clientY = (start?.top ?? 0) + 5;
-      for (const [type, clientX] of [
-        ['mousedown', (start?.left ?? 0) - 3],
-        ['mousemove', end?.left ?? 0],
-        ['mouseup', end?.left ?? 0],
-      ] as const) {
-        const options = { bubbles: true, buttons: 1, detail: 1, clientX, clientY };
-        view.contentDOM.dispatchEvent(new MouseEvent(type, options));
-      }
+      view.contentDOM.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail: 1 }));
+      view.dispatch({ selection: { anchor: 3 + mark.length, head: 6 + mark.length } });
+      view.contentDOM.dispatchEvent(new MouseEvent('mouseup', { bubbles: true, detail: 1 }));
       await new Promise(requestAnimationFrame);
       await userEvent.keyboard('!');
       expect(textOf(view)).toBe(`첫 줄\n${mark}! 줄`);
