@@ -293,6 +293,17 @@ describe('a scroll', () => {
     expect(textOf(view)).toBe(after);
   });
 
+  it('undoes what the user took out of the words of others', async () => {
+    const { vault, view } = await openAlone('조 각\n');
+    vault.outside('글.md', '조 각\n조각 하나\n');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toContain('하나');
+    view.dispatch({ changes: { from: 4, to: 5 }, userEvent: 'delete' });
+    undo(view);
+    await Promise.resolve();
+    expect(textOf(view)).toBe('조 각\n조각 하나\n');
+  });
+
   it.each([
     ['takes the focus from what opened it', async () => {}, 'writes'],
     [

@@ -71,6 +71,8 @@ function changesBesideOthers(tr: Transaction): readonly TextChange[] {
     starts.add(from);
     ends.add(to);
   });
+  // Without them, words only come back.
+  if (starts.size === 0) return [];
   const isAmid = ({ from, to }: OthersWords) => ends.has(from) && starts.has(to);
   // Who only ticked a quest, or counted an item anew, did so in what is taken out.
   const isPart = (place: OthersWords) =>
@@ -82,31 +84,32 @@ function changesBesideOthers(tr: Transaction): readonly TextChange[] {
   const left = places.map((place) => ({ ...place, own: isAmid(place) ? '' : place.own }));
   const after = ownText(newDoc, mapPlaces(left, changes));
   const [text, undone] = [startState.doc.toString(), newDoc.toString()];
-  if (!places.some((place) => isTorn(place, tr)) && !areStuck(`${text}\n${after}`, undone)) {
-    return [];
-  }
-  const merged = mergeText(before, after, text);
-  return merged === null ? [] : textChanges(undone, merged);
+  const known = new Set([...wordsOf(text), ...wordsOf(after)]);
+  const isMended =
+    places.some((place) => isTorn(place, tr)) ||
+    wordsOf(undone).some((word) => isStuck(word, known));
+  if (!isMended) return [];
+  const merged = before === after ? null : mergeText(before, after, text);
+  const found = new Set([...wordsOf(text), ...wordsOf(merged ?? '')]);
+  // A step that brings back what stood in words of others does so.
+  const isWhole = wordsOf(undone).every((word) => found.has(word) || isStuck(word, found));
+  return merged !== null && isWhole ? textChanges(undone, merged) : [];
 }
 
 const wordsOf = (text: string): readonly string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** Whether words stick together now that were apart before. */
-function areStuck(before: string, after: string): boolean {
-  const known = new Set(wordsOf(before));
-  return wordsOf(after).some(
-    (word) =>
-      !known.has(word) &&
-      word.split('').some((_, at) => known.has(word.slice(0, at)) && known.has(word.slice(at))),
-  );
-}
+/** Whether words stick together in one that were apart before. */
+const isStuck = (word: string, known: ReadonlySet<string>): boolean =>
+  !known.has(word) &&
+  word.split('').some((_, at) => known.has(word.slice(0, at)) && known.has(word.slice(at)));
 
 /** Whether what others wrote is no line of its own any more, or is left of a quest that they ticked. */
 function isTorn({ from, to }: OthersWords, { changes, startState, state }: Transaction): boolean {
   const [start, end] = [changes.mapPos(from, 1), changes.mapPos(to, -1)];
   if (start >= end || changes.touchesRange(from, to) === false) return false;
   const isBox = (text: Text, at: number) => /^\[.\]$/.test(text.sliceString(at - 1, at + 2));
-  const isLine = (text: Text, at: number) => text.lineAt(at).from === at;
+  const hasWords = /\p{L}/u.test(startState.sliceDoc(from, to));
+  const isLine = (text: Text, at: number) => hasWords && text.lineAt(at).from === at;
   return [isBox, isLine].some((is) => is(startState.doc, from) && !is(state.doc, start));
 }
 
