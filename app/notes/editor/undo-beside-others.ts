@@ -16,8 +16,13 @@ const othersWords = StateField.define<readonly OthersWords[]>({
   create: () => [],
   update(places, tr) {
     if (!tr.docChanged || (places.length === 0 && !isByOthers(tr))) return places;
+    if (!isByOthers(tr)) {
+      // Words out of which the user takes some are theirs from then on: undoing brings those back into them.
+      const isWhole = ({ from, to }: OthersWords) =>
+        tr.changes.mapPos(to, -1) - tr.changes.mapPos(from, 1) >= to - from;
+      return mapPlaces(places.filter(isWhole), tr.changes);
+    }
     const left = mapPlaces(places, tr.changes);
-    if (!isByOthers(tr)) return left;
     const added: OthersWords[] = [];
     tr.changes.iterChanges((from, to, start, end) => {
       const isWithin = left.some((place) => place.from <= start && place.to >= end && start < end);
@@ -71,8 +76,6 @@ function changesBesideOthers(tr: Transaction): readonly TextChange[] {
     starts.add(from);
     ends.add(to);
   });
-  // Without them, words only come back.
-  if (starts.size === 0) return [];
   const isAmid = ({ from, to }: OthersWords) => ends.has(from) && starts.has(to);
   // Who only ticked a quest, or counted an item anew, did so in what is taken out.
   const isPart = (place: OthersWords) =>
