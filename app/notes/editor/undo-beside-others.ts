@@ -88,23 +88,29 @@ function changesBesideOthers(tr: Transaction): readonly TextChange[] {
   const after = ownText(newDoc, mapPlaces(left, changes));
   const [text, undone] = [startState.doc.toString(), newDoc.toString()];
   const known = new Set([...wordsOf(text), ...wordsOf(after)]);
+  // Single letters prove nothing: they may have been taken out of a word.
   const isMended =
     places.some((place) => isTorn(place, tr)) ||
-    wordsOf(undone).some((word) => isStuck(word, known));
+    wordsOf(undone).some((word) => isStuck(word, known, 2));
   if (!isMended) return [];
   const merged = before === after ? null : mergeText(before, after, text);
   const found = new Set([...wordsOf(text), ...wordsOf(merged ?? '')]);
   // A step that brings back what stood in words of others does so.
-  const isWhole = wordsOf(undone).every((word) => found.has(word) || isStuck(word, found));
+  const isWhole = wordsOf(undone).every((word) => found.has(word) || isStuck(word, found, 1));
   return merged !== null && isWhole ? textChanges(undone, merged) : [];
 }
 
-const wordsOf = (text: string): readonly string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+/** Without the marks that may stand amid a word, such as those of bold letters. */
+const wordsOf = (text: string): readonly string[] =>
+  text.replace(/[*_~=`]+/g, '').match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** Whether words stick together in one that were apart before. */
-const isStuck = (word: string, known: ReadonlySet<string>): boolean =>
+/** Whether words stick together in one that were apart before, none of them shorter than `least`. */
+const isStuck = (word: string, known: ReadonlySet<string>, least: number): boolean =>
   !known.has(word) &&
-  word.split('').some((_, at) => known.has(word.slice(0, at)) && known.has(word.slice(at)));
+  word.split('').some((_, at) => {
+    const parts = [word.slice(0, at), word.slice(at)];
+    return parts.every((part) => part.length >= least && known.has(part));
+  });
 
 /** Whether what others wrote is no line of its own any more, or is left of a quest that they ticked. */
 function isTorn({ from, to }: OthersWords, { changes, startState, state }: Transaction): boolean {
