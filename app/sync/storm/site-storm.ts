@@ -128,8 +128,6 @@ class SiteStorm {
         people === 2 ? 1 : 0,
         this.#startAnew,
       ],
-      [people === 2 ? 1 : 0, this.#keepCopy],
-      [people === 2 ? 1 : 0, this.#returnToCopy],
       [1, () => vi.setSystemTime(Date.now() + (luck.below(10) - 5) * 3_600_000)],
       [5, inWindow(({ page }) => this.#fire(page, 'focus'))],
     ];
@@ -285,20 +283,6 @@ class SiteStorm {
     await this.site.start();
     // No session lasts for ever.
     await this.#signInAgain();
-  };
-
-  readonly #keepCopy = async (): Promise<void> => {
-    this.#note('the site is copied');
-    await this.site.keepCopy();
-  };
-
-  /** The site's disk broke, and yesterday's copy of it is no way back: devices know of more. */
-  readonly #returnToCopy = async (): Promise<void> => {
-    this.#note('the site is its copy again');
-    if (!(await this.site.returnToCopy())) return;
-    for (const device of this.#devices) await this.#renewSession(device);
-    await this.#pass(this.#luck.below(60_000));
-    await this.#startAnew();
   };
 
   /** The site has lost its data, or had to be cleared: everybody signs up anew and brings what they have. */

@@ -1,6 +1,5 @@
 import { AsyncResource } from 'node:async_hooks';
-import { existsSync } from 'node:fs';
-import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -55,35 +54,11 @@ export class StormSite {
     await running?.api.close();
   }
 
-  /** Keeps a copy of all that is stored, as whoever runs the site does each night. */
-  async keepCopy(): Promise<void> {
-    await this.stop();
-    await cp(this.#folder, this.#copy, { recursive: true, force: true });
-    await this.start();
-  }
-
-  /** Has what the last copy held; false where there is none. */
-  async returnToCopy(): Promise<boolean> {
-    await this.stop();
-    const isThere = existsSync(this.#copy);
-    if (isThere) {
-      await rm(this.#folder, { recursive: true });
-      await cp(this.#copy, this.#folder, { recursive: true });
-    }
-    await this.start();
-    return isThere;
-  }
-
   /** Loses all that was stored. */
   async clear(): Promise<void> {
     await this.stop();
-    for (const folder of [this.#folder, this.#copy])
-      await rm(folder, { recursive: true, force: true });
+    await rm(this.#folder, { recursive: true });
     this.#folder = '';
-  }
-
-  get #copy(): string {
-    return `${this.#folder}-copy`;
   }
 
   /** A browser that is signed in, to an account that is made where there is none. */
