@@ -49,8 +49,8 @@ function filesOf(device: Device, letter: Letter): ReadonlyMap<string, string> {
 }
 
 /** All that a vault's files hold, in words that are alike for vaults in step, however their disks take names. */
-export function contentOf(device: Device, letter: Letter): string {
-  const files = Array.from(filesOf(device, letter), ([path, text]) => `${oneName(path)}: ${text}`);
+export function contentOf(device: Device, letter: Letter, nameOf = oneName): string {
+  const files = Array.from(filesOf(device, letter), ([path, text]) => `${nameOf(path)}: ${text}`);
   return JSON.stringify(files.sort(byCodeUnit));
 }
 
@@ -131,8 +131,11 @@ export class StormPeople {
     if (!this.isAlone || this.#person === device) return true;
     // What is on its way to another place hasn't arrived anywhere.
     if (now < Math.max(this.#renamingUntil, this.#deleting.until)) return false;
+    // A new name that differs only in case has to arrive, too, where the disks tell the two apart.
+    const isCaseless = this.devices.some((any) => any.isCaseless);
+    const nameOf = isCaseless ? oneName : (path: string) => path;
     const hasArrived = letters.every((each) => {
-      const [one, other] = this.devices.map((any) => contentOf(any, each));
+      const [one, other] = this.devices.map((any) => contentOf(any, each, nameOf));
       return one === other;
     });
     const isSaved = this.windows.every(({ page, app }) =>
