@@ -307,7 +307,8 @@ class Pass {
     if (again) this.#again = true;
     if (!agreed && !push) this.#behind.add(file.place);
     if (!agreed) return;
-    if (agreed.hash !== null) this.#arrived.add(file.place);
+    // Otherwise what stood there was joined with it, or kept beside it.
+    if (agreed.hash !== null && !again) this.#arrived.add(file.place);
     ledger.agree(file.path, agreed);
     this.tools.memory.setbacks.clear(file.path);
     this.#pulled++;
