@@ -722,6 +722,25 @@ test('a scroll that was renamed here stays one when others wrote in it for days'
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '새 글.md': '하나\n둘\n셋\n' }));
 });
 
+test('a scroll that is renamed here, and further elsewhere, doesn’t come back under its first name', async () => {
+  const text = '하나\n둘\n';
+  const movesTo = (from: string, to: string) => ({
+    adapter: () => ({ movedTo: async (path: string) => (path === from ? to : null) }),
+  });
+  const a = await startDevice('a', { '글.md': text }, movesTo('글.md', '새 글.md'));
+  const b = await startDevice('b', {}, movesTo('새 글.md', '딴 글.md'));
+  a.edit('새 글.md', text);
+  await pass(5_000);
+  a.isOffline = true;
+  a.edit('글.md', null);
+  b.vault.outside('딴 글.md', text);
+  b.edit('새 글.md', null);
+  await pass(5_000);
+  a.isOffline = false;
+  await pass(60_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '딴 글.md': text }));
+});
+
 test('a scroll stays when one device renames it and the other gives it its old name again', async () => {
   const text = '하나\n둘\n';
   let isLost = false;

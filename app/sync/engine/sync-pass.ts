@@ -214,19 +214,23 @@ class Pass {
   }
 
   /**
-   * What was moved away here, and is to go from its new place because another device moved it on, comes back where the
+   * What was moved away here, and is to go from its new place because another device moved it back, comes back where the
    * site has it: else it would be deleted at both places.
    */
   async #withMovedBack(work: readonly FileWork[]): Promise<readonly FileWork[]> {
-    const leaving = new Set(
-      work.flatMap((file) => (file.decision === 'pull' && isRemoval(file) ? [file.place] : [])),
+    const leaving = new Map(
+      work
+        .filter((file) => file.decision === 'pull' && isRemoval(file))
+        .map(({ place, movedTo }) => [place, movedTo]),
     );
     if (leaving.size === 0) return work;
     return Promise.all(
       work.map(async (file): Promise<FileWork> => {
         if (file.local !== null || !file.head?.hash) return file;
         const moved = await this.tools.adapter.movedTo?.(file.place);
-        return moved && leaving.has(moved) ? { ...file, decision: 'pull', taken: [] } : file;
+        if (!moved || !leaving.has(moved)) return file;
+        const isBack = (leaving.get(moved) ?? file.place) === file.place;
+        return isBack ? { ...file, decision: 'pull', taken: [] } : file;
       }),
     );
   }
