@@ -240,9 +240,9 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
       }),
   };
 
-  async function sealItem({ path, hash, bytes, expected, movedTo }: PushItem): Promise<CommitItem> {
-    const deleted = hash === null;
-    const meta = { path, hash, bytes: deleted ? 0 : bytes, deleted, movedTo };
+  async function sealItem({ expected, ...item }: PushItem): Promise<CommitItem> {
+    const deleted = item.hash === null;
+    const meta = { ...item, bytes: deleted ? 0 : item.bytes, deleted };
     const row = await sealRow(keys, meta, expected + 1);
     const sealed = held.get(row.object_id ?? '');
     const content = sealed?.length === row.bytes ? toBase64(sealed) : null;

@@ -26,24 +26,29 @@ export async function lookAround(
   life: AbortSignal,
 ): Promise<{ readonly work: FileWork[]; readonly problems: SyncProblem[] }> {
   const scan = () => scanVault(ledger, adapter);
-  const { hashes, placeOf } = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
+  const { hashes, placeOf, anew } = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
   ledger.finishWrites(hashes);
 
   const work: FileWork[] = [];
   const problems: SyncProblem[] = [];
   const { agreed, heads } = ledger;
   for (const path of new Set([...hashes.keys(), ...heads.keys(), ...agreed.keys()])) {
-    const local = hashes.get(path) ?? null;
-    if (local instanceof Error) {
+    const found = hashes.get(path) ?? null;
+    if (found instanceof Error) {
       // It is there: what can't be read must not count as deleted.
-      problems.push({ path, text: errorText(local) });
+      problems.push({ path, text: errorText(found) });
       continue;
     }
-    const [known, head] = [agreed.get(path), heads.get(path)];
+    const [known, head, place] = [agreed.get(path), ledger.nextHead(path), placeOf(path)];
+    // The site first has to hear where the one went that it knows: then what was begun since is a new file.
+    const isAnew = anew.has(place) && found !== null;
+    if (isAnew && !known?.hash) await adapter.forgetMove?.(place);
+    const newcomer = isAnew && known?.hash ? found : undefined;
+    const local = newcomer === undefined ? found : null;
     const decision = decideSync(local, known, head);
-    const moved = ledger.movedTo(path);
+    const moved = ledger.movedTo(head);
     const movedTo = moved && placeOf(moved);
-    const about = { path, place: placeOf(path), local, agreed: known, head, movedTo };
+    const about = { path, place, local, newcomer, agreed: known, head, movedTo };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
       // What was in step before is looked at again: another window may have changed it just now.
@@ -78,16 +83,20 @@ async function withOrigins(
   return work.map((file) => (isNew(file) ? { ...file, origin: origins.get(file.place) } : file));
 }
 
-async function scanVault(ledger: SyncLedger, adapter: SyncVaultAdapter): Promise<NamedFiles> {
-  const listed = await adapter.hashes((await adapter.list()).filter(isVaultPath));
-  const found = await nameAsSite(listed, ledger, adapter);
+async function scanVault(
+  ledger: SyncLedger,
+  adapter: SyncVaultAdapter,
+): Promise<NamedFiles & { readonly anew: ReadonlySet<string> }> {
+  const paths = (await adapter.list()).filter(isVaultPath);
+  const anew = new Set(await adapter.begunAnew?.(paths));
+  const found = await nameAsSite(await adapter.hashes(paths), ledger, adapter);
   if (await wasEmptied(found.hashes, ledger, adapter)) {
     adapter.log('warn', '볼트 폴더가 비어 있다 — 서버 파일을 지우지 않고 다시 받는다');
     ledger.forgetAgreed();
     // At once: with the first file back, the folder would no longer look emptied.
     await ledger.save();
   }
-  return found;
+  return { ...found, anew };
 }
 
 const isSettings = (path: string): boolean => path.startsWith('.vesk/');

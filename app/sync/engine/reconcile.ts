@@ -23,6 +23,8 @@ export interface FileWork {
   /** "same" when both sides changed it alike since they agreed. */
   readonly decision: 'pull' | 'push' | 'conflict' | 'same';
   readonly local: string | null;
+  /** Another file that stands here since the user moved this one away. */
+  readonly newcomer?: string;
   readonly agreed: AgreedVersion | undefined;
   readonly head: SyncHead | undefined;
   /** Where other devices moved it, on this device. */
@@ -57,16 +59,25 @@ export async function reconcileFile(
   sides: Sides,
   signal: AbortSignal,
 ): Promise<FileOutcome> {
-  const { path, place, decision, local, head, movedTo } = work;
+  const { path, place, decision, local, newcomer, head, movedTo } = work;
   if (decision === 'push' || !head) return pushFile(work, sides, signal);
   const { adapter, backend, noteWrites, expectBytes } = sides;
   const agreed = { revision: head.revision, hash: head.hash };
   if (decision === 'same') {
-    const bytes = await adapter.read(place);
+    const bytes = newcomer === undefined ? await adapter.read(place) : null;
     if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
     // Both may have renamed it.
-    return { agreed, again: local === null && (await joinTwins(work, sides, signal)) };
+    const isJoined = local === null && (await joinTwins(work, sides, signal));
+    return { agreed, again: isJoined || newcomer !== undefined };
   }
+  const keepBeside = async (mine: Uint8Array, its: Uint8Array): Promise<FileOutcome> => {
+    const copy = await adapter.conflictCopy(place, mine);
+    adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
+    // At once, whoever waits: otherwise the next pass would make another copy.
+    await adapter.write(place, its, await sha256Hex(mine));
+    // The copy is still to be pushed.
+    return { agreed, again: true };
+  };
   expectBytes(head.bytes);
   const theirs = await backend.download(head, signal);
   if (decision === 'conflict' && local !== null) {
@@ -100,12 +111,7 @@ export async function reconcileFile(
       adapter.log('info', `두 기기에서 고친 것을 합쳤다 — ${path}`);
       return { agreed, again: hash !== head.hash };
     }
-    const copy = await adapter.conflictCopy(place, mine);
-    adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
-    // At once, whoever waits: otherwise the next pass would make another copy.
-    await adapter.write(place, theirs, local);
-    // The copy is still to be pushed.
-    return { agreed, again: true };
+    return keepBeside(mine, theirs);
   }
   const mayHaveMoved = decision === 'conflict' || (local === null && work.taken.length > 0);
   if (mayHaveMoved && theirs && (await joinMoved(work, theirs, sides, signal))) {
@@ -113,6 +119,13 @@ export async function reconcileFile(
     return { agreed, again: true };
   }
   signal.throwIfAborted();
+  if (newcomer !== undefined) {
+    const mine = await adapter.read(place);
+    if (!mine || !theirs) return { again: true };
+    const outcome = await keepBeside(mine, theirs);
+    await adapter.forgetMove?.(place);
+    return outcome;
+  }
   const wasDeleted = theirs !== null && work.agreed?.hash === null;
   const past = wasDeleted ? await joinOf(work, backend, signal) : noJoin;
   const isBack = wasDeleted && past.before !== null && isStill(past.before, theirs);
@@ -178,17 +191,18 @@ async function joinMoved(
 }
 
 async function pushFile(
-  { path, place, local, agreed }: FileWork,
+  { path, place, local, newcomer, agreed, head }: FileWork,
   { adapter, backend, expectBytes }: Sides,
   signal: AbortSignal,
 ): Promise<FileOutcome> {
   const expected = agreed?.revision ?? 0;
-  const bytes = await adapter.read(place);
+  const bytes = newcomer === undefined ? await adapter.read(place) : null;
   // What was found may be out of date, above all that there is no file.
   if ((bytes === null) !== (local === null)) return { again: true };
   if (!bytes) {
     const movedTo = (await adapter.movedTo?.(place))?.normalize();
-    return { push: { path, hash: null, bytes: 0, expected, movedTo } };
+    const again = newcomer !== undefined;
+    return { push: { path, hash: null, bytes: 0, expected, movedTo }, again };
   }
   const hash = await sha256Hex(bytes);
   // Somebody is writing in a scroll, which goes as it is by now; any other file may be half there.
@@ -196,7 +210,10 @@ async function pushFile(
   expectBytes(bytes.length);
   signal.throwIfAborted();
   await backend.upload(path, hash, bytes, signal);
-  return { push: { path, hash, bytes: bytes.length, expected } };
+  // Who missed that another file was moved away from here goes on with that one where it is now.
+  const { movedTo, movedAt = head?.revision } = head ?? {};
+  const moved = movedTo !== undefined && { movedTo, movedAt };
+  return { push: { path, hash, bytes: bytes.length, expected, ...moved } };
 }
 
 export const isMarkdown = (path: string): boolean => /\.md$/i.test(path);

@@ -19,6 +19,12 @@ const nameOf = ({ path, hash, agreed }: NotedWrite): string => `${path} ${hash} 
 /** A head that this device made itself, until the site's changes name it, and what it replaced. */
 type KnownHead = SyncHead & { readonly own?: true; readonly replaced?: AgreedVersion };
 
+/** The last deletion of a file that was moved away from the path, as far as its newest version tells of one. */
+function lastMove({ path, revision, movedTo, movedAt = revision }: SyncHead): SyncHead | undefined {
+  if (movedTo === undefined) return undefined;
+  return { path, revision: movedAt, hash: null, deleted: true, bytes: 0, movedTo };
+}
+
 type Records = Pick<SyncVaultAdapter, 'load' | 'save'>;
 
 /** With more recent changes than this, they are written into the large records. */
@@ -87,10 +93,9 @@ export class SyncLedger {
       // Notices may still be behind what this device committed meanwhile.
       const isBehind = known?.own && head.revision < known.revision;
       // Two devices moved it at once. The site took both for one deletion, and kept the first.
-      const isOthers = head.movedTo !== undefined && head.movedTo !== known?.movedTo;
-      if (isOthers && known?.replaced && known.revision === head.revision) {
-        this.agree(head.path, known.replaced);
-      }
+      const move = lastMove(head);
+      const isOthers = move && move.revision === known?.revision && move.movedTo !== known.movedTo;
+      if (isOthers && known.replaced) this.agree(head.path, known.replaced);
       if (isVaultPath(head.path) && !isBehind) this.#setHead(head);
     }
     this.#isChanged ||= cursor !== this.cursor;
@@ -98,19 +103,31 @@ export class SyncLedger {
   }
 
   /** Takes up that the site accepted what this device committed. */
-  accept({ path, hash, bytes, movedTo }: PushItem, revision: number): void {
+  accept({ path, hash, bytes, movedTo, movedAt }: PushItem, revision: number): void {
     const replaced = this.agreed.get(path);
     this.agree(path, { revision, hash });
     if ((this.heads.get(path)?.revision ?? 0) >= revision) return;
     const deleted = hash === null;
-    this.#setHead({ path, revision, hash, deleted, bytes, movedTo, own: true, replaced });
+    const head = { path, revision, hash, deleted, bytes, movedTo, movedAt };
+    this.#setHead({ ...head, own: true, replaced });
+  }
+
+  /**
+   * What this device has to take up next of a file: the newest version, unless that is another file and the device
+   * missed that the one it knows was moved away before.
+   */
+  nextHead(path: string): SyncHead | undefined {
+    const head = this.heads.get(path);
+    const known = this.agreed.get(path);
+    const move = head && known?.hash ? lastMove(head) : undefined;
+    const isMissed = move && known && known.revision < move.revision && this.movedTo(move) !== path;
+    return isMissed ? move : head;
   }
 
   /** Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. */
-  movedTo(path: string): string | undefined {
+  movedTo(head: SyncHead | undefined): string | undefined {
     const places = new Set<string>();
-    let head = this.heads.get(path);
-    while (head?.movedTo !== undefined && !places.has(head.path)) {
+    while (head?.deleted && head.movedTo !== undefined && !places.has(head.path)) {
       places.add(head.path);
       head = this.heads.get(head.movedTo);
     }

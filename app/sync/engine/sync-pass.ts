@@ -314,6 +314,8 @@ class Pass {
     // Otherwise what stood there was joined with it, or kept beside it.
     if (agreed.hash !== null && !again) this.#arrived.add(file.place);
     ledger.agree(file.path, agreed);
+    // Another file was begun there since.
+    if (ledger.heads.get(file.path)?.revision !== agreed.revision) this.#again = true;
     this.tools.memory.setbacks.clear(file.path);
     this.#pulled++;
   }

@@ -9,8 +9,10 @@ export interface SyncHead {
   readonly deleted: boolean;
   /** Of the content; 0 for a deletion. */
   readonly bytes: number;
-  /** Of a deletion: where the device that made it had moved the file. */
+  /** Where the device that deleted the file had moved it. */
   readonly movedTo?: string;
+  /** Of another file that was begun there since, which goes on telling that: the revision of the deletion. */
+  readonly movedAt?: number;
 }
 
 /** The version of a file that device and site last had in common; a null hash is an agreed deletion. */
@@ -28,8 +30,9 @@ export interface PushItem {
   readonly bytes: number;
   /** The revision that it replaces, 0 for a file that the site doesn't know. */
   readonly expected: number;
-  /** Where a deleted file went, for the other devices to follow. */
+  /** For the other devices to follow: as in `SyncHead`. */
   readonly movedTo?: string;
+  readonly movedAt?: number;
 }
 
 /**
@@ -97,6 +100,10 @@ export interface SyncVaultAdapter {
   conflictCopy(path: string, bytes: Uint8Array): Promise<string>;
   /** Where the user moved the file that stood at this path. */
   movedTo?(path: string): Promise<string | null>;
+  /** At which of these paths another file was begun since the user moved one away. */
+  begunAnew?(paths: readonly string[]): Promise<readonly string[]>;
+  /** What comes for this path is meant for the file that stands there now. */
+  forgetMove?(path: string): Promise<void>;
   /** Takes a file out of the trash that was deleted here. False when it isn't there. */
   takeBack?(path: string): Promise<boolean>;
   /**

@@ -78,6 +78,8 @@ describe('rows', () => {
     expect(await headOfRow(keys, row)).toEqual({ ...meta, revision: 3 });
     const moved = { ...deletion, movedTo: 'Area/장보기.md' };
     expect(await headOfRow(keys, await sealRow(keys, moved, 4))).toEqual({ ...moved, revision: 4 });
+    const next = { ...meta, movedTo: moved.movedTo, movedAt: 4 };
+    expect(await headOfRow(keys, await sealRow(keys, next, 5))).toEqual({ ...next, revision: 5 });
     expect(JSON.stringify(row)).not.toContain(hash);
   });
 

@@ -23,12 +23,14 @@ interface FileMeta {
   readonly deleted: boolean;
   /** Of a deletion: where the file went. Older devices neither say nor read that. */
   readonly movedTo?: string;
+  /** Of a file that was begun there since, and goes on telling that: the revision of the deletion. */
+  readonly movedAt?: number;
 }
 
 /** The row that tells the site of a file's new version. */
 export async function sealRow(
   keys: VaultKeys,
-  { path, hash, bytes, deleted, movedTo }: FileMeta,
+  { path, hash, bytes, deleted, movedTo, movedAt }: FileMeta,
   revision: number,
 ): Promise<SealedRow> {
   const row = {
@@ -38,7 +40,7 @@ export async function sealRow(
     bytes: deleted ? 0 : bytes + sealOverhead,
     deleted,
   };
-  const meta = encodeUtf8(JSON.stringify({ path, hash, bytes, deleted, movedTo }));
+  const meta = encodeUtf8(JSON.stringify({ path, hash, bytes, deleted, movedTo, movedAt }));
   const metadata = toBase64(await sealBytes(keys.cipher, meta, rowContext(keys, row)));
   return { ...row, metadata };
 }
@@ -67,7 +69,7 @@ async function checkedMeta(
   keys: VaultKeys,
   row: SealedRow,
   path: string,
-  { hash, bytes, deleted, movedTo }: Fields,
+  { hash, bytes, deleted, movedTo, movedAt }: Fields,
 ): Promise<FileMeta | null> {
   if (typeof deleted !== 'boolean' || deleted !== row.deleted) return null;
   if (typeof bytes !== 'number' || !Number.isSafeInteger(bytes)) return null;
@@ -79,8 +81,9 @@ async function checkedMeta(
     return isEmpty ? { path, hash: null, bytes, deleted, ...moved } : null;
   }
   if (!isSealedId(hash) || row.bytes !== bytes + sealOverhead) return null;
+  const moved = typeof movedTo === 'string' && typeof movedAt === 'number' && { movedTo, movedAt };
   return (await objectIdOf(keys, path, hash)) === row.object_id
-    ? { path, hash, bytes, deleted }
+    ? { path, hash, bytes, deleted, ...moved }
     : null;
 }
 

@@ -21,13 +21,14 @@ const recordsOf = ({ key }: Key): string => `sync-moved:${key}/`;
 /** Not every disk spells a name as the site does, which asks for it. */
 const recordOf = (session: Key, path: string): string => recordsOf(session) + path.normalize();
 
-export const noteMoves = (session: Key, renames: Renames): Promise<void> => {
+/** `areDone` once no file is left at the old places. */
+export const noteMoves = (session: Key, renames: Renames, areDone: boolean): Promise<void> => {
   const record = (path: string) => recordOf(session, path);
   const at = Date.now();
   return localChange(
     new Map<string, unknown>([
       ...Array.from(renames.values(), (to) => [record(to), undefined] as const),
-      ...Array.from(renames, ([from, to]) => [record(from), { to, at }] as const),
+      ...Array.from(renames, ([from, to]) => [record(from), { to, at, isDone: areDone }] as const),
     ]),
   );
 };
@@ -55,27 +56,35 @@ async function lastPlace(session: Key, path: string): Promise<string | null> {
   return names.size === 1 ? null : last;
 }
 
-/** Sync brings another file where one was moved away. */
+/** What comes for this path is meant for the file that stands there now. */
 export async function forgetMove(session: Key, path: string): Promise<void> {
   const record = recordOf(session, path);
   if ((await localGet(record)) !== undefined) await localDelete(record);
 }
 
-/** Another file stands where one was moved away: what comes for that place is meant for this one. */
-export async function forgetReplaced(
+/** At which of these paths another file stands now than the one that was moved away. */
+export async function begunAnew(
   session: VaultSession,
-  files: readonly string[],
-): Promise<void> {
+  paths: readonly string[],
+): Promise<readonly string[]> {
   const moves = new Map(await localScan(recordsOf(session)));
-  if (moves.size === 0) return;
-  const noted = (path: string) => Number(fieldsOf(moves.get(recordOf(session, path))).at);
-  // It is noted before it goes. And another window may have moved it, of which the list doesn't know yet.
-  const listed = files.filter((path) => noted(path) < Date.now() - longestMove);
-  const replaced = (await statFiles(listed, session))?.keys() ?? [];
-  const oldest = Date.now() - longestAbsence;
+  if (moves.size === 0) return [];
+  const moveTo = (path: string) => fieldsOf(moves.get(recordOf(session, path)));
+  const listed = paths.filter((path) => moves.has(recordOf(session, path)));
+  // Another window may have moved them, of which the list doesn't know yet.
+  const there = [...((await statFiles(listed, session))?.keys() ?? [])];
+  const now = Date.now();
+  // Who deletes a scroll in one window while writing in another has it again. And a move may have failed.
+  const isOver = (path: string) => {
+    const { to, at, isDone } = moveTo(path);
+    return isDone === true ? isInTrash(String(to)) : Number(at) < now - longestMove;
+  };
   const over = [
-    ...Array.from(replaced, (path) => recordOf(session, path)),
-    ...[...moves.keys()].filter((record) => Number(fieldsOf(moves.get(record)).at) < oldest),
+    ...there.filter(isOver).map((path) => recordOf(session, path)),
+    ...[...moves].flatMap(([record, move]) =>
+      Number(fieldsOf(move).at) < now - longestAbsence ? [record] : [],
+    ),
   ];
   if (over.length > 0) await localChange(new Map(over.map((record) => [record, undefined])));
+  return there.filter((path) => moveTo(path).isDone === true && !isOver(path));
 }

@@ -46,10 +46,12 @@ export function startSyncTriggers(): () => void {
     onSilentWrite((path) => hearEdit([path])),
     onRename((renames) => {
       const session = currentSession();
-      if (session) void hearMoves(session, renames);
+      if (session) void hearMoves(session, renames, true);
     }),
     // In another window, a pass may find the file gone before anybody says where it went.
-    onBeforeChange((paths, renames, session) => hearMoves(session, renames ?? movesIn(paths))),
+    onBeforeChange((paths, renames, session) =>
+      hearMoves(session, renames ?? movesIn(paths), false),
+    ),
     onExternalChange(hearOthers),
     onPageHide(() => void syncBeforeLeaving()),
   ]);
@@ -89,9 +91,9 @@ function hearEdit(paths: readonly string[]): void {
   if (!isToldBySync() && paths.some(isVaultPath)) syncEngine()?.notifyLocal();
 }
 
-async function hearMoves(session: VaultSession, renames: Renames): Promise<void> {
-  const isShared = vaultState.get().id !== null;
-  if (isShared && renames.size > 0) await noteMoves(session, renames).catch(() => undefined);
+async function hearMoves(session: VaultSession, renames: Renames, areDone: boolean): Promise<void> {
+  const isShared = vaultState.get().id !== null && renames.size > 0;
+  if (isShared) await noteMoves(session, renames, areDone).catch(() => undefined);
 }
 
 /** Of paths that change together, each old one is followed by the new one. */

@@ -221,20 +221,18 @@ test('renames are known in every window, whichever of them met one', async () =>
 
   const session = openSession();
   // A Mac's names are spelled otherwise than those that the site asks for.
-  await noteMoves(session, new Map([['둘.md'.normalize('NFD'), '넷.md']]));
-  await noteMoves(session, new Map([['넷.md', '다섯.md']]));
+  await noteMoves(session, new Map([['둘.md'.normalize('NFD'), '넷.md']]), true);
+  await noteMoves(session, new Map([['넷.md', '다섯.md']]), true);
   vault.outside('다섯.md', '빵\n');
   vault.outside('둘.md', null);
   markHashesStale(null);
   await second.list();
   expect(await second.movedTo?.('둘.md')).toBe('다섯.md');
   // A new scroll with the old name has nothing to do with that.
+  const names = ['둘.md', '다섯.md'];
+  expect(await second.begunAnew?.(names)).toEqual([]);
   vault.outside('둘.md', '잼\n');
-  await pass(61_000);
-  markHashesStale(null);
-  await second.list();
-  vault.outside('둘.md', null);
-  expect(await second.movedTo?.('둘.md')).toBeNull();
+  expect(await second.begunAnew?.(names)).toEqual(['둘.md']);
 });
 
 test.each([
@@ -261,7 +259,7 @@ test.each([
     vault.outside('둘.md', '빵\n우유\n달걀\n');
     vault.outside('하나.md', null);
     tellRenames(renames);
-    await noteMoves(openSession(), renames);
+    await noteMoves(openSession(), renames, true);
     markHashesStale(null);
     startEngine(site, origin);
     await pass(5_000);
@@ -272,9 +270,10 @@ test.each([
 
 async function renameHere(vault: MemoryVault, from: string, to: string): Promise<void> {
   const renames = new Map([[from, to]]);
-  await noteMoves(openSession(), renames);
+  await noteMoves(openSession(), renames, false);
   vault.outside(to, vault.text(from) ?? '');
   vault.outside(from, null);
+  await noteMoves(openSession(), renames, true);
   tellRenames(renames);
   markHashesStale(null);
 }
@@ -438,6 +437,45 @@ test.each([
     other.edit('하나.md', null);
     await pass(5_000);
     expect(other.files()).toEqual({ '둘.md': '우유\n달걀\n', '셋.md': text });
+  },
+);
+
+const budget = `${meeting(1)}예산\n`;
+
+test.each([
+  ['here', true, budget, { '하나.md': meeting(2), '둘.md': budget }],
+  ['there', false, null, { '하나.md': `${meeting(2)}차\n`, '셋.md': budget }],
+  ['on both', true, null, { '하나.md': `${meeting(2)}차\n`, '셋.md': meeting(1) }],
+  [
+    'here, and other words came there',
+    true,
+    '빵\n',
+    { '하나.md': '빵\n', '하나 (충돌).md': meeting(2), '둘.md': meeting(1) },
+  ],
+])(
+  'a scroll keeps its words when it is renamed and its name used again: %s',
+  async (_where, isHere, theirs, files) => {
+    const vault = await openVault({ '하나.md': meeting(1) });
+    const site = new MemorySite();
+    const scope = `${Math.random()}`;
+    const engine = startEngine(site, scope);
+    const other = new TestDevice(site, 'other', {}, movesOn);
+    other.engine.start();
+    await pass(3_000);
+    await engine.stop();
+    if (theirs === null) {
+      other.vault.outside('셋.md', meeting(1));
+      other.edit('하나.md', null);
+      await pass(3_000);
+    }
+    other.edit('하나.md', theirs ?? `${meeting(2)}차\n`);
+    await pass(3_000);
+    if (isHere) await renameHere(vault, '하나.md', '둘.md');
+    vault.outside('하나.md', isHere ? meeting(2) : budget);
+    markHashesStale(null);
+    startEngine(site, scope);
+    await pass(10_000);
+    expect(other.files()).toEqual(files);
   },
 );
 

@@ -16,7 +16,7 @@ import type { SyncVaultAdapter } from '../engine/sync-types';
 import { keepConflictCopy } from './conflict-copy';
 import { CachedHashes } from './hash-cache';
 import { Arrivals } from './moved-elsewhere';
-import { forgetMove, forgetReplaced, movedTo, noteMoves, trashedTo } from './moved-here';
+import { begunAnew, forgetMove, movedTo, noteMoves, trashedTo } from './moved-here';
 import { expectEcho, markHashesStale, tellOwnWrites } from './sync-echo';
 import { syncPriority } from './sync-priority';
 
@@ -84,7 +84,7 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
   return {
     async list() {
       const files = await cache.list();
-      await Promise.all([arrivals.load(), forgetReplaced(session, files)]);
+      await arrivals.load();
       return files;
     },
     hashes: (paths) => cache.hashes(paths),
@@ -113,6 +113,8 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
     priority: (path) => syncPriority(path),
     conflictCopy: keepCopy,
     movedTo: (path) => movedTo(session, path),
+    begunAnew: (paths) => begunAnew(session, paths),
+    forgetMove: (path) => forgetMove(session, path),
     async takeBack(path) {
       const place = await trashedTo(session, path);
       if (place === null || !(await readVaultBytes(place, session))) return false;
@@ -133,8 +135,9 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
           if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
           const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
           // What others still write here is meant for that place, too.
-          await noteMoves(session, new Map([[path, place]]));
+          await noteMoves(session, new Map([[path, place]]), false);
           await write(path, null, await sha256Hex(bytes));
+          await noteMoves(session, new Map([[path, place]]), true);
           goAlong(path, place);
           return place;
         },

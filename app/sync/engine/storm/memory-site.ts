@@ -51,7 +51,7 @@ export class MemorySite {
     },
   };
 
-  #commit({ path, hash, bytes, expected, movedTo }: PushItem): number | null {
+  #commit({ path, hash, bytes, expected, movedTo, movedAt }: PushItem): number | null {
     const revision = expected + 1;
     const newest = this.#rows.get(path)?.head;
     const object = hash === null ? undefined : this.#objects.get(`${hash} ${path}`);
@@ -64,7 +64,7 @@ export class MemorySite {
     if (hash !== null && object?.bytes.length !== bytes) return null;
     if (object) object.revision = revision;
     this.#rows.delete(path);
-    const head = { path, revision, hash, deleted: hash === null, bytes, movedTo };
+    const head = { path, revision, hash, deleted: hash === null, bytes, movedTo, movedAt };
     this.#rows.set(path, { head, seq: ++this.#seq });
     return revision;
   }
