@@ -47,114 +47,153 @@ export interface FileOutcome {
 interface Sides {
   readonly adapter: SyncVaultAdapter;
   readonly backend: SyncBackend;
+  /** Once it is given, nothing is changed any more. */
+  readonly signal: AbortSignal;
   /** Remembers what is about to be written, unless it is just what the site has. */
   noteWrites(writes: readonly NotedWrite[]): Promise<void>;
   /** So much is on its way, which may take its time. */
   expectBytes(bytes: number): void;
 }
 
-/** Brings one file in step. Once the signal is given, it changes nothing any more. */
-export async function reconcileFile(
-  work: FileWork,
-  sides: Sides,
-  signal: AbortSignal,
-): Promise<FileOutcome> {
-  const { path, place, decision, local, newcomer, head, movedTo } = work;
-  if (decision === 'push' || !head) return pushFile(work, sides, signal);
-  const { adapter, backend, noteWrites, expectBytes } = sides;
-  const agreed = { revision: head.revision, hash: head.hash };
-  if (decision === 'same') {
-    const bytes = newcomer === undefined ? await adapter.read(place) : null;
-    if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
-    // Both may have renamed it.
-    const isJoined = local === null && (await joinTwins(work, sides, signal));
-    return { agreed, again: isJoined || newcomer !== undefined };
-  }
-  const keepBeside = async (mine: Uint8Array, its: Uint8Array): Promise<FileOutcome> => {
-    const copy = await adapter.conflictCopy(place, mine);
-    adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
-    // At once, whoever waits: otherwise the next pass would make another copy.
-    await adapter.write(place, its, await sha256Hex(mine));
-    // The copy is still to be pushed.
-    return { agreed, again: true };
-  };
-  expectBytes(head.bytes);
-  const theirs = await backend.download(head, signal);
+/** A file of which the site has news. */
+type FileNews = FileWork & { readonly head: SyncHead };
+
+const versionOf = ({ revision, hash }: SyncHead): AgreedVersion => ({ revision, hash });
+
+/** Brings one file in step. */
+export async function reconcileFile(work: FileWork, sides: Sides): Promise<FileOutcome> {
+  const { decision, local, head } = work;
+  if (decision === 'push' || !head) return pushFile(work, sides);
+  const news = { ...work, head };
+  if (decision === 'same') return noteSame(news, sides);
+  sides.expectBytes(head.bytes);
+  const theirs = await sides.backend.download(head, sides.signal);
   if (decision === 'conflict' && local !== null) {
-    const mine = await adapter.read(place);
+    const mine = await sides.adapter.read(work.place);
     // Edited since: what is kept beside the file must be what is replaced.
     if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
-    const { before, join } = await joinOf(work, backend, signal);
-    if (!theirs) {
-      signal.throwIfAborted();
-      const isAnother = !mayHaveBecome(before, mine);
-      if (movedTo !== undefined && isAnother) {
-        await joinTwins(work, sides, signal);
-        return { agreed, again: true };
-      }
-      const past = { before: isAnother ? null : before, join, movedTo };
-      const kept = await adapter.setAside(place, past);
-      if (kept === null) return { again: true };
-      adapter.log(
-        'warn',
-        `다른 기기에서 옮기거나 지운 것을 이 기기에서 고쳤다 — 여기 남겼다: ${kept}`,
-      );
-      return { agreed, again: true };
-    }
-    const merged = await join(mine, theirs);
-    signal.throwIfAborted();
-    if (merged) {
-      const hash = await sha256Hex(merged);
-      await noteWrites([{ path, hash, agreed }]);
-      signal.throwIfAborted();
-      await adapter.write(place, merged, local);
-      adapter.log('info', `두 기기에서 고친 것을 합쳤다 — ${path}`);
-      return { agreed, again: hash !== head.hash };
-    }
-    return keepBeside(mine, theirs);
+    return theirs ? joinEdits(news, mine, theirs, sides) : keepEdited(news, mine, sides);
   }
-  const mayHaveMoved = decision === 'conflict' || (local === null && work.taken.length > 0);
-  if (mayHaveMoved && theirs && (await joinMoved(work, theirs, sides, signal))) {
+  return theirs ? takeVersion(news, theirs, sides) : removeHere(news, sides);
+}
+
+/** What stands here of the file: another one may have its name by now. */
+const readHere = async (
+  { place, newcomer }: FileWork,
+  { adapter }: Sides,
+): Promise<Uint8Array | null> => (newcomer === undefined ? adapter.read(place) : null);
+
+async function noteSame(work: FileNews, sides: Sides): Promise<FileOutcome> {
+  const { local, newcomer, head } = work;
+  const bytes = await readHere(work, sides);
+  if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
+  // Both may have renamed it.
+  const isJoined = local === null && (await joinTwins(work, sides));
+  return { agreed: versionOf(head), again: isJoined || newcomer !== undefined };
+}
+
+/** Both sides wrote in the file. */
+async function joinEdits(
+  work: FileNews,
+  mine: Uint8Array,
+  theirs: Uint8Array,
+  sides: Sides,
+): Promise<FileOutcome> {
+  const { path, place, local, head } = work;
+  const { adapter, signal, noteWrites } = sides;
+  const { join } = await joinOf(work, sides);
+  const merged = await join(mine, theirs);
+  signal.throwIfAborted();
+  if (!merged) return keepBeside(work, mine, theirs, sides);
+  const agreed = versionOf(head);
+  const hash = await sha256Hex(merged);
+  await noteWrites([{ path, hash, agreed }]);
+  signal.throwIfAborted();
+  await adapter.write(place, merged, local);
+  adapter.log('info', `두 기기에서 고친 것을 합쳤다 — ${path}`);
+  return { agreed, again: hash !== head.hash };
+}
+
+/** Gives the file to the site's version, and what stands here a name of its own. */
+async function keepBeside(
+  { place, head }: FileNews,
+  mine: Uint8Array,
+  theirs: Uint8Array,
+  { adapter }: Sides,
+): Promise<FileOutcome> {
+  const copy = await adapter.conflictCopy(place, mine);
+  adapter.log('warn', `두 기기에서 같은 곳을 고쳤다 — 이 기기 판을 남겼다: ${copy}`);
+  // At once, whoever waits: otherwise the next pass would make another copy.
+  await adapter.write(place, theirs, await sha256Hex(mine));
+  // The copy is still to be pushed.
+  return { agreed: versionOf(head), again: true };
+}
+
+/** The file was moved or deleted elsewhere while somebody wrote in it here. */
+async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promise<FileOutcome> {
+  const { place, head, movedTo } = work;
+  const { adapter, signal } = sides;
+  const agreed = versionOf(head);
+  const { before, join } = await joinOf(work, sides);
+  signal.throwIfAborted();
+  const isAnother = !mayHaveBecome(before, mine);
+  // It keeps its name, which the other one has left.
+  if (movedTo !== undefined && isAnother) return { agreed, again: true };
+  const kept = await adapter.setAside(place, { before: isAnother ? null : before, join, movedTo });
+  if (kept === null) return { again: true };
+  adapter.log('warn', `다른 기기에서 옮기거나 지운 것을 이 기기에서 고쳤다 — 여기 남겼다: ${kept}`);
+  return { agreed, again: true };
+}
+
+async function removeHere(
+  { place, local, head, movedTo }: FileNews,
+  { adapter, signal }: Sides,
+): Promise<FileOutcome> {
+  signal.throwIfAborted();
+  await adapter.write(place, null, local, movedTo);
+  // Somebody may have moved it here at the same moment: then it is gone on both sides.
+  return (await adapter.movedTo?.(place)) ? { again: true } : { agreed: versionOf(head) };
+}
+
+/** Nobody wrote in the file here, or it was moved or deleted. */
+async function takeVersion(work: FileNews, theirs: Uint8Array, sides: Sides): Promise<FileOutcome> {
+  const { path, place, decision, local, newcomer, head, taken } = work;
+  const { adapter, signal } = sides;
+  const agreed = versionOf(head);
+  const mayHaveMoved = decision === 'conflict' || (local === null && taken.length > 0);
+  if (mayHaveMoved && (await joinMoved(work, theirs, sides))) {
     // The deletion is still to be pushed.
     return { agreed, again: true };
   }
   signal.throwIfAborted();
   if (newcomer !== undefined) {
     const mine = await adapter.read(place);
-    if (!mine || !theirs) return { again: true };
-    const outcome = await keepBeside(mine, theirs);
+    if (!mine) return { again: true };
+    const outcome = await keepBeside(work, mine, theirs, sides);
     await adapter.forgetMove?.(place);
     return outcome;
   }
-  const wasDeleted = theirs !== null && work.agreed?.hash === null;
-  const past = wasDeleted ? await joinOf(work, backend, signal) : noJoin;
-  const isBack = wasDeleted && past.before !== null && isStill(past.before, theirs);
+  const past = work.agreed?.hash === null ? await joinOf(work, sides) : noJoin;
+  const isBack = past.before !== null && isStill(past.before, theirs);
   // It goes on with what was written here before it was deleted, or beside it since.
   const isWanted = (isBack || decision === 'conflict') && isMarkdown(path);
   if (isWanted && (await adapter.takeBack?.(place))) return { again: true };
   const copy = isBack ? await adapter.movedTo?.(place) : null;
   signal.throwIfAborted();
-  await adapter.write(place, theirs, local, movedTo);
-  if (copy && isConflictCopy(copy)) {
-    await adapter.setAside(copy, { ...past, movedTo: place }, true);
-    return { agreed, again: true };
-  }
-  // Somebody may have moved it here at the same moment: then it is gone on both sides.
-  if (!theirs && (await adapter.movedTo?.(place))) return { again: true };
-  return { agreed };
+  await adapter.write(place, theirs, local);
+  if (!copy || !isConflictCopy(copy)) return { agreed };
+  await adapter.setAside(copy, { ...past, movedTo: place }, true);
+  return { agreed, again: true };
 }
 
 /** Lets a file that two devices moved go on where the first one did. False where it hasn't two places. */
-async function joinTwins(
-  work: FileWork,
-  { adapter, backend }: Sides,
-  signal: AbortSignal,
-): Promise<boolean> {
+async function joinTwins(work: FileNews, sides: Sides): Promise<boolean> {
   const { place, movedTo } = work;
+  const { adapter, signal } = sides;
   const moved = await adapter.movedTo?.(place);
-  const mine = moved && moved !== movedTo ? await adapter.read(moved) : null;
+  const mine = moved ? await adapter.read(moved) : null;
   if (!moved || !mine) return false;
-  const { before, join } = await joinOf(work, backend, signal);
+  const { before, join } = await joinOf(work, sides);
   if (!before || !mayHaveBecome(before, mine)) return false;
   signal.throwIfAborted();
   const kept = await adapter.setAside(moved, { before, join, movedTo }, true);
@@ -163,26 +202,22 @@ async function joinTwins(
 }
 
 /** Brings what another device wrote in a file that was moved here to its new place. False where that can't be. */
-async function joinMoved(
-  work: FileWork,
-  theirs: Uint8Array,
-  { adapter, backend, noteWrites }: Sides,
-  signal: AbortSignal,
-): Promise<boolean> {
+async function joinMoved(work: FileNews, theirs: Uint8Array, sides: Sides): Promise<boolean> {
   const { path, place, head } = work;
-  const moved = (await adapter.movedTo?.(place)) ?? null;
-  const mine = moved === null ? null : await adapter.read(moved);
-  if (moved === null || !mine || !head) return false;
+  const { adapter, backend, signal, noteWrites } = sides;
+  const moved = await adapter.movedTo?.(place);
+  const mine = moved ? await adapter.read(moved) : null;
+  if (!moved || !mine) return false;
   const hash = await sha256Hex(mine);
   // Nobody may have written here since, and after days the site has no older versions.
   const ancestor: SyncBackend['ancestor'] = async (...version) =>
     version[1] === hash ? mine : backend.ancestor(...version);
-  const { before, join } = await joinOf(work, { ancestor }, signal);
+  const { before, join } = await joinOf(work, { backend: { ancestor }, signal });
   // Another scroll may stand by now at either place.
   if (![mine, theirs].every((text) => mayHaveBecome(before, text))) return false;
   const merged = await join(mine, theirs);
   if (!merged) return false;
-  const agreed = { revision: head.revision, hash: head.hash };
+  const agreed = versionOf(head);
   await noteWrites([{ path: moved, hash: await sha256Hex(merged), agreed, of: path }]);
   signal.throwIfAborted();
   await adapter.write(moved, merged, hash);
@@ -190,19 +225,17 @@ async function joinMoved(
   return true;
 }
 
-async function pushFile(
-  { path, place, local, newcomer, agreed, head }: FileWork,
-  { adapter, backend, expectBytes }: Sides,
-  signal: AbortSignal,
-): Promise<FileOutcome> {
+async function pushFile(work: FileWork, sides: Sides): Promise<FileOutcome> {
+  const { path, place, local, newcomer, agreed, head } = work;
+  const { adapter, backend, signal, expectBytes } = sides;
   const expected = agreed?.revision ?? 0;
-  const bytes = newcomer === undefined ? await adapter.read(place) : null;
+  const bytes = await readHere(work, sides);
   // What was found may be out of date, above all that there is no file.
   if ((bytes === null) !== (local === null)) return { again: true };
   if (!bytes) {
     const movedTo = (await adapter.movedTo?.(place))?.normalize();
-    const again = newcomer !== undefined;
-    return { push: { path, hash: null, bytes: 0, expected, movedTo }, again };
+    const push = { path, hash: null, bytes: 0, expected, movedTo };
+    return { push, again: newcomer !== undefined };
   }
   const hash = await sha256Hex(bytes);
   // Somebody is writing in a scroll, which goes as it is by now; any other file may be half there.
@@ -231,8 +264,10 @@ const noJoin = { before: null, join: async () => null };
 /** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
 async function joinOf(
   { path, place, agreed, taken, origin }: FileWork,
-  backend: Pick<SyncBackend, 'ancestor'>,
-  signal: AbortSignal,
+  {
+    backend,
+    signal,
+  }: { readonly backend: Pick<SyncBackend, 'ancestor'>; readonly signal: AbortSignal },
 ): Promise<{ readonly before: Uint8Array | null; readonly join: Join }> {
   if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;
   const load = async ({ hash, before: last }: AgreedVersion, name = path) => {

@@ -7,7 +7,6 @@ import { byCodeUnit } from '~/base/sorting';
 import { hearNews, lookAround } from './look-around';
 import { isOutage, withDeadline } from './outages';
 import { isMarkdown, reconcileFile, type FileOutcome, type FileWork } from './reconcile';
-import { mayHaveBecome } from './same-scroll';
 import { mostMisses, type Setbacks } from './setbacks';
 import { SyncLedger, type NotedWrite } from './sync-ledger';
 import type {
@@ -125,8 +124,6 @@ class Pass {
   #problems: SyncProblem[] = [];
   /** Files that didn't get through in this pass, by their places here. */
   readonly #behind = new Set<string>();
-  /** Places that got another text from the site in this pass. */
-  readonly #arrived = new Set<string>();
   /** Where files went that are to be deleted at the site. */
   readonly #moved = new Map<FileWork, string>();
   #again = false;
@@ -240,11 +237,10 @@ class Pass {
     const noteWrites = ledger.noteWrites.bind(ledger);
     const move = (ended: AbortSignal, extend: (ms: number) => void) => {
       const expectBytes = (bytes: number) => extend(bytes / slowestLine);
-      return reconcileFile(file, { adapter, backend, noteWrites, expectBytes }, ended);
+      return reconcileFile(file, { adapter, backend, signal: ended, noteWrites, expectBytes });
     };
     try {
       if (isRemoval(file) && (await this.#isTooEarly(file, ledger))) return;
-      if (await this.#isReplaced(file)) file = { ...file, decision: 'pull' };
       const outcome = await withDeadline(file.path, 180_000, move, signal);
       this.#takeOutcome(file, outcome, ledger);
     } catch (error) {
@@ -265,7 +261,6 @@ class Pass {
     }
     const moved = await adapter.movedTo?.(file.place);
     if (!moved) return false;
-    if (this.#behind.has(moved)) return true;
     this.#moved.set(file, moved);
     const isSent = this.#uploads.some(([{ place }]) => place === moved);
     if (isSent || !isMarkdown(moved)) return false;
@@ -276,18 +271,6 @@ class Pass {
     const isTooEarly = memory.setbacks.miss(file.path) < mostMisses;
     this.#again ||= isTooEarly;
     return isTooEarly;
-  }
-
-  /** Whether another scroll has just come to where this one was moved: then it is left at the site alone. */
-  async #isReplaced(file: FileWork): Promise<boolean> {
-    const { adapter, backend, signal } = this.tools;
-    const moved = this.#moved.get(file) ?? '';
-    if (!this.#arrived.has(moved) || !isMarkdown(moved) || !file.agreed?.hash) return false;
-    const [bytes, before] = await Promise.all([
-      adapter.read(moved),
-      backend.ancestor(file.path, file.agreed.hash, signal),
-    ]);
-    return bytes !== null && !mayHaveBecome(before, bytes);
   }
 
   #takeFailure(file: FileWork, error: unknown): void {
@@ -311,8 +294,6 @@ class Pass {
     if (again) this.#again = true;
     if (!agreed && !push) this.#behind.add(file.place);
     if (!agreed) return;
-    // Otherwise what stood there was joined with it, or kept beside it.
-    if (agreed.hash !== null && !again) this.#arrived.add(file.place);
     ledger.agree(file.path, agreed);
     // Another file was begun there since.
     if (ledger.heads.get(file.path)?.revision !== agreed.revision) this.#again = true;

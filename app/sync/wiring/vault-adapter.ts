@@ -134,9 +134,8 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
           if (onlyJoined && !joined) return null;
           if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
           const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
-          // What others still write here is meant for that place, too.
-          await noteMoves(session, new Map([[path, place]]), false);
           await write(path, null, await sha256Hex(bytes));
+          // What others still write here is meant for that place, too.
           await noteMoves(session, new Map([[path, place]]), true);
           goAlong(path, place);
           return place;
