@@ -27,6 +27,11 @@ export interface ChangeRow extends SealedRow {
 export interface CommitItem {
   /** The file's revision that this version replaces; 0 where the site has none. */
   readonly expected: number;
+  /**
+   * The `object_id` of that revision: revisions count anew where a site returned to an older copy of its data. Older
+   * devices don't tell it, nor do older sites ask.
+   */
+  readonly replaces?: string | null;
   readonly row: SealedRow;
   /**
    * The sealed content of a small file as base64, or null where it was uploaded before. An older site doesn't store it,

@@ -240,13 +240,14 @@ export function createCloudBackend(account: SyncAccount, site: SiteRoad): SyncBa
       }),
   };
 
-  async function sealItem({ expected, ...item }: PushItem): Promise<CommitItem> {
+  async function sealItem({ expected, replaces, ...item }: PushItem): Promise<CommitItem> {
     const deleted = item.hash === null;
     const meta = { ...item, bytes: deleted ? 0 : item.bytes, deleted };
     const row = await sealRow(keys, meta, expected + 1);
     const sealed = held.get(row.object_id ?? '');
     const content = sealed?.length === row.bytes ? toBase64(sealed) : null;
-    return { expected, row, content };
+    const replaced = replaces && (await objectIdOf(keys, item.path, replaces));
+    return { expected, replaces: replaced, row, content };
   }
 }
 

@@ -228,13 +228,13 @@ async function joinMoved(work: FileNews, theirs: Uint8Array, sides: Sides): Prom
 async function pushFile(work: FileWork, sides: Sides): Promise<FileOutcome> {
   const { path, place, local, newcomer, agreed, head } = work;
   const { adapter, backend, signal, expectBytes } = sides;
-  const expected = agreed?.revision ?? 0;
+  const { revision: expected, hash: replaces } = agreed ?? { revision: 0 };
   const bytes = await readHere(work, sides);
   // What was found may be out of date, above all that there is no file.
   if ((bytes === null) !== (local === null)) return { again: true };
   if (!bytes) {
     const movedTo = (await adapter.movedTo?.(place))?.normalize();
-    const push = { path, hash: null, bytes: 0, expected, movedTo };
+    const push = { path, hash: null, bytes: 0, expected, replaces, movedTo };
     return { push, again: newcomer !== undefined };
   }
   const hash = await sha256Hex(bytes);
@@ -246,7 +246,7 @@ async function pushFile(work: FileWork, sides: Sides): Promise<FileOutcome> {
   // Who missed that another file was moved away from here goes on with that one where it is now.
   const { movedTo, movedAt = head?.revision } = head ?? {};
   const moved = movedTo !== undefined && { movedTo, movedAt };
-  return { push: { path, hash, bytes: bytes.length, expected, ...moved } };
+  return { push: { path, hash, bytes: bytes.length, expected, replaces, ...moved } };
 }
 
 export const isMarkdown = (path: string): boolean => /\.md$/i.test(path);

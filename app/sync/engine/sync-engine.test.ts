@@ -652,6 +652,25 @@ test('a deleted scroll that comes back on two devices at once is one, unless it 
   expect(b.files()).toEqual(a.files());
 });
 
+test('words outlive a return of the site to an older copy of its data, whoever writes there first', async () => {
+  const a = await startDevice('a', { '글.md': '하나\n', '둘.md': '둘\n' });
+  const b = await startDevice('b');
+  const goBack = site.copy();
+  b.isOffline = true;
+  a.edit('글.md', '하나\n우유\n');
+  await pass(3_000);
+  a.isOffline = true;
+  goBack();
+  b.isOffline = false;
+  b.edit('글.md', '하나\n빵\n');
+  await pass(3_000);
+  a.isOffline = false;
+  a.edit('글.md', '하나\n우유\n달걀\n');
+  await pass(60_000);
+  const files = { '글.md': '하나\n빵\n', '글 (충돌).md': '하나\n우유\n달걀\n', '둘.md': '둘\n' };
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
 test('a scroll that one device renamed and the other wrote in is one scroll', async () => {
   const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : null);
   const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });

@@ -96,6 +96,12 @@ export class SyncLedger {
       const move = lastMove(head);
       const isOthers = move && move.revision === known?.revision && move.movedTo !== known.movedTo;
       if (isOthers && known.replaced) this.agree(head.path, known.replaced);
+      // The site returned to an older copy of its data and went on from there: nothing is agreed on any more.
+      const agreed = this.agreed.get(head.path);
+      if (agreed?.revision === head.revision && agreed.hash !== head.hash) {
+        this.agreed.set(head.path, { revision: 0, hash: null });
+        this.#recentlyAgreed.add(head.path);
+      }
       if (isVaultPath(head.path) && !isBehind) this.#setHead(head);
     }
     this.#isChanged ||= cursor !== this.cursor;

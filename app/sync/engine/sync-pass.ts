@@ -342,8 +342,14 @@ class Pass {
         continue;
       }
       this.#behind.add(file.place);
-      if (answer instanceof Error) this.#setAside(file, errorText(answer));
-      else if (setbacks.miss(file.path) < mostMisses) this.#again = true;
+      if (answer instanceof Error) {
+        this.#setAside(file, errorText(answer));
+        continue;
+      }
+      const misses = setbacks.miss(file.path);
+      // What the site has it told long ago, or never: all is listed anew.
+      if (misses === mostMisses - 1) ledger.cursor = 0;
+      if (misses < mostMisses) this.#again = true;
       else this.#setAside(file, `서버가 이 파일의 새 판을 받지 않습니다: ${file.path}`);
     }
     ledger.forgetCommits();

@@ -30,6 +30,8 @@ export interface PushItem {
   readonly bytes: number;
   /** The revision that it replaces, 0 for a file that the site doesn't know. */
   readonly expected: number;
+  /** The hash of that revision, null for a deletion. */
+  readonly replaces?: string | null;
   /** For the other devices to follow: as in `SyncHead`. */
   readonly movedTo?: string;
   readonly movedAt?: number;

@@ -479,6 +479,32 @@ test.each([
   },
 );
 
+test('a scroll that another device renamed and gave its old name again takes the words written here', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+  const site = new MemorySite();
+  const scope = `${Math.random()}`;
+  const engine = startEngine(site, scope);
+  let moves = new Map([['하나.md', '셋.md']]);
+  const movedTo = async (path: string) => moves.get(path) ?? null;
+  const other = new TestDevice(site, 'other', {}, { adapter: () => ({ movedTo }) });
+  other.engine.start();
+  await pass(3_000);
+  await engine.stop();
+  other.vault.outside('셋.md', '우유\n달걀\n');
+  other.edit('하나.md', null);
+  await pass(3_000);
+  moves = new Map([['셋.md', '하나.md']]);
+  other.vault.outside('하나.md', '우유\n달걀\n');
+  other.edit('셋.md', null);
+  await pass(3_000);
+  vault.outside('하나.md', '우유\n달걀\n빵\n');
+  markHashesStale(null);
+  startEngine(site, scope);
+  await pass(5_000);
+  expect(other.files()).toEqual({ '하나.md': '우유\n달걀\n빵\n' });
+  expect(vault.paths()).toEqual(['하나.md']);
+});
+
 test('a scroll that came with another one from its template never ends in that one', async () => {
   const vault = await openVault({});
   const adapter = createSyncVaultAdapter();

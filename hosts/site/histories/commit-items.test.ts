@@ -79,6 +79,9 @@ test('a version is accepted by who knew the newest one, and again when the answe
   ]);
   expect(await commit(item('b', 0), item('b', 2, 'two'))).toEqual([no(2), yes(3)]);
   expect(await commit(item('b', 1), item('b', 1, 'two'))).toEqual([no(3), no(3)]);
+  // It has the revision that a device knows from before the site returned to an older copy of its data.
+  const replacing = (replaces: string | null) => ({ ...item('b', 3, 'one'), replaces });
+  expect(await commit(replacing(idOf('one')), replacing(null))).toEqual([no(3), no(3)]);
   // The newest row of each file, with places that none was left out of.
   expect(await changes()).toEqual([
     [4, 'a', 3, 'undefined'],

@@ -23,7 +23,8 @@ const isBase64 = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9+/]+={0,2}$/.test(value);
 
 function itemOf(value: unknown): Item {
-  const { expected, row, content: text } = fieldsOf(value);
+  const { expected, replaces: replaced, row, content: text } = fieldsOf(value);
+  const replaces = isSealedId(replaced) || replaced === null ? replaced : undefined;
   const { file_id, revision, object_id, bytes, deleted, metadata } = fieldsOf(row);
   const isSized = isWhole(bytes, 0) && bytes <= mostSealedBytes;
   if (
@@ -36,12 +37,12 @@ function itemOf(value: unknown): Item {
   ) {
     const rest = { file_id, revision, bytes, metadata };
     if (deleted === true && object_id === null && bytes === 0) {
-      return { expected, row: { ...rest, object_id, deleted }, content: null };
+      return { expected, replaces, row: { ...rest, object_id, deleted }, content: null };
     }
     const content = isBase64(text) ? Buffer.from(text, 'base64') : null;
     const isWhole = content ? content.length === bytes && bytes <= mostInlineBytes : text === null;
     if (deleted === false && isSealedId(object_id) && bytes >= sealOverhead && isWhole) {
-      return { expected, row: { ...rest, object_id, deleted }, content };
+      return { expected, replaces, row: { ...rest, object_id, deleted }, content };
     }
   }
   throw new Refusal(400, 'INVALID_ITEM', '동기화 항목의 형식이 올바르지 않습니다.');

@@ -8,6 +8,8 @@ import type { SiteDatabase } from '../store/site-database';
 export interface Item {
   /** The revision that its writer knew. */
   readonly expected: number;
+  /** The content of that revision; undefined where its writer didn't tell. */
+  readonly replaces: string | null | undefined;
   readonly row: SealedRow;
   /** Of the row's size; null where it was uploaded before. */
   readonly content: Uint8Array | null;
@@ -79,9 +81,14 @@ async function takeVersions(
   const files = new Map(found.map((file) => [file.file_id, file]));
   const newest = ({ row }: Item) => files.get(row.file_id)?.revision ?? 0;
   const inOrder = items.filter(({ expected, row }) => row.revision === expected + 1);
-  const next = inOrder.filter((item) => newest(item) === item.expected);
+  const isNext = (item: Item) => {
+    const known = files.get(item.row.file_id)?.object_id ?? null;
+    const isMeant = item.replaces === undefined || item.replaces === known;
+    return isMeant && newest(item) === item.expected;
+  };
+  const next = inOrder.filter(isNext);
   // A device whose answer was lost sends the same again.
-  const late = inOrder.filter((item) => newest(item) !== item.expected);
+  const late = inOrder.filter((item) => !isNext(item));
   const there = await claimObjects(change, syncId, next);
   const brought = next.flatMap((item) =>
     there.has(item.row.object_id ?? '') ? [] : contentOf(item),

@@ -51,7 +51,17 @@ export class MemorySite {
     },
   };
 
-  #commit({ path, hash, bytes, expected, movedTo, movedAt }: PushItem): number | null {
+  /** Returns the way back to what is stored now. */
+  copy(): () => void {
+    const [rows, seq] = [[...this.#rows], this.#seq];
+    return () => {
+      this.#rows.clear();
+      for (const [path, row] of rows) this.#rows.set(path, row);
+      this.#seq = seq;
+    };
+  }
+
+  #commit({ path, hash, bytes, expected, replaces, movedTo, movedAt }: PushItem): number | null {
     const revision = expected + 1;
     const newest = this.#rows.get(path)?.head;
     const object = hash === null ? undefined : this.#objects.get(`${hash} ${path}`);
@@ -60,7 +70,9 @@ export class MemorySite {
         ? newest?.deleted && newest.revision === revision
         : object?.revision === revision;
     if (wasAccepted) return revision;
+    const known = newest?.hash ?? null;
     if ((newest?.revision ?? 0) !== expected) return null;
+    if (replaces !== undefined && replaces !== known) return null;
     if (hash !== null && object?.bytes.length !== bytes) return null;
     if (object) object.revision = revision;
     this.#rows.delete(path);
