@@ -59,6 +59,7 @@ it.each<[string, string, string?]>([
   ['가 ‹**›나 다**', '가 마나 다'],
   ['‹[보기]›(https://a.kr)', '마(https://a.kr)'],
   ['**가**‹ ›**나**', '**가**마**나**', '**가나**'],
+  ['`가‹나` ``다›라``', '``가마라``'],
   ['[[가]]‹ ›[[나]]', '[[가]]마[[나]]'],
 ])('written over, %j becomes %j', (text, expected, emptied = expected.replace('마', '')) => {
   expect(write(text, '마')).toBe(expected);

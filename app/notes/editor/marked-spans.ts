@@ -30,32 +30,37 @@ export const isCode = ({ opening }: Opening): boolean => opening.endsWith('`');
 /** Whether the words are the name of a scroll. */
 export const isName = ({ opening }: Opening): boolean => opening.endsWith('[[');
 
-/** Spans of the same marks that touch are one: four stars in a row mark nothing. Two names are never one. */
+const isAlike = (one: Span, other: Span): boolean =>
+  (isCode(one) && isCode(other)) ||
+  (one.opening === other.opening && one.closing === other.closing && !isName(one));
+
+/** Spans of the same marks that touch are one, as four stars in a row mark nothing, and so is all code. Two names never are. */
 function joinSpans(spans: readonly Span[]): readonly Span[] {
   const joined: Span[] = [];
   for (const span of spans.toSorted((one, other) => one.from - other.from)) {
-    const index = joined.findIndex(
-      ({ to, opening, closing }) =>
-        to >= span.from && opening === span.opening && closing === span.closing && !isName(span),
-    );
+    const index = joined.findIndex((each) => each.to >= span.from && isAlike(each, span));
     const before = joined[index];
     if (before) {
+      // Code between more backticks may hold fewer.
+      const { opening, closing } = before.opening.length < span.opening.length ? span : before;
       const to = Math.max(before.to, span.to);
-      joined[index] = { ...before, to, holds: before.holds || span.holds };
+      joined[index] = { ...before, opening, closing, to, holds: before.holds || span.holds };
     } else joined.push(span);
   }
   return joined;
 }
 
-/** The marks of all spans in the order of the text. Where two cross, one is cut; `trim` brings its rest to its words. */
+/**
+ * The marks of all spans in the order of the text. Where two cross, one is cut; `trim` brings its rest to its words. The rest
+ * begins further on, as no two pieces of code touch: so this ends.
+ */
 function nestMarks(spans: readonly Span[], trim: (span: Span) => readonly Span[]): readonly Mark[] {
   const marks: Mark[] = [];
   const next = spans.flatMap(trim);
   const open: Span[] = [];
   const cut = (span: Span, from: number) =>
     next.push(...trim({ ...span, from, holds: false, isWhole: false }));
-  for (let n = 0; ; n++) {
-    if (n > 2000) throw new Error('LOOP ' + JSON.stringify([open, next.slice(0, 5), spans]));
+  for (;;) {
     // Nothing is marked within code.
     next.sort(
       (one, other) =>
