@@ -11,7 +11,7 @@ import { servantNames } from '~/workspace/servant-names';
 import { appSettings } from '~/workspace/settings';
 
 import { symbolCompletion } from './completion';
-import { listKeys } from './list-keys';
+import { listKeys } from './lists/list-keys';
 import { scrollMarkdown } from './markdown';
 
 let view: EditorView | undefined;

@@ -13,12 +13,12 @@ import { isBlank } from '~/grammar/lines';
 import { withBox } from '~/grammar/list-lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
-import { removeEmptyMarks } from './empty-marks';
-import { readItem } from './list-items';
-import { endWaiting } from './kept-marks';
+import { removeEmptyMarks } from './marks/empty-marks';
+import { readItem } from './lists/list-items';
+import { endWaiting } from './marks/kept-marks';
 import { codeAt, withSelectionRead } from './markdown';
-import { type RangeEdit, toggleMark } from './marked-words';
-import { cursorPlace, selectedWords } from './selected-words';
+import { type RangeEdit, toggleMark } from './marks/marked-words';
+import { cursorPlace, selectedWords } from './marks/selected-words';
 
 /** Edits the text at every selection range. */
 const editRanges =

@@ -1,6 +1,6 @@
 import type { Line, MarkdownConfig } from '@lezer/markdown';
 
-import { readItem } from './list-items';
+import { readItem } from './lists/list-items';
 
 /** So far in a line is code to the base grammar, or goes on with the words above. */
 const codeIndent = 4;

@@ -5,7 +5,7 @@ import type { EditorState, Extension, Line } from '@codemirror/state';
 import { gutter, GutterMarker } from '@codemirror/view';
 
 import { element } from './elements';
-import { readItem } from './list-items';
+import { readItem } from './lists/list-items';
 import { prefToggle } from './preference-slot';
 
 class LineNumber extends GutterMarker {

@@ -4,7 +4,7 @@ import { type DecorationSet, EditorView, keymap } from '@codemirror/view';
 
 import { drawnLines } from './drawn-lines';
 import type { LinkHost } from './link-host';
-import { listKeys } from './list-keys';
+import { listKeys } from './lists/list-keys';
 import { PreviewDrawing } from './preview-drawing';
 import { previewRules } from './preview-rules';
 import { pointerRest, startedOrStoppedWriting, writtenSelection } from './written-lines';

@@ -3,7 +3,7 @@ import { withBox, type QuestStatus } from '~/grammar/list-lines';
 
 import { questBoxes } from '../quest-box';
 import type { Offer, OfferSource } from './offers';
-import { readItem } from './list-items';
+import { readItem } from './lists/list-items';
 
 interface QuestMark extends Pick<Offer, 'label' | 'group' | 'sign' | 'signClass'> {
   readonly edit: (line: string) => string;

@@ -1,0 +1,117 @@
+import { history, insertNewlineAndIndent, undo } from '@codemirror/commands';
+import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { expect, test } from 'vitest';
+
+import { mulberry32 } from '~/base/seeded-draws';
+
+import { fenceEdges } from './fence-edges';
+import { halfFences } from './half-fences';
+import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
+import { dedentItems, indentCode, indentItems } from '../lists/list-indent';
+import { continueList } from '../lists/list-keys';
+import { listNumbers } from '../lists/list-numbers';
+import { isInCode, scrollMarkdown } from '../markdown';
+import { nestedCode } from './nested-code';
+import { pastedLines } from './pasted-lines';
+import { returnedCut } from './returned-cut';
+import { wholeLines } from './whole-lines';
+import { wordsPlaces } from './words-place';
+
+// `STORM_RUNS=100000 npx vitest run blocks-storm` goes on longer, `STORM_SEED=17 STORM_RUNS=1` repeats one gesture.
+const firstSeed = Number(process.env.STORM_SEED ?? 1);
+const runs = Number(process.env.STORM_RUNS ?? 2000);
+
+/** As in the editor: the last is asked first. */
+const filters = [
+  listNumbers,
+  nestedCode,
+  wordsPlaces,
+  wholeLines,
+  halfFences,
+  fenceEdges,
+  pastedLines,
+  returnedCut,
+];
+
+const blocks = [
+  '가나 다라',
+  '- [ ] 가나\n  - [/] 다라\n    마바',
+  '- 가나\n\t- 다라\n\t\t- 마바',
+  '1. 가나\n   - 다라\n2. 마바',
+  '> 가나\n>\n> - 다라',
+  '# 가나',
+  '| 가 | 나 |\n| - | - |',
+  '```js\n- 가나\n# 다라\n```',
+  '~~~\n가나\n\n  다라\n~~~',
+  '- 가나\n  ```\n  다라\n  ```',
+  '> ```\n> 가나\n> ```',
+  '---',
+] as const;
+
+const write = (state: EditorState, text: string, userEvent: string): EditorState =>
+  state.update(state.replaceSelection(text), { userEvent }).state;
+
+const press =
+  (...commands: readonly StateCommand[]) =>
+  (state: EditorState): EditorState => {
+    let now = state;
+    commands.some((run) => run({ state: now, dispatch: (tr) => (now = tr.state) }));
+    return now;
+  };
+
+function cutAndPaste(state: EditorState): EditorState {
+  const { from, to } = state.selection.main;
+  const copied = state
+    .facet(EditorView.clipboardOutputFilter)
+    .reduce((text, filter) => filter(text, state), state.sliceDoc(from, to));
+  return write(write(state, '', 'delete.cut'), copied, 'input.paste');
+}
+
+const gestures: readonly (readonly [string, (state: EditorState) => EditorState])[] = [
+  ['write', (state) => write(state, '힣', 'input.type')],
+  ['delete', (state) => write(state, '', 'delete.selection')],
+  ['cut and paste', cutAndPaste],
+  ['paste items', (state) => write(state, '- [ ] 힣\n- 힣', 'input.paste')],
+  ['paste code', (state) => write(state, '```\n힣\n```', 'input.paste')],
+  ['Enter', press(continueList, insertNewlineAndIndent)],
+  ['Ctrl+Enter', press(addLineBelow)],
+  ['up', press(moveLinesUp)],
+  ['down', press(moveLinesDown)],
+  ['Tab', press(indentItems, indentCode)],
+  ['Shift+Tab', press(dedentItems)],
+];
+
+test('whatever the user does above, the last words of a scroll stay text, and undoing brings all back', () => {
+  for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
+    const draw = mulberry32(seed);
+    const random = (below: number) => Math.floor(draw() * below);
+    const pick = <Each>(list: readonly Each[]) => list[random(list.length)];
+    const above = `${pick(blocks)}${pick(['\n', '\n\n'])}${pick(blocks)}`;
+    const doc = `${above}\n\n글\n\n끝말`;
+    const [from = 0, to = 0] = [random(above.length + 1), random(above.length + 1)].sort(
+      (a, b) => a - b,
+    );
+    const state = EditorState.create({
+      doc,
+      selection: EditorSelection.single(from, random(3) === 0 ? from : to),
+      extensions: [history(), scrollMarkdown, filters],
+    });
+    // Who changes a fence itself means it.
+    const { main } = state.selection;
+    const touched =
+      doc.slice(Math.max(0, main.from - 1), main.from + 1) + doc.slice(main.to - 1, main.to + 1);
+    const line = state.doc.lineAt(main.from);
+    const isWithinFence = /[`~]/.test(line.text) && main.to <= line.to + 1;
+    const [name, act] = pick(gestures) ?? ['', press()];
+    if (isWithinFence || /[`~]/.test(touched)) continue;
+    const after = act(state);
+    const shown = `${doc.slice(0, main.from)}‹${doc.slice(main.from, main.to)}›${doc.slice(main.to)}`;
+    const what = `seed ${seed}, ${name} in ${JSON.stringify(shown)}`;
+    expect(after.doc.toString().endsWith('\n끝말'), what).toBe(true);
+    expect(isInCode(after, after.doc.length), what).toBe(false);
+    let now = after;
+    while (undo({ state: now, dispatch: (tr) => (now = tr.state) }));
+    expect(now.doc.toString(), what).toBe(doc);
+  }
+});

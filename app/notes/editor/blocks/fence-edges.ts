@@ -1,0 +1,155 @@
+import { syntaxTree } from '@codemirror/language';
+import {
+  type ChangeSpec,
+  EditorSelection,
+  EditorState,
+  type Extension,
+  type Line,
+} from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+
+import { dividerLabel, isBlank } from '~/grammar/lines';
+
+import { wordsStart } from '../lists/list-items';
+import { codeAt } from '../markdown';
+import { putText } from './put-text';
+import { beforeSyllable, beginsSyllable } from '../replaced-selection';
+
+/** Where a line's words or its fence begin, behind the signs of quotes and items. */
+export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
+
+/** Whether the line opens or closes a block of code or a drawing. */
+export function isFence(state: EditorState, { from, text }: Line): boolean {
+  const { name, parent } = syntaxTree(state).resolveInner(from + contentStart(text), 1);
+  return name === 'CodeMark' && parent?.name === 'FencedCode';
+}
+
+export interface Lines {
+  /** The numbers of the first and the last line. */
+  readonly first: number;
+  readonly last: number;
+}
+
+/** The fenced block around a line, as a whole. */
+export function codeLines(state: EditorState, number: number): Lines | null {
+  const code = codeAt(state, state.doc.line(number).to);
+  if (!code) return null;
+  return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
+}
+
+export function selectedLines({ doc, selection }: EditorState): Lines {
+  const { from, to, empty } = selection.main;
+  return { first: doc.lineAt(from).number, last: doc.lineAt(empty ? to : to - 1).number };
+}
+
+/** The selected lines with the whole of each block of code that they would tear; null amid the lines of one. */
+export function wholeSelected(state: EditorState): Lines | null {
+  const { first, last } = selectedLines(state);
+  const [upper, lower] = [codeLines(state, first), codeLines(state, last)];
+  const isEdge = [first, last].some((number) => isFence(state, state.doc.line(number)));
+  if (upper && last <= upper.last && !isEdge) return null;
+  return { first: upper?.first ?? first, last: lower?.last ?? last };
+}
+
+/** Whether the line is drawn as a rule, with a name or without, or holds a comment. */
+function isRule(state: EditorState, { from, text }: Line): boolean {
+  if (dividerLabel(text) !== null) return true;
+  const { name } = syntaxTree(state).resolveInner(from + text.search(/\S|$/), 1);
+  return name === 'HorizontalRule' || name === 'CommentBlock';
+}
+
+/**
+ * The line break between a fence or a rule and other words stays. Below a drawing it can't even be seen. A rule without a name
+ * goes as a whole when the cursor stands beside it.
+ */
+const keepBreaks = EditorState.transactionFilter.of((tr) => {
+  const { doc, selection } = tr.startState;
+  if (!selection.main.empty || !tr.isUserEvent('delete')) return tr;
+  let joined: readonly Line[] = [];
+  tr.changes.iterChanges((from, to, _from, _to, inserted) => {
+    const [above, below] = [doc.lineAt(from), doc.lineAt(to)];
+    const isJoined =
+      below.number === above.number + 1 &&
+      inserted.length === 0 &&
+      !isBlank(doc.sliceString(above.from, from)) &&
+      !isBlank(doc.sliceString(to, below.to));
+    if (isJoined) joined = [above, below];
+  });
+  const [above, below] = joined;
+  if (!above || !below) return tr;
+  if (joined.some((line) => isFence(tr.startState, line))) return [];
+  const rule = joined.find((line) => isRule(tr.startState, line));
+  if (!rule) return tr;
+  const isTaken = !/[^\s*_-]/.test(rule.text) && doc.lineAt(selection.main.head).from !== rule.from;
+  if (!isTaken) return [];
+  const isAbove = rule.from === above.from;
+  return {
+    changes: { from: isAbove ? above.from : above.to, to: isAbove ? below.from : below.to },
+    scrollIntoView: true,
+    userEvent: 'delete',
+  };
+});
+
+/** The same where selected words go together with the line break beside a fence, or others take their place. */
+const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newDoc } = tr;
+  const { from, to, empty } = state.selection.main;
+  const [above, below] = [state.doc.lineAt(from), state.doc.lineAt(to)];
+  const isEdit = tr.isUserEvent('input') || tr.isUserEvent('delete');
+  if (empty || !isEdit || above.number === below.number) return tr;
+  const isBehind = from === above.to && from > above.from && isFence(state, above);
+  const isBefore = to <= below.from + contentStart(below.text) && isFence(state, below);
+  const changes: ChangeSpec[] = [];
+  tr.changes.iterChanges((start, stop, place, end) => {
+    // Enter takes the blanks beside it, too.
+    if (start > from || stop < to) return;
+    const insert = state.lineBreak;
+    const lead = state.sliceDoc(below.from, Math.min(stop, below.from + contentStart(below.text)));
+    const isJoinedAbove = !isBlank(newDoc.sliceString(place, newDoc.lineAt(place).to));
+    const isJoinedBelow = !isBlank(newDoc.sliceString(newDoc.lineAt(end).from, end));
+    if (isBehind && isJoinedAbove) changes.push({ from: place, insert });
+    else if (isBefore) changes.push({ from: end, insert: (isJoinedBelow ? insert : '') + lead });
+  });
+  return [tr, { changes, sequential: true }];
+});
+
+/** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */
+function roomBeside(state: EditorState, head: number): { above: boolean; insert: string } | null {
+  const line = state.doc.lineAt(head);
+  if (!isFence(state, line)) return null;
+  const start = line.from + contentStart(line.text);
+  const above = head <= start;
+  const isLast = line.from > (codeAt(state, line.to)?.from ?? line.from);
+  const isBehind = isLast && /^([`~])\1*\s*$/.test(state.sliceDoc(start, head));
+  if (!above && !(isBehind && isBlank(state.sliceDoc(head, line.to)))) return null;
+  // The rest stays in the quote or the item.
+  const signs = state.sliceDoc(line.from, Math.min(head, start)).replace(/[^\s>]/g, ' ');
+  return { above, insert: state.lineBreak + signs };
+}
+
+const giveRoom = EditorState.transactionFilter.of((tr) => {
+  const put = putText(tr);
+  // More backticks make a longer fence.
+  if (!put || put.from < put.to || !/[^\s`~]/.test(put.text.toString())) return tr;
+  const room = roomBeside(tr.startState, put.from);
+  if (!room || put.text.line(room.above ? put.text.lines : 1).length === 0) return tr;
+  const changes = { from: room.above ? put.end : put.start, insert: room.insert };
+  return [tr, { changes, sequential: true }];
+});
+
+const giveSyllablesRoom = EditorView.domEventObservers({
+  keydown(event, view) {
+    const { head, empty } = view.state.selection.main;
+    const isWritten = beginsSyllable(event) && empty && !view.state.readOnly;
+    const room = isWritten ? roomBeside(view.state, head) : null;
+    if (!room) return;
+    view.dispatch({
+      changes: { from: head, insert: room.insert },
+      selection: EditorSelection.cursor(room.above ? head : head + room.insert.length),
+      userEvent: beforeSyllable,
+    });
+  },
+});
+
+/** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
+export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom, giveSyllablesRoom];

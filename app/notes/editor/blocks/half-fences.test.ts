@@ -1,0 +1,95 @@
+import { EditorState } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { expect, it } from 'vitest';
+
+import { halfFences } from './half-fences';
+import { scrollMarkdown } from '../markdown';
+
+// Between "‹" and "›" stands what is selected; "|" shows the cursor behind what is written in its place.
+it.each([
+  ['글 ‹가\n```js\n나\n›다\n```\n뒤', '', '글 |\n```js\n다\n```\n뒤'],
+  ['글 ‹가\n```\n나› 다\n```', 'x', '글 x|\n```\n 다\n```'],
+  ['‹가\n```\n›\n다\n```', '', '|```\n\n다\n```'],
+  ['> ```\n> ‹가\n> ```\n```\n나›다\n```', '', '|\n```\n다\n```'],
+  ['> ‹가\n> ```\n> 나›다\n> ```', '', '> |\n> ```\n> 다\n> ```'],
+  ['```\n가\n‹나\n```\n글› 뒤', 'x', '```\n가\nx|\n```\n 뒤'],
+  ['```\n가‹나\n```\n글\n~~~\n다›라\n~~~', '', '```\n가|\n```\n~~~\n라\n~~~'],
+  ['```\n가\n‹```\n글› 뒤', 'x', '```\n가\n```\nx| 뒤'],
+  ['```\n가‹나\n```\n글› 뒤', '~~~\nx\n~~~', '```\n가\n```\n~~~\nx\n~~~|\n 뒤'],
+  // Nothing is left of the code.
+  ['앞\n```\n‹나\n```\n글› 뒤', '', '앞\n| 뒤'],
+  ['앞\n‹```mermaid\n나›\n```\n뒤', 'x', '앞\nx|\n뒤'],
+  ['```\n‹나\n```\n글›', 'x', '```\nx|\n```'],
+  ['글\n‹```\n가›\n나', '```\n다', '글\n```\n다|\n나'],
+  ['앞\n```js‹\n가\n```\n글› 뒤', 'x', '앞\nx| 뒤'],
+  // A fence alone goes, and so does a whole block.
+  ['‹```\n›나\n```', '', '|나\n```'],
+  ['앞\n‹글\n```\n나\n```\n›뒤', '', '앞\n|뒤'],
+  ['```\n가‹나\n다›라\n```', '', '```\n가|라\n```'],
+])('of %j, overwritten with %j, stays %j', (text, written, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const userEvent = written === '' ? 'delete.selection' : 'input.type';
+  const after = state.update(state.replaceSelection(written), { userEvent }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});
+
+it('stays when the selected lines go as a whole', () => {
+  const state = EditorState.create({
+    doc: '글\n```\n가\n나\n```',
+    selection: { anchor: 8, head: 13 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const lines = { changes: { from: 7, to: 13 }, userEvent: 'delete.line' };
+  expect(state.update(lines).state.doc.toString()).toBe('글\n```\n가\n```');
+  const block = { changes: { from: 5, to: 13 }, userEvent: 'delete.line' };
+  expect(state.update(block).state.doc.toString()).toBe('글\n');
+});
+
+it.each([
+  ['글 ‹가\n```js\n나\n›다\n```', '가\n```js\n나\n```\n'],
+  ['```js\n가‹나\n```\n글›', '```js\n나\n```\n글'],
+  ['```\n‹가\n›나\n```', '가\n'],
+  ['```js‹\n가\n```\n글›', '```js\n가\n```\n글'],
+  ['```\n가\n‹```\n글\n```\n›나\n```', '글\n'],
+])('of %j, %j is copied', (text, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const { from, to } = state.selection.main;
+  const copied = state
+    .facet(EditorView.clipboardOutputFilter)
+    .reduce((selected, filter) => filter(selected, state), state.sliceDoc(from, to));
+  expect(copied).toBe(expected);
+});
+
+it('code holds fences that are pasted into it', () => {
+  const state = EditorState.create({
+    doc: '```js\n가\n```\n글',
+    selection: { anchor: 7 },
+    extensions: [scrollMarkdown, halfFences],
+  });
+  const paste = { ...state.replaceSelection('\n```\n나\n```'), userEvent: 'input.paste' };
+  expect(state.update(paste).newDoc.toString()).toBe('````js\n가\n```\n나\n```\n````\n글');
+});
+
+it('nothing is lost that is dragged from between its fences to beside them', () => {
+  for (const place of [0, 3]) {
+    const state = EditorState.create({
+      doc: '```\n가\n```\n글',
+      selection: { anchor: 4, head: 9 },
+      extensions: [scrollMarkdown, halfFences],
+    });
+    const changes = [
+      { from: 4, to: 9 },
+      { from: place, insert: '가\n```' },
+    ];
+    expect(state.update({ changes, userEvent: 'move.drop' }).newDoc.toString()).toContain('가');
+  }
+});

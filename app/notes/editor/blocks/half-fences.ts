@@ -1,0 +1,141 @@
+import { type ChangeSpec, EditorState, type Extension, type Line } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import type { SyntaxNode } from '@lezer/common';
+
+import { isBlank } from '~/grammar/lines';
+
+import { codeAt } from '../markdown';
+import { beforeSyllable } from '../replaced-selection';
+
+interface Fences {
+  readonly opening: SyntaxNode;
+  /** Null when the block goes on to the end of the scroll. */
+  readonly closing: SyntaxNode | null;
+}
+
+function fencesAround(state: EditorState, line: Line): Fences | null {
+  const [opening, closing = null] = codeAt(state, line.to)?.getChildren('CodeMark') ?? [];
+  return opening ? { opening, closing } : null;
+}
+
+/** The blocks of code of which the selection holds just one fence: `upper` loses its last, `lower` its first. */
+function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences | null } {
+  const { from, to } = state.selection.main;
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
+  // Whoever selects a fence alone wants to be rid of it.
+  if (first.to >= to - 1) return { upper: null, lower: null };
+  const [upper, lower] = [fencesAround(state, first), fencesAround(state, last)];
+  const isUpper = upper?.closing && upper.opening.to <= from && upper.closing.from < to;
+  const isLower = lower && lower.opening.from >= from && lower.opening.from < to;
+  return {
+    upper: isUpper ? upper : null,
+    lower: isLower && !(lower.closing && lower.closing.from < to) ? lower : null,
+  };
+}
+
+/**
+ * Without the fence that was selected together with other words, all that follows would become code, or what is left of the
+ * code plain text. It stays, then, or the other one goes as well, when nothing is left between them.
+ */
+const keepFences = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newDoc } = tr;
+  const { main } = state.selection;
+  if (!['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event))) return tr;
+  const { upper, lower } = tornBlocks(state);
+  // Whole lines may go, although just a part of them was selected.
+  let [from, to, place, end] = [0, 0, 0, -1];
+  let isEmptied = false;
+  let fences = 0;
+  tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
+    if (fromA > main.from || !isBlank(state.sliceDoc(toA, main.to))) return;
+    [from, to, place, end] = [fromA, toA, fromB, toB];
+    const written = inserted.toString();
+    isEmptied = isBlank(written) && !tr.isUserEvent(beforeSyllable);
+    fences = written.match(/^[\s>]*(?:`{3}|~{3})/gm)?.length ?? 0;
+  });
+  if (end < 0 || fences % 2 === 1 || !(upper || lower)) return tr;
+
+  const changes: ChangeSpec[] = [];
+  const kept: string[] = [];
+  // What is dragged may come to lie between the fences.
+  const isDropped = tr.isUserEvent('move.drop');
+  if (upper?.closing) {
+    const opened = state.doc.lineAt(upper.opening.from);
+    const closed = state.doc.lineAt(upper.closing.from);
+    // Whoever selects from the first fence on has nothing of the code left.
+    const isLeft = opened.to < main.from && !isEmptied;
+    const isEmpty =
+      !isLeft && !isDropped && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
+    if (isEmpty) changes.push({ from: Math.min(opened.from, place), to: place });
+    // What is written belongs below the code when nothing of this was selected, or when it brings code of its own.
+    else if (!isEmptied && (main.from === closed.from || fences > 0)) {
+      const lead = newDoc.lineAt(place).from < place ? state.lineBreak : '';
+      changes.push({ from: place, insert: lead + closed.text + state.lineBreak });
+    } else kept.push(closed.text);
+  }
+  if (lower) {
+    const isEmpty = isBlank(state.sliceDoc(to, lower.closing?.from ?? state.doc.length));
+    if (!isEmpty || isDropped) kept.push(state.doc.lineAt(lower.opening.from).text);
+    else if (lower.closing) changes.push({ from: end, to: tr.changes.mapPos(lower.closing.to) });
+  }
+  if (kept.length > 0) {
+    const last = state.doc.lineAt(to);
+    const signs = to > last.from ? (/^[\s>]*/.exec(last.text)?.[0] ?? '') : '';
+    if (newDoc.lineAt(end).from < end) kept.unshift('');
+    if (to === last.from || to < last.to) kept.push(signs);
+    changes.push({ from: end, insert: kept.join(state.lineBreak) });
+  } else if (fences > 0 && newDoc.lineAt(end).to > end) {
+    // Code that was pasted ends with its fence.
+    const before = newDoc.sliceString(newDoc.lineAt(end).from, end);
+    if (/[^\s>]/.test(before)) changes.push({ from: end, insert: state.lineBreak });
+  }
+  return [tr, { changes, sequential: true }];
+});
+
+/**
+ * What is copied of code gets both fences, or it would make code of all that follows where it is pasted. A fence without any
+ * of its code is left out.
+ */
+const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { doc, lineBreak, selection } = state;
+  const { upper, lower } = tornBlocks(state);
+  let [{ from, to }, opening, closing] = [selection.main, '', ''];
+  if (upper?.closing) {
+    const closed = doc.lineAt(upper.closing.from);
+    if (isBlank(doc.sliceString(from, closed.from))) from = Math.min(closed.to + 1, to);
+    else {
+      const opened = doc.lineAt(upper.opening.from);
+      opening = opened.to < from ? opened.text + lineBreak : doc.sliceString(opened.from, from);
+    }
+  }
+  if (lower) {
+    const opened = doc.lineAt(lower.opening.from);
+    if (isBlank(doc.sliceString(opened.to, to))) to = Math.max(opened.from, from);
+    else if (lower.closing) closing = doc.lineAt(lower.closing.from).text;
+  }
+  const copied = text.slice(from - selection.main.from, text.length - (selection.main.to - to));
+  if (closing === '') return opening + copied;
+  const isLine = copied.endsWith(lineBreak);
+  return opening + copied + (isLine ? closing + lineBreak : lineBreak + closing);
+});
+
+/** Code into which other fences are pasted gets longer ones: the first of them would end it. */
+const outdoFences = EditorState.transactionFilter.of((tr) => {
+  if (!tr.isUserEvent('input.paste')) return tr;
+  const { from, to } = tr.startState.selection.main;
+  const { opening, closing } = fencesAround(tr.startState, tr.startState.doc.lineAt(from)) ?? {};
+  if (!opening || !closing || from <= opening.to || to >= closing.from) return tr;
+  const sign = tr.startState.sliceDoc(opening.from, opening.from + 1);
+  let pasted = '';
+  tr.changes.iterChanges((_from, _to, _start, _end, inserted) => {
+    pasted += inserted.toString();
+  });
+  const runs = pasted.match(sign === '~' ? /^[\s>]*~{3,}/gm : /^[\s>]*`{3,}/gm) ?? [];
+  const longest = Math.max(0, ...runs.map((run) => run.trim().length));
+  const insert = sign.repeat(Math.max(0, longest + 1 - (opening.to - opening.from)));
+  if (insert === '') return tr;
+  const changes = [opening.to, tr.changes.mapPos(closing.to)].map((at) => ({ from: at, insert }));
+  return [tr, { changes, sequential: true }];
+});
+
+export const halfFences: Extension = [keepFences, copyFences, outdoFences];

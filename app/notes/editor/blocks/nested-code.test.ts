@@ -1,0 +1,38 @@
+import { EditorState } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { scrollMarkdown } from '../markdown';
+import { nestedCode } from './nested-code';
+
+// What is selected between "‹" and "›" makes way for what is written; "|" shows the cursor after it.
+it.each([
+  ['- 가\n  ```\n‹  나›\n  ```', 'x', '- 가\n  ```\n  x|\n  ```'],
+  ['- 가\n  ```\n‹  나›\n  ```', '', '- 가\n  ```\n  |\n  ```'],
+  ['1. 가\n\t```\n\t나‹›다\n\t```', 'x\ny', '1. 가\n\t```\n\t나x\n\ty|다\n\t```'],
+  ['- 가\n  ```\n‹  ›나\n  ```', '', '- 가\n  ```\n  |나\n  ```'],
+  ['> ```\n‹> 나\n> 다›\n> ```', 'x', '> ```\n> x|\n> ```'],
+  ['- 가\n  ```\n‹  나\n›  다\n  ```', '', '- 가\n  ```\n|  다\n  ```'],
+  ['> ```‹›\n> 나\n> ```', '\n', '> ```\n> |\n> 나\n> ```'],
+  ['- 가\n  ```\n  나\n‹  ```\n›다', '', '- 가\n  ```\n  나\n|다'],
+  ['> ```\n‹›> 나\n> ```', '\n', '> ```\n> \n|> 나\n> ```'],
+  ['  ```\n‹  나›\n  ```', 'x', '  ```\nx|\n  ```'],
+  ['- 가\n‹  나›\n  다', 'x', '- 가\nx|\n  다'],
+])('in %j, overwritten with %j, code stays where it stands: %j', (text, written, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, nestedCode],
+  });
+  const userEvent = written === '' ? 'delete.selection' : 'input.type';
+  const after = state.update(state.replaceSelection(written), { userEvent }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});
+
+it('moves out of its quote as a whole', () => {
+  const doc = '> ```\n> 가\n> ```';
+  const state = EditorState.create({ doc, extensions: [scrollMarkdown, nestedCode] });
+  const changes = [0, 6, 10].map((from) => ({ from, to: from + 2 }));
+  const { newDoc } = state.update({ changes, userEvent: 'input.format' });
+  expect(newDoc.toString()).toBe('```\n가\n```');
+});

@@ -1,0 +1,135 @@
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Text,
+  type Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+
+import { isBlank } from '~/grammar/lines';
+
+import { wordsStart } from '../lists/list-items';
+import { codeAt, isInCode } from '../markdown';
+import { putText, type PutText } from './put-text';
+import { textStart } from '../marks/selected-words';
+
+const fence = /^\s*(?:`{3}|~{3})/;
+
+/** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row, a rule or a fence. */
+function isMarked(text: string): boolean {
+  const signs = text.slice(0, textStart(Text.of([text]).line(1)));
+  return !isBlank(signs) || /^\s*(?:\||-{3})/.test(text) || fence.test(text);
+}
+
+/** What is copied gets marks and fences to match. Pasted where it was copied, it changes nothing. */
+function isCopyOf(state: EditorState, pasted: Text): boolean {
+  const { from, to, empty } = state.selection.main;
+  if (empty) return false;
+  const selected = state.sliceDoc(from, to);
+  const copied = state
+    .facet(EditorView.clipboardOutputFilter)
+    .reduce((text, filter) => filter(text, state), selected);
+  return copied !== selected && pasted.eq(state.toText(copied));
+}
+
+/**
+ * A block of code that is pasted behind a first fence comes above it, or the backticks of both would be one. It takes the place
+ * of a fence that was only begun.
+ */
+function fencedAbove({ startState }: Transaction, put: PutText): TransactionSpec | null {
+  const { doc, lineBreak } = startState;
+  const line = doc.lineAt(put.from);
+  const code = codeAt(startState, line.to);
+  const isOpening = code && code.from >= line.from && put.from === line.to && put.from === put.to;
+  if (!isOpening || put.text.lines < 2 || !fence.test(put.text.line(1).text)) return null;
+  const isBegun = code.getChildren('CodeMark').length === 1;
+  const from = put.start - (line.to - code.from);
+  // It stays in the quote or the item.
+  const lead = lineBreak + doc.sliceString(line.from, code.from).replace(/[^\s>]/g, ' ');
+  const text = put.text.toJSON().join(lead);
+  const rest = isBegun ? '' : lead + doc.sliceString(code.from, line.to);
+  return {
+    changes: { from, to: put.end, insert: text + rest },
+    selection: { anchor: from + text.length },
+    sequential: true,
+  };
+}
+
+/** Whole lines that are dropped amid another go below it, and don't tear it; null for anything else. */
+function droppedBelow({ startState, newDoc }: Transaction, put: PutText): TransactionSpec | null {
+  const { doc, lineBreak, selection } = startState;
+  const { main } = selection;
+  const isWhole = !main.empty && doc.lineAt(main.from).from === main.from;
+  const isLine = put.text.line(put.text.lines).length === 0;
+  if (!isWhole || !isLine || doc.lineAt(put.from).from === put.from) return null;
+  const { to } = newDoc.lineAt(put.end);
+  const lines = put.text.sliceString(0, put.text.length - 1, lineBreak);
+  return {
+    changes: [
+      { from: put.start, to: put.end },
+      { from: to, insert: lineBreak + lines },
+    ],
+    selection: EditorSelection.range(to - lines.length, to),
+    sequential: true,
+  };
+}
+
+/**
+ * What is pasted or dropped amid a text stays the items, headings and code that it was, and so does what it pushes on: joined
+ * in one line with other words, it would be none any more. It goes as deep as the line there, and into its quote. Items take
+ * the place of an empty one: it would have two markers.
+ */
+export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
+  const { doc, lineBreak } = tr.startState;
+  const put = putText(tr);
+  if (!put || tr.isUserEvent('input.type')) return tr;
+  const isPasted = tr.isUserEvent('input.paste');
+  if (isPasted && isCopyOf(tr.startState, put.text)) {
+    return { selection: { anchor: put.to }, scrollIntoView: true };
+  }
+  const dropped = isPasted ? null : droppedBelow(tr, put);
+  if (dropped) return [tr, dropped];
+  const { text: pasted, from, to, start, end } = put;
+  const fenced = isPasted ? fencedAbove(tr, put) : null;
+  if (fenced) return [tr, fenced];
+  if (isInCode(tr.startState, from)) return tr;
+
+  const before = doc.sliceString(doc.lineAt(from).from, from);
+  const behind = doc.sliceString(to, doc.lineAt(to).to);
+  const [first = '', ...others] = pasted.toJSON();
+  const isLine = others.at(-1) === '';
+  const lead = /^[\s>]*/.exec(before)?.[0] ?? '';
+  const isInEmptyItem = before !== '' && wordsStart(before) === before.length;
+  const isItem = isInEmptyItem && wordsStart(first) > 0;
+  const isBehindWords = !isItem && others.length > 0 && isMarked(first) && lead !== before;
+
+  const isMoved = isItem || isBehindWords || (lead !== '' && isMarked(first));
+  const depth = isMoved ? first.search(/\S/) : 0;
+  const lines = others.map((line) =>
+    isBlank(line) || !isMoved ? line : lead + line.slice(Math.min(depth, line.search(/\S/))),
+  );
+  if (isBehindWords && isLine && isBlank(behind)) lines.pop();
+  const written = [first.slice(depth), ...lines].join(lineBreak);
+
+  const isPushed = fence.test(others.at(-1) ?? '') || (lead === before && isMarked(behind));
+  let rest = '';
+  if (isBlank(behind)) rest = '';
+  else if (isItem) rest = (isLine ? '' : lineBreak) + before;
+  else if (isLine) rest = isBehindWords ? lead : '';
+  else if (isPushed && (others.length > 0 || isMarked(first))) rest = lineBreak + lead;
+
+  const place = isItem ? start - before.length + lead.length : start;
+  const insert = (isBehindWords ? lineBreak + lead : '') + written;
+  if (place === start && insert + rest === pasted.toString()) return tr;
+  const head = place + insert.length + (isLine ? rest.length : 0);
+  return [
+    tr,
+    {
+      changes: { from: place, to: end, insert: insert + rest },
+      selection: EditorSelection.range(isPasted ? head : head - written.length, head),
+      sequential: true,
+    },
+  ];
+});

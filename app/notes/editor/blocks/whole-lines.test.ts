@@ -1,0 +1,70 @@
+import { insertNewlineAndIndent } from '@codemirror/commands';
+import { EditorSelection, EditorState } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { beforeSyllable } from '../replaced-selection';
+import { scrollMarkdown } from '../markdown';
+import { wholeLines } from './whole-lines';
+
+it.each([
+  ['three presses', 'input.type', '가', '둘', '가\n둘'],
+  ['three presses', beforeSyllable, '', '둘', '\n둘'],
+  ['three presses', 'input.paste', '가\n', '둘', '가\n둘'],
+  ['three presses', 'delete.selection', '', '둘', '둘'],
+  // Phones delete as they write.
+  ['three presses', 'input.type', '', '둘', '둘'],
+  ['keys', 'input.type', '가', '- [ ] 둘', '가\n- [ ] 둘'],
+  ['keys', 'input.type', '가', '둘', '가둘'],
+])('of a line selected with %s, %s of %j before %j leaves %j', (...row) => {
+  const [how, userEvent, insert, next, expected] = row;
+  const range = how === 'keys' ? EditorSelection.range : EditorSelection.undirectionalRange;
+  const state = EditorState.create({
+    doc: `- [ ] 하나\n${next}`,
+    selection: EditorSelection.create([range(0, 9)]),
+    extensions: wholeLines,
+  });
+  const after = state.update(state.replaceSelection(insert), { userEvent }).state;
+  expect(after.doc.toString()).toBe(expected);
+  expect(after.selection.main.head).toBe(insert.length);
+});
+
+it('an empty line that was pressed three times takes what is written', () => {
+  const selection = EditorSelection.create([EditorSelection.undirectionalRange(0, 1)]);
+  const state = EditorState.create({ doc: '\n둘', selection, extensions: wholeLines });
+  const { newDoc } = state.update(state.replaceSelection('가'), { userEvent: 'input.type' });
+  expect(newDoc.toString()).toBe('가\n둘');
+});
+
+it.each([
+  [6, '- [ ] 가\n- [ ] 둘'],
+  // Whoever selects the line break alone wants to be rid of it.
+  [8, '- [ ] 하나가- [ ] 둘'],
+])('from %i on, words written before a quest leave %j', (from, expected) => {
+  const state = EditorState.create({
+    doc: '- [ ] 하나\n- [ ] 둘',
+    selection: { anchor: from, head: 9 },
+    extensions: wholeLines,
+  });
+  const { newDoc } = state.update(state.replaceSelection('가'), { userEvent: 'input.type' });
+  expect(newDoc.toString()).toBe(expected);
+});
+
+it.each(['```\n가\n```', '- [ ] 가'])('a blank line is written on before %j', (next) => {
+  const state = EditorState.create({
+    doc: `글\n\n${next}`,
+    selection: { anchor: 2, head: 3 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  const { newDoc } = state.update(state.replaceSelection('나'), { userEvent: 'input.type' });
+  expect(newDoc.toString()).toBe(`글\n나\n${next}`);
+});
+
+it('leaves the next line as deep as it is when Enter takes lines away', () => {
+  let state = EditorState.create({
+    doc: '- 가\n  - 나\n- 다',
+    selection: { anchor: 4, head: 10 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  insertNewlineAndIndent({ state, dispatch: (tr) => (state = tr.state) });
+  expect(state.doc.toString()).toBe('- 가\n\n- 다');
+});

@@ -1,0 +1,59 @@
+import { EditorState, type Extension } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+
+import { isBlank } from '~/grammar/lines';
+
+import { contentStart, isFence } from './fence-edges';
+import { isInCode } from '../markdown';
+import { putText } from './put-text';
+import { beginsSyllable } from '../replaced-selection';
+import { textStart } from '../marks/selected-words';
+
+/** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
+function wordsPlace(state: EditorState, head: number): number | null {
+  const line = state.doc.lineAt(head);
+  const start = line.from + contentStart(line.text);
+  const isBefore = head < start && /^[\s>]*$/.test(state.sliceDoc(line.from, head));
+  if (!isBefore || isBlank(state.sliceDoc(head, start))) return null;
+  // Whoever writes before a heading wants a line above it.
+  const isHeading = textStart(line) > start;
+  return isHeading || isInCode(state, line.to) || isFence(state, line) ? null : start;
+}
+
+const placeWords = EditorState.transactionFilter.of((tr) => {
+  const put = putText(tr);
+  // Signs may yet make something else of the line.
+  const isWords = put?.text.lines === 1 && /^\p{L}/u.test(put.text.toString());
+  const place = put && isWords && put.from === put.to ? wordsPlace(tr.startState, put.from) : null;
+  if (!put || place === null) return tr;
+  const changes = tr.newDoc.sliceString(put.start, put.end);
+  const from = tr.changes.mapPos(place, 1);
+  const { anchor, head } = tr.newSelection.main;
+  const way = from - put.end;
+  return [
+    tr,
+    {
+      changes: [
+        { from: put.start, to: put.end },
+        { from, insert: changes },
+      ],
+      selection: { anchor: anchor + way, head: head + way },
+      sequential: true,
+    },
+  ];
+});
+
+const placeSyllables = EditorView.domEventObservers({
+  keydown(event, view) {
+    const { head, empty } = view.state.selection.main;
+    const isWritten = beginsSyllable(event) && empty && !view.state.readOnly;
+    const place = isWritten ? wordsPlace(view.state, head) : null;
+    if (place !== null) view.dispatch({ selection: { anchor: place }, userEvent: 'select' });
+  },
+});
+
+/**
+ * Down and up lead to the start of a line, before the box of a quest: a letter there would make plain text of it. It goes to the
+ * line's words.
+ */
+export const wordsPlaces: Extension = [placeWords, placeSyllables];

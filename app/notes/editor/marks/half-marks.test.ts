@@ -1,0 +1,41 @@
+import { EditorState } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { expect, it } from 'vitest';
+
+import { copiedPairs, withBothMarks } from './half-marks';
+import { scrollMarkdown } from '../markdown';
+
+/** A text in which "‹" and "›" hold the selection. */
+const select = (text: string): EditorState =>
+  EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, copiedPairs],
+  });
+
+it.each([
+  ['가 ‹**나 다›** 라', '**나 다**'],
+  ['가 [‹보기](https://a.kr) 나›', '[보기](https://a.kr) 나'],
+  ['가 ‹**나› 다** 라', undefined],
+  ['가 **‹나›** 다', undefined],
+])('of the words selected in %j both marks are in %j', (text, expected) => {
+  const state = select(text);
+  const whole = withBothMarks(state);
+  expect(whole && state.sliceDoc(whole.anchor, whole.head)).toBe(expected);
+});
+
+it.each([
+  ['가 **나 ‹다** 라›', '**다** 라'],
+  ['‹가 ==**나 ›다**==', '가 ==**나**== '],
+  ['가 ==**나 ‹다**== 라›', '==**다**== 라'],
+  ['가 **‹나›** 다', '나'],
+  ['***가‹*** 나 **›다**', ' 나 '],
+  ['가 **나*‹* 다 *›*라**', ' 다 '],
+  ['가 ‹**›나** 다', '**'],
+])('of the words selected in %j, %j is copied', (text, expected) => {
+  const state = select(text);
+  const { from, to } = state.selection.main;
+  const filters = state.facet(EditorView.clipboardOutputFilter);
+  const copied = filters.reduce((copy, filter) => filter(copy, state), state.sliceDoc(from, to));
+  expect(copied).toBe(expected);
+});

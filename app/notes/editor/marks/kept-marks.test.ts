@@ -1,0 +1,180 @@
+import { insertNewlineAndIndent } from '@codemirror/commands';
+import { EditorState, type StateCommand } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { expect, it } from 'vitest';
+
+import { copiedPairs } from './half-marks';
+import { keptMarks } from './kept-marks';
+import { continueList, joinBelow } from '../lists/list-keys';
+import { leaveMarks } from './mark-keys';
+import { scrollMarkdown } from '../markdown';
+import { beforeSyllable } from '../replaced-selection';
+
+/** A text in which "‹" and "›" hold the selection, or "|" is the cursor. */
+function select(text: string): EditorState {
+  const anchor = text.search(/[‹|]/);
+  return EditorState.create({
+    doc: text.replace(/[‹›|]/g, ''),
+    selection: { anchor, head: Math.max(anchor, text.indexOf('›') - 1) },
+    extensions: [scrollMarkdown, keptMarks, copiedPairs],
+  });
+}
+
+function show({ doc, selection }: EditorState): string {
+  const { head } = selection.main;
+  return `${doc.sliceString(0, head)}|${doc.sliceString(head)}`;
+}
+
+function write(
+  text: string,
+  insert: string,
+  userEvent = insert === '' ? 'delete.selection' : 'input.type',
+): string {
+  const state = select(text);
+  return state.update(state.replaceSelection(insert), { userEvent }).newDoc.toString();
+}
+
+it.each<[string, string, string?]>([
+  ['가 ‹**나 다›** 라', '가 마 라'],
+  ['가 **‹나 다**› 라', '가 마 라'],
+  ['가 ‹**나› 다** 라', '가 마 **다** 라'],
+  ['가 *나 ‹==다 라==* 바› 사', '가 *나* 마 사'],
+  ['가 *==나‹ 다== 라*› 사', '가 *==나마==* 사'],
+  ['가 ‹나 *==다 ›라==* 사', '가 마*==라==* 사'],
+  ['가 *==‹나== 다*› 사', '가 마 사'],
+  ['가 *나 ==‹다==* 라›', '가 *나* 마'],
+  ['가 [나 ‹다](u) 라›', '가 [나](u) 마'],
+  ['‹가 [나› 다](u)', '마 [다](u)'],
+  ['**가‹나** 다›', '**가마**'],
+  ['가 [‹보기](https://a.kr) 나›', '가 마'],
+  ['가 ‹[[다른 글›]]은', '가 마은'],
+  ['‹[공›지] 글', '마지] 글'],
+  ['가 **‹나›** 다', '가 **마** 다', '가  다'],
+  ['가 ***‹나›*** 다', '가 ***마*** 다', '가  다'],
+  ['**가 ‹나›** 다', '**가 마** 다', '**가**  다'],
+  ['가 ==**‹나› 다**==', '가 ==**마 다**==', '가  ==**다**=='],
+  ['**가‹나›**', '**가마**'],
+  ['가 [‹나›](u) 다', '가 [마](u) 다'],
+  ['가 **‹나*›* 다', '가 마 다'],
+  ['가 ‹**›나 다**', '가 마나 다'],
+  ['‹[보기]›(https://a.kr)', '마(https://a.kr)'],
+  ['**가**‹ ›**나**', '**가**마**나**', '**가나**'],
+  ['`가‹나` ``다›라``', '``가마라``'],
+  ['[[가]]‹ ›[[나]]', '[[가]]마[[나]]'],
+])('written over, %j becomes %j', (text, expected, emptied = expected.replace('마', '')) => {
+  expect(write(text, '마')).toBe(expected);
+  expect(write(text, '')).toBe(emptied);
+});
+
+it.each([
+  ['a blank', ' ', 'input.type', '가   다'],
+  ['a new line', '\n', 'input', '가 \n 다'],
+  ['nothing, as a syllable will follow,', '', beforeSyllable, '가 **** 다'],
+  ['nothing, as they are dragged away,', '', 'move.drop', '가  다'],
+])('where %s comes in the place of bold words, it leaves %j', (_what, insert, event, expected) => {
+  expect(write('가 **‹나›** 다', insert, event)).toBe(expected);
+});
+
+it.each([
+  ['가 **나‹** 다›라', '가 **나**|라'],
+  ['가 **나‹다** ›라', '가 **나|**라'],
+  ['나‹다 **라›마**', '나|**마**'],
+  ['**‹나›다**', '**|다**'],
+])('the cursor goes on as the first words that went: %j leaves %j', (text, expected) => {
+  const state = select(text);
+  const after = state.update(state.replaceSelection(''), { userEvent: 'delete' });
+  expect(show(after.state)).toBe(expected);
+});
+
+it.each([
+  ['**`가|다`**', '**나**', '**`가**나**다`**'],
+  ['[[가|다]]', '**나**', '[[가**나**다]]'],
+  ['`가|다`', '`나` 나', '`가나` 나`다`'],
+  ['가|', '` 나 `', '가` 나 `'],
+  ['**가|나**', '==다== ~~라~~', '**가==다== ~~라~~나**'],
+  ['**가|나**', '다 **라**', '**가**다 **라나**'],
+  ['**가|나**', '다\n라', '**가**다\n라**나**'],
+])('in %j, %j is pasted as %j', (text, pasted, expected) => {
+  expect(write(text, pasted, 'input.paste')).toBe(expected);
+});
+
+it('Backspace takes both marks away at once, but only one sign of those that were just written', () => {
+  const erase = (state: EditorState) => {
+    const { head } = state.selection.main;
+    return state.update({ changes: { from: head - 1, to: head }, userEvent: 'delete' }).state;
+  };
+  const state = select('***가***|');
+  expect([show(erase(state)), show(erase(erase(state)))]).toEqual(['**가**|', '가|']);
+  const [mark, userEvent] = ['**', 'input.type'];
+  const open = select('**가|');
+  const written = open.update(open.replaceSelection(mark), { userEvent }).state;
+  expect(show(erase(erase(written)))).toBe('**가|');
+});
+
+it('words that are dropped right beside their marks stay', () => {
+  const state = select('가 **‹나›** 다');
+  const changes = [
+    { from: 4, to: 5 },
+    { from: 2, insert: '나' },
+  ];
+  const { newDoc } = state.update({ changes, userEvent: 'move.drop' });
+  expect(newDoc.toString()).toBe('가 나 다');
+});
+
+const press = (text: string, ...commands: readonly StateCommand[]): string => {
+  let state = select(text);
+  commands.some((run) => run({ state, dispatch: (tr) => (state = tr.state) }));
+  return show(state);
+};
+
+it.each([
+  ['- **가|나**', '- **가**\n- |**나**'],
+  ['**가| 나**', '**가**\n|**나**'],
+  ['**가|** 나', '**가**\n|나'],
+  ['- **가 |**', '- **가**\n- |'],
+  ['- **|**', '- \n- |'],
+  ['- [가|나](u)', '- [가](u)\n- |[나](u)'],
+  ['- [[가|나]] 다', '- 가\n- |나 다'],
+  ['가 ‹**나› 다** 라', '가 \n|**다** 라'],
+])('Enter makes %j into %j', (text, expected) => {
+  expect(press(text, leaveMarks, continueList, insertNewlineAndIndent)).toBe(expected);
+});
+
+it.each([
+  ['- **가**|\n- **나**', '- **가|나**'],
+  ['- ==**가**==|\n- **나** 다', '- **==가==|나** 다'],
+  ['- [가](u)|\n- [나](u)', '- [가|나](u)'],
+  ['- **가**|\n- 나', '- **가**|나'],
+])('the lines of %j are joined to %j', (text, expected) => {
+  expect(press(text, joinBelow)).toBe(expected);
+});
+
+/** Takes the selection away, and puts something in its place then; without words what was cut. */
+function replace(text: string, words?: string): string {
+  const state = select(text);
+  const { from, to } = state.selection.main;
+  const filters = state.facet(EditorView.clipboardOutputFilter);
+  const cut = filters.reduce((copy, filter) => filter(copy, state), state.sliceDoc(from, to));
+  const left = state.update(state.replaceSelection(''), { userEvent: 'delete.cut' }).state;
+  const userEvent = words === undefined ? 'input.paste' : 'input.type';
+  return show(left.update(left.replaceSelection(words ?? cut), { userEvent }).state);
+}
+
+it.each([
+  '**가‹나** 다›',
+  '가 **‹나›** 다',
+  '**가‹나** 다 **라›마**',
+  '- **가 ‹나**\n- 다 **라› 마**',
+  '**가 ‹==나== 다› 라**',
+])('what is cut from %j comes back as it was', (text) => {
+  expect(replace(text).replace('|', '')).toBe(text.replace(/[‹›]/g, ''));
+});
+
+it.each([
+  ['가 **‹나›** 다', '가 **마|** 다'],
+  ['**가 ‹나›**', '**가 마|**'],
+  ['**‹가› 나**', '**마| 나**'],
+  ['가 ‹**나**› 다', '가 마| 다'],
+])('what is written after the words selected in %j went leaves %j', (text, expected) => {
+  expect(replace(text, '마')).toBe(expected);
+});

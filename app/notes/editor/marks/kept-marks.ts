@@ -1,0 +1,239 @@
+import {
+  EditorState,
+  type Extension,
+  StateEffect,
+  type StateCommand,
+  StateField,
+  Transaction,
+} from '@codemirror/state';
+
+import { isBlank } from '~/grammar/lines';
+
+import { isInCode } from '../markdown';
+import { isCode, isName, type Span, writeMarks } from './marked-spans';
+import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
+import { beforeSyllable } from '../replaced-selection';
+
+const setWaiting = StateEffect.define<readonly Span[] | null>({
+  map: (spans, changes) =>
+    // The kit has places of the new text looked up in the old one, where nothing changes.
+    changes.empty || !spans
+      ? spans
+      : spans.map((span) => ({
+          ...span,
+          from: changes.mapPos(span.from, -1),
+          to: changes.mapPos(span.to, 1),
+        })),
+});
+
+/** What was marked where the cursor is, and went: what is written there next is marked as well. */
+const waitingMarks = StateField.define<readonly Span[] | null>({
+  create: () => [],
+  update(spans, { effects, docChanged, selection }) {
+    const set = effects.find((effect) => effect.is(setWaiting));
+    if (set) return set.value;
+    return spans && (docChanged || selection) ? [] : spans;
+  },
+});
+
+const waitingAt = (state: EditorState) => state.field(waitingMarks, false) ?? [];
+
+/** Whether what is written next is marked as those words were that went before it. */
+export const awaitsWords = (state: EditorState): boolean => waitingAt(state).length > 0;
+
+/** Ends a mark that waits for words. False when none of this kind does. */
+export function endWaiting(
+  { state, dispatch }: Parameters<StateCommand>[0],
+  mark: string,
+): boolean {
+  const others = waitingAt(state).filter(({ opening }) => opening !== mark);
+  if (others.length === waitingAt(state).length) return false;
+  dispatch(state.update({ effects: setWaiting.of(others) }));
+  return true;
+}
+
+/** For a command that wants to know what the kit would do: marks are paired once it is done. */
+export const withLooseMarks = (state: EditorState): EditorState =>
+  state.update({ effects: setWaiting.of(null) }).state;
+
+/** Whether the user is writing marks by hand, whose last signs Backspace takes back one by one. */
+const isWritingSigns = StateField.define<boolean>({
+  create: () => false,
+  update(was, tr) {
+    if (!tr.docChanged) return was && !tr.selection;
+    let isSign = tr.isUserEvent('input.type') || (was && tr.isUserEvent('delete'));
+    tr.changes.iterChanges((from, to, _start, _end, inserted) => {
+      isSign &&= isMarks(tr.startState.sliceDoc(from, to) + inserted.toString());
+    });
+    return isSign;
+  },
+});
+
+/** A piece of text that is replaced, and where what takes its place will stand. */
+interface Piece {
+  readonly from: number;
+  readonly to: number;
+  readonly start: number;
+  readonly end: number;
+  readonly hasLines: boolean;
+  /** What is marked in what is pasted or dropped. */
+  readonly brought: readonly Marked[];
+}
+
+const written = /^(?:input(?:\.type(?:\.syllable)?|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
+
+/** What the user replaces; nothing when no mark can lose its partner by that. */
+function replacedPieces(tr: Transaction): readonly Piece[] {
+  const { startState: state, changes } = tr;
+  const { doc } = state;
+  const { head } = state.selection.main;
+  const event = tr.annotation(Transaction.userEvent) ?? '';
+  const waiting = state.field(waitingMarks);
+  // An input method that has begun to compose counts on the text as it is.
+  if (!waiting || !written.test(event) || isInCode(state, head)) return [];
+  const isBrought = /paste|drop/.test(event);
+  const pieces: Piece[] = [];
+  let mayPart = waiting.length > 0 && tr.isUserEvent('input');
+  changes.iterChanges((from, to, start, end, inserted) => {
+    const hasLines = inserted.lines > 1;
+    const brought = isBrought ? marksAtEnds(inserted) : [];
+    pieces.push({ from, to, start, end, hasLines, brought });
+    const line = doc.lineAt(from);
+    const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
+    const isSign = isMarks(state.sliceDoc(from, to)) && state.field(isWritingSigns);
+    mayPart ||= (to > from && !isPlain && !isSign) || hasLines || (isBrought && end > start);
+    // A blank between a mark and its words parts them.
+    mayPart ||=
+      end > start &&
+      isBlank(inserted.toString()) &&
+      /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
+  });
+  if (!mayPart) return [];
+  const cursor = { from: head, to: head, start: head, end: head, hasLines: false, brought: [] };
+  return pieces.length > 0 ? pieces : [cursor];
+}
+
+/** The marks that a change touches, as far as they are still there, and the words that are to have them. */
+interface Touched {
+  readonly marks: { readonly from: number; readonly to: number }[];
+  readonly spans: Span[];
+}
+
+/** Whether a piece lies within one of the marks. */
+const isWithinMark = ({ from, start, end, to }: Marked, piece: Piece): boolean =>
+  (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
+
+/** Whether the user changes the address of a link alone, or leaves a part of a mark when all else goes. */
+function isEdited(marked: Marked, piece: Piece): boolean {
+  const { from, start, end, to, closing } = marked;
+  const cuts = (at: number) => (at > from && at < start) || (at > end && at < to);
+  const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
+  const isAddress = closing.startsWith(']') && isWithinMark(marked, piece);
+  return (cuts(piece.from) || cuts(piece.to)) && (isRest || isAddress);
+}
+
+function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
+  const { startState: state, changes, newDoc, newSelection } = tr;
+  const { doc } = state;
+  const waiting = (tr.isUserEvent('input') && state.field(waitingMarks)) || [];
+  const found = new Map<string, Marked>();
+  for (const { from, to } of [...replaced, ...waiting]) {
+    for (const each of marksBeside(state, from, to)) found.set(`${each.from} ${each.to}`, each);
+  }
+  const beside = [...found.values()];
+  // Amid code, and in a name, marks are text, unless they end the code as well.
+  const isText = ({ from, brought }: Piece) =>
+    beside.some(
+      (each) =>
+        (isCode(each) || isName(each)) &&
+        each.start < from &&
+        each.end > from &&
+        !brought.some(({ opening }) => opening === each.opening),
+    );
+  const pieces = replaced.map((piece) => (isText(piece) ? { ...piece, brought: [] } : piece));
+  const cursor = newSelection.main.empty ? newSelection.main.head : -1;
+  const touched: Touched = { marks: [], spans: [] };
+
+  /** Takes away for now what is left of a mark, and returns whether all of it was. */
+  function takeMark(from: number, to: number): boolean {
+    const cut = pieces.find((piece) => piece.from < to && piece.to > from);
+    const rest = cut ? [[from, cut.from] as const, [cut.to, to] as const] : [[from, to] as const];
+    for (const [start, end] of rest) {
+      if (start >= end) continue;
+      touched.marks.push({ from: changes.mapPos(start, 1), to: changes.mapPos(end, -1) });
+    }
+    return !cut;
+  }
+
+  /** What of the words between two marks is to keep them. */
+  function keep(each: Marked, isWhole: boolean): void {
+    const { start, end, opening, closing } = each;
+    const over = pieces.find((piece) => piece.from < end && piece.to > end);
+    // What is written on within a word belongs to it.
+    const goesOn = !over || /[^\s*~=_`[][*~=_`[]*$/.test(doc.sliceString(start, over.from));
+    const under = pieces.find((piece) => piece.from < start && piece.to > start);
+    const first = under?.end ?? changes.mapPos(start, -1);
+    const last = over && !goesOn ? over.start : (over?.end ?? changes.mapPos(end, 1));
+    const breaks = pieces.filter(
+      (piece) =>
+        piece.start >= first &&
+        piece.end <= last &&
+        // Words that bring the same marks are marked as they came.
+        (piece.hasLines || piece.brought.some((other) => other.opening === opening)),
+    );
+    const isSame = newDoc.sliceString(first, last) === doc.sliceString(start, end);
+    // Half a name names nothing.
+    if (isName(each) && !isSame && (!isWhole || breaks.length > 0)) return;
+    const at = pieces.find((piece) => piece.end === cursor && !piece.hasLines);
+    const isAmid = at && start <= at.from && (at.from < end || (at.from === end && at.to === end));
+    const span = { opening, closing, isWhole: isWhole && breaks.length === 0 };
+    let next = first;
+    for (const piece of breaks) {
+      touched.spans.push({ ...span, from: next, to: piece.start, holds: false });
+      next = piece.end;
+    }
+    if (next > last) return;
+    touched.spans.push({ ...span, from: next, to: last, holds: isAmid === true && goesOn });
+  }
+
+  for (const each of beside) {
+    if (pieces.some((piece) => isEdited(each, piece))) continue;
+    const isWhole = [takeMark(each.from, each.start), takeMark(each.end, each.to)].every(Boolean);
+    // Who takes a mark alone away means both.
+    const isMeant = pieces.some((piece) => piece.to > piece.from && isWithinMark(each, piece));
+    if (!isMeant) keep(each, isWhole);
+  }
+  if (beside.length + waiting.length === 0) return touched;
+  for (const { from, to, ...each } of waiting) {
+    keep({ ...each, from, start: from, end: to, to }, true);
+  }
+  for (const { start: at, brought } of pieces) {
+    for (const { from, start, end, to, opening, closing } of brought) {
+      touched.marks.push({ from: at + from, to: at + start }, { from: at + end, to: at + to });
+      const span = { opening, closing, holds: false, isWhole: true };
+      touched.spans.push({ ...span, from: at + start, to: at + end });
+    }
+  }
+  return touched;
+}
+
+/**
+ * Whatever the user takes away or puts in, the words that are left stay marked as they were: marks that lost their partner,
+ * that a line break parts or that meet others of their kind are written anew.
+ */
+const keepPairs = EditorState.transactionFilter.of((tr) => {
+  const pieces = replacedPieces(tr);
+  if (pieces.length === 0) return tr;
+  const { marks, spans } = touchedBy(tr, pieces);
+  if (spans.length + marks.length === 0) return tr;
+  const { anchor, head, empty } = tr.newSelection.main;
+  const cursor = empty ? head : null;
+  const isAwaited = tr.isUserEvent(beforeSyllable);
+  const written = writeMarks(tr.newDoc, marks, spans, cursor, isAwaited);
+  const { changes, placeOf, waiting } = written;
+  if (!changes) return tr;
+  const selection = { anchor: placeOf(anchor), head: placeOf(head) };
+  return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];
+});
+
+export const keptMarks: Extension = [waitingMarks, isWritingSigns, keepPairs];

@@ -1,0 +1,36 @@
+import { EditorState, type StateCommand } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { leaveMarks, passMarksBack } from './mark-keys';
+import { scrollMarkdown } from '../markdown';
+
+function press(command: StateCommand, text: string): string {
+  let state = EditorState.create({
+    doc: text.replace('|', ''),
+    selection: { anchor: text.indexOf('|') },
+    extensions: scrollMarkdown,
+  });
+  command({ state, dispatch: (tr) => (state = tr.state) });
+  const { head } = state.selection.main;
+  return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`;
+}
+
+it.each([
+  ['==**가**==|', '==**가|**=='],
+  ['[가](u)|', '[가|](u)'],
+  ['가**|나**', '가|**나**'],
+  ['**가**나|', '**가**나|'],
+])('a word before the cursor of %j is taken away from %j', (text, expected) => {
+  expect(press(passMarksBack, text)).toBe(expected);
+});
+
+it.each([
+  ['- **하나|** 둘', '- **하나**| 둘'],
+  ['- **|하나** 둘', '- |**하나** 둘'],
+  ['==**하나|**==', '==**하나**==|'],
+  ['**하나*|* 둘', '**하나**| 둘'],
+  ['**하|나**', '**하|나**'],
+  ['`하나`|**둘**', '`하나`|**둘**'],
+])('Enter finds the cursor of %j at %j', (text, expected) => {
+  expect(press(leaveMarks, text)).toBe(expected);
+});

@@ -1,0 +1,80 @@
+import { syntaxTree } from '@codemirror/language';
+import type { EditorState, Line, SelectionRange } from '@codemirror/state';
+import type { SyntaxNode } from '@lezer/common';
+
+import { blankMarks } from '~/grammar/line-marks';
+import { dividerLabel, isBlank } from '~/grammar/lines';
+
+import { wordsStart } from '../lists/list-items';
+import { isInCode } from '../markdown';
+
+export interface Words {
+  readonly from: number;
+  readonly to: number;
+}
+
+/** Not so a rule between paragraphs or below a table's head, or marks alone. */
+export const hasWords = (text: string): boolean => /[^\s*~=`_:|-]/.test(text);
+
+/** What makes a heading, a box in a quote, a question or a fact of a line. */
+const lineSign = /^(?:#{1,6}|\[![^\]]+\]|[?=])(?:[ \t]+|$)/;
+
+/** Where a line's words begin, behind everything that says what kind of line it is. */
+export function textStart({ from, text }: Line): number {
+  const start = wordsStart(text) || text.search(/[^\s>]|$/);
+  return from + start + (lineSign.exec(text.slice(start))?.[0].length ?? 0);
+}
+
+/** A line that is drawn as a rule with a name, or not at all. */
+const isRule = (text: string): boolean => dividerLabel(text) !== null || /^\s*<!--/.test(text);
+
+const links = /^(?:WikiLink|Link|Image|Autolink)$/;
+
+/** The link whose address is at a place: with a mark amid it, it would lead elsewhere. */
+function linkAt(state: EditorState, place: number, side: 1 | -1): SyntaxNode | null {
+  let node: SyntaxNode | null = syntaxTree(state).resolveInner(place, side);
+  const isAddress = /^(?:WikiLink|URL|LinkTitle)$/.test(node.name);
+  while (node && !links.test(node.name)) node = node.parent;
+  return isAddress ? node : null;
+}
+
+/** Where words can begin that are put in at a cursor: not before a quest's box, nor amid an address. Null in code. */
+export function cursorPlace(state: EditorState, cursor: number): number | null {
+  const line = state.doc.lineAt(cursor);
+  const link = linkAt(state, cursor, 1);
+  if (isInCode(state, line.to)) return null;
+  return Math.max(textStart(line), link && link.from < cursor ? link.to : cursor);
+}
+
+/**
+ * The selected words of each line, and links as a whole. A quest's marks at both ends are none of them: a date with stars
+ * is no date. Nor are blanks, behind which bold text doesn't end. A table's cells are pieces of their own.
+ */
+export function selectedWords(
+  state: EditorState,
+  { from, to }: Pick<SelectionRange, 'from' | 'to'>,
+): readonly Words[] {
+  const selected: Words[] = [];
+  for (let at = from; at < to;) {
+    const line = state.doc.lineAt(at);
+    at = line.to + 1;
+    if (isInCode(state, line.to) || isRule(line.text)) continue;
+    const start = Math.max(from, textStart(line));
+    const selectedIn = (text: string) =>
+      text.slice(start - line.from, Math.max(start, to) - line.from);
+    const plain = selectedIn(blankMarks(line.text));
+    const isInItem = wordsStart(line.text) > 0;
+    const text = isBlank(plain) && !isInItem ? selectedIn(line.text) : plain;
+    const pieces = /^\s*\|/.test(line.text) ? /(?:\\.|[^\\|])+/g : /[^]+/g;
+    for (const { 0: words, index } of text.matchAll(pieces)) {
+      if (!hasWords(words)) continue;
+      const first = start + index + words.search(/\S/);
+      const last = first + words.trim().length;
+      const whole = linkAt(state, first, 1)?.from ?? first;
+      // The name of a link may reach over two pieces.
+      if (whole < (selected.at(-1)?.to ?? 0)) continue;
+      selected.push({ from: whole, to: linkAt(state, last, -1)?.to ?? last });
+    }
+  }
+  return selected;
+}
