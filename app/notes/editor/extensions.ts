@@ -11,6 +11,7 @@ import { drawSelection, EditorView, keymap } from '@codemirror/view';
 import { saveDoc, type DocView } from '~/vault/documents/documents';
 import { focusGroup } from '~/workspace/tabs/tabs';
 
+import { beforeSyllables } from './before-syllable';
 import { capsLockRedo } from './caps-lock-redo';
 import { changeMarks } from './change-marks';
 import { symbolCompletion } from './completion';
@@ -59,6 +60,7 @@ export const scrollExtensions = (
   pickedUpText,
   dragScroll,
   capsLockRedo,
+  beforeSyllables,
   replacedSelection,
   keysAfterSyllable,
   formatKeys,

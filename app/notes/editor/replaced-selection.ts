@@ -1,19 +1,11 @@
-import type { Extension } from '@codemirror/state';
+import type { Extension, TransactionSpec } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
-/** The selection makes way for a letter that an input method is about to write. */
-export const beforeSyllable = 'input.type.syllable';
-
-function replaceSelection(
-  view: EditorView,
-  text: string,
-  userEvent = text === '' ? 'delete.selection' : 'input.type',
-): void {
+/** Puts a text in the selection's place as `spec` says, unless plug-ins have other plans, such as brackets around the words. */
+export function replaceSelection(view: EditorView, text: string, spec: TransactionSpec): void {
   const { state } = view;
   const { from, to } = state.selection.main;
-  const write = () =>
-    state.update(state.replaceSelection(text), { userEvent, scrollIntoView: true });
-  // Plug-ins may have other plans, such as brackets around the selected words.
+  const write = () => state.update(spec);
   const handlers = state.facet(EditorView.inputHandler);
   if (!handlers.some((handle) => handle(view, from, to, text, write))) view.dispatch(write());
 }
@@ -22,13 +14,8 @@ function replaceSelection(
 const writtenText = ({ inputType, data }: InputEvent): string | null =>
   inputType === 'insertText' ? data : inputType.startsWith('deleteContent') ? '' : null;
 
-/** Whether a key is the first letter for the input method. Once that composes, the browser counts on the page as it was. */
-export const beginsSyllable = (event: KeyboardEvent): boolean =>
-  event.keyCode === 229 &&
-  event.code.startsWith('Key') &&
-  !(event.isComposing || event.ctrlKey || event.altKey || event.metaKey);
-
-const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
+/** Whether text is selected that has to go before something is written in its place. */
+export const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
   !state.readOnly &&
   state.selection.ranges.some(({ empty }) => !empty) &&
   // Where phones have this, the browser leaves the page to the kit.
@@ -39,18 +26,15 @@ const isReplaceable = ({ state, contentDOM }: EditorView): boolean =>
  * around it, and the kit, which then reads them from the page, misses the line breaks behind diagrams and
  * leaves the first letter of a syllable in the text.
  */
-export const replacedSelection: Extension = [
-  EditorView.domEventObservers({
-    keydown(event, view) {
-      if (beginsSyllable(event) && isReplaceable(view)) replaceSelection(view, '', beforeSyllable);
-    },
-  }),
-  EditorView.domEventHandlers({
-    beforeinput(event, view) {
-      const text = writtenText(event);
-      if (text === null || event.isComposing || !isReplaceable(view)) return false;
-      replaceSelection(view, text);
-      return true;
-    },
-  }),
-];
+export const replacedSelection: Extension = EditorView.domEventHandlers({
+  beforeinput(event, view) {
+    const text = writtenText(event);
+    if (text === null || event.isComposing || !isReplaceable(view)) return false;
+    replaceSelection(view, text, {
+      ...view.state.replaceSelection(text),
+      scrollIntoView: true,
+      userEvent: text === '' ? 'delete.selection' : 'input.type',
+    });
+    return true;
+  },
+});

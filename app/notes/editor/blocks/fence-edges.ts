@@ -1,19 +1,11 @@
 import { syntaxTree } from '@codemirror/language';
-import {
-  type ChangeSpec,
-  EditorSelection,
-  EditorState,
-  type Extension,
-  type Line,
-} from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
+import { type ChangeSpec, EditorState, type Extension, type Line } from '@codemirror/state';
 
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { wordsStart } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { putText } from './put-text';
-import { beforeSyllable, beginsSyllable } from '../replaced-selection';
 
 /** Where a line's words or its fence begin, behind the signs of quotes and items. */
 export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
@@ -137,19 +129,5 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes, sequential: true }];
 });
 
-const giveSyllablesRoom = EditorView.domEventObservers({
-  keydown(event, view) {
-    const { head, empty } = view.state.selection.main;
-    const isWritten = beginsSyllable(event) && empty && !view.state.readOnly;
-    const room = isWritten ? roomBeside(view.state, head) : null;
-    if (!room) return;
-    view.dispatch({
-      changes: { from: head, insert: room.insert },
-      selection: EditorSelection.cursor(room.above ? head : head + room.insert.length),
-      userEvent: beforeSyllable,
-    });
-  },
-});
-
 /** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
-export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom, giveSyllablesRoom];
+export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom];

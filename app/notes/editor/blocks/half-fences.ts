@@ -5,7 +5,6 @@ import type { SyntaxNode } from '@lezer/common';
 import { isBlank } from '~/grammar/lines';
 
 import { codeAt } from '../markdown';
-import { beforeSyllable } from '../replaced-selection';
 
 interface Fences {
   readonly opening: SyntaxNode;
@@ -50,7 +49,7 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
     if (fromA > main.from || !isBlank(state.sliceDoc(toA, main.to))) return;
     [from, to, place, end] = [fromA, toA, fromB, toB];
     const written = inserted.toString();
-    isEmptied = isBlank(written) && !tr.isUserEvent(beforeSyllable);
+    isEmptied = isBlank(written);
     fences = written.match(/^[\s>]*(?:`{3}|~{3})/gm)?.length ?? 0;
   });
   if (end < 0 || fences % 2 === 1 || !(upper || lower)) return tr;

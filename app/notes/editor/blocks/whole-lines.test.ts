@@ -2,13 +2,11 @@ import { insertNewlineAndIndent } from '@codemirror/commands';
 import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { beforeSyllable } from '../replaced-selection';
 import { scrollMarkdown } from '../markdown';
 import { wholeLines } from './whole-lines';
 
 it.each([
   ['three presses', 'input.type', '가', '둘', '가\n둘'],
-  ['three presses', beforeSyllable, '', '둘', '\n둘'],
   ['three presses', 'input.paste', '가\n', '둘', '가\n둘'],
   ['three presses', 'delete.selection', '', '둘', '둘'],
   // Phones delete as they write.

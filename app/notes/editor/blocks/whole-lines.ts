@@ -3,7 +3,6 @@ import { type ChangeSpec, EditorState, type Extension, Transaction } from '@code
 import { isBlank } from '~/grammar/lines';
 
 import { isFence } from './fence-edges';
-import { beforeSyllable } from '../replaced-selection';
 import { textStart } from '../marks/selected-words';
 
 /**
@@ -24,8 +23,7 @@ const keepBreaks = EditorState.transactionFilter.of((tr) => {
   let end: number | undefined;
   tr.changes.iterChanges((start, stop, _start, written, inserted) => {
     const isLine = inserted.lines > 1 && inserted.line(inserted.lines).length === 0;
-    const isGone = inserted.length === 0 && !tr.isUserEvent(beforeSyllable);
-    if (start === from && stop === to && !isLine && !isGone) end = written;
+    if (start === from && stop === to && !isLine && inserted.length > 0) end = written;
   });
   if (end === undefined) return tr;
   return [tr, { changes: { from: end, insert: lineBreak }, sequential: true }];

@@ -1,12 +1,10 @@
 import { EditorState, type Extension } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
 import { contentStart, isFence } from './fence-edges';
 import { isInCode } from '../markdown';
 import { putText } from './put-text';
-import { beginsSyllable } from '../replaced-selection';
 import { textStart } from '../marks/selected-words';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
@@ -20,7 +18,11 @@ function wordsPlace(state: EditorState, head: number): number | null {
   return isHeading || isInCode(state, line.to) || isFence(state, line) ? null : start;
 }
 
-const placeWords = EditorState.transactionFilter.of((tr) => {
+/**
+ * Down and up lead to the start of a line, before the box of a quest: a letter there would make plain text of it. It goes to the
+ * line's words.
+ */
+export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   // Signs may yet make something else of the line.
   const isWords = put?.text.lines === 1 && /^\p{L}/u.test(put.text.toString());
@@ -42,18 +44,3 @@ const placeWords = EditorState.transactionFilter.of((tr) => {
     },
   ];
 });
-
-const placeSyllables = EditorView.domEventObservers({
-  keydown(event, view) {
-    const { head, empty } = view.state.selection.main;
-    const isWritten = beginsSyllable(event) && empty && !view.state.readOnly;
-    const place = isWritten ? wordsPlace(view.state, head) : null;
-    if (place !== null) view.dispatch({ selection: { anchor: place }, userEvent: 'select' });
-  },
-});
-
-/**
- * Down and up lead to the start of a line, before the box of a quest: a letter there would make plain text of it. It goes to the
- * line's words.
- */
-export const wordsPlaces: Extension = [placeWords, placeSyllables];

@@ -1,10 +1,9 @@
 import type { ChangeSet, EditorState, Extension } from '@codemirror/state';
-import { EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
+import { ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { smallestChange } from '~/base/text-change';
 
 import { awaitsWords } from './kept-marks';
-import { beforeSyllable, beginsSyllable } from '../replaced-selection';
 
 /** The history joins it with what was composed before. */
 const composed = 'input.type.compose';
@@ -16,7 +15,7 @@ const isOwed = (state: EditorState): boolean => !state.selection.main.empty || a
  * An input method counts on the text as it is while it composes. What it wrote in the place of a selection, or where marks
  * wait for words, is looked at again when it is done, as if it had been written at once.
  */
-const composedPairs = ViewPlugin.define((view) => {
+export const composedMarks: Extension = ViewPlugin.define((view) => {
   let before: EditorState | null = null;
   let changes: ChangeSet | null = null;
   let listening = new AbortController();
@@ -56,15 +55,3 @@ const composedPairs = ViewPlugin.define((view) => {
     destroy: () => listening.abort(),
   };
 });
-
-export const composedMarks: Extension = [
-  composedPairs,
-  EditorView.domEventObservers({
-    keydown(event, view) {
-      const { readOnly } = view.state;
-      // The marks that wait are there before it composes between them.
-      if (beginsSyllable(event) && !readOnly && awaitsWords(view.state))
-        view.dispatch({ userEvent: beforeSyllable });
-    },
-  }),
-];

@@ -8,7 +8,6 @@ import { keptMarks } from './kept-marks';
 import { continueList, joinBelow } from '../lists/list-keys';
 import { leaveMarks } from './mark-keys';
 import { scrollMarkdown } from '../markdown';
-import { beforeSyllable } from '../replaced-selection';
 
 /** A text in which "‹" and "›" hold the selection, or "|" is the cursor. */
 function select(text: string): EditorState {
@@ -69,7 +68,6 @@ it.each<[string, string, string?]>([
 it.each([
   ['a blank', ' ', 'input.type', '가   다'],
   ['a new line', '\n', 'input', '가 \n 다'],
-  ['nothing, as a syllable will follow,', '', beforeSyllable, '가 **** 다'],
   ['nothing, as they are dragged away,', '', 'move.drop', '가  다'],
 ])('where %s comes in the place of bold words, it leaves %j', (_what, insert, event, expected) => {
   expect(write('가 **‹나›** 다', insert, event)).toBe(expected);

@@ -12,7 +12,6 @@ import { isBlank } from '~/grammar/lines';
 import { isInCode } from '../markdown';
 import { isCode, isName, type Span, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
-import { beforeSyllable } from '../replaced-selection';
 
 const setWaiting = StateEffect.define<readonly Span[] | null>({
   map: (spans, changes) =>
@@ -80,7 +79,7 @@ interface Piece {
   readonly brought: readonly Marked[];
 }
 
-const written = /^(?:input(?:\.type(?:\.syllable)?|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
+const written = /^(?:input(?:\.type|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
 
 /** What the user replaces; nothing when no mark can lose its partner by that. */
 function replacedPieces(tr: Transaction): readonly Piece[] {
@@ -228,9 +227,7 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   if (spans.length + marks.length === 0) return tr;
   const { anchor, head, empty } = tr.newSelection.main;
   const cursor = empty ? head : null;
-  const isAwaited = tr.isUserEvent(beforeSyllable);
-  const written = writeMarks(tr.newDoc, marks, spans, cursor, isAwaited);
-  const { changes, placeOf, waiting } = written;
+  const { changes, placeOf, waiting } = writeMarks(tr.newDoc, marks, spans, cursor);
   if (!changes) return tr;
   const selection = { anchor: placeOf(anchor), head: placeOf(head) };
   return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];

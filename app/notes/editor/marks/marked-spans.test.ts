@@ -28,7 +28,7 @@ test('spans that overlap in whatever way get marks in the end, and the words sta
       return { from, to, opening, closing, holds: random(2) > 0, isWhole: random(2) > 0 };
     });
     const text = Text.of([words]);
-    const { changes } = writeMarks(text, [], spans, random(words.length + 1), random(2) > 0);
+    const { changes } = writeMarks(text, [], spans, random(words.length + 1));
     const marked = ChangeSet.of(changes ?? [], text.length)
       .apply(text)
       .toString();

@@ -68,9 +68,7 @@ function nestMarks(spans: readonly Span[], trim: (span: Span) => readonly Span[]
     );
     const [span] = next;
     const outer = open.at(-1);
-    // Where a word is awaited, marks stand around nothing.
-    const isAwaited = span?.holds && outer?.holds && span.from === outer.to && span.to === outer.to;
-    if (outer && !isAwaited && (!span || span.from >= outer.to || isCode(outer))) {
+    if (outer && (!span || span.from >= outer.to || isCode(outer))) {
       const at = Math.min(outer.to, span?.from ?? outer.to);
       if (at < outer.to) cut(outer, at);
       marks.push({ at, text: outer.closing, isPassed: !outer.holds, span: outer });
@@ -130,16 +128,12 @@ interface Written {
   readonly waiting: readonly Span[];
 }
 
-/**
- * Writes the marks of all spans anew in the place of those that are there. `isAwaited` tells that a word follows at the
- * cursor, which lets marks stand around it already.
- */
+/** Writes the marks of all spans anew in the place of those that are there. */
 export function writeMarks(
   doc: Text,
   marks: readonly { readonly from: number; readonly to: number }[],
   spans: readonly Span[],
   cursor: number | null = null,
-  isAwaited = false,
 ): Written {
   const bare = ChangeSet.of(marks, doc.length);
   const text = bare.apply(doc);
@@ -150,18 +144,13 @@ export function writeMarks(
   function trim(span: Span): readonly Span[] {
     const words = text.sliceString(span.from, span.to);
     const isLink = span.closing.startsWith(']');
-    const awaited = isAwaited && span.holds && isAmid(span) ? place : null;
-    if (isBlank(words)) {
-      if (awaited !== null) return [{ ...span, from: awaited, to: awaited }];
-      // A link waits for another name.
-      return span.isWhole && isLink ? [span] : [];
-    }
+    // A link waits for another name.
+    if (isBlank(words)) return span.isWhole && isLink ? [span] : [];
     if (span.isWhole && (isLink || isCode(span))) return [span];
     const start = span.from + words.search(/\S/);
     const from = Math.max(start, textStart(text.lineAt(start)));
     const to = span.from + words.trimEnd().length;
-    if (awaited === null) return from < to ? [{ ...span, from, to }] : [];
-    return [{ ...span, from: Math.min(from, awaited), to: Math.max(to, awaited) }];
+    return from < to ? [{ ...span, from, to }] : [];
   }
 
   const back = bare.invertedDesc;
@@ -184,7 +173,7 @@ export function writeMarks(
   // Marks that nobody touched may wait for a blank beside them, but not for one between them.
   const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
   const isNew = changesFor(nested).length > 0 || isTight;
-  const written = isNew && !isAwaited ? readableMarks(text, nested) : nested;
+  const written = isNew ? readableMarks(text, nested) : nested;
   const changes = changesFor(written);
 
   const placeOf = (at: number) => {

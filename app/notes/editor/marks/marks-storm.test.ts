@@ -11,7 +11,7 @@ import { copiedPairs } from './half-marks';
 import { keptMarks } from './kept-marks';
 import { continueList, joinAbove, joinBelow, removePrefix } from '../lists/list-keys';
 import { scrollMarkdown } from '../markdown';
-import { beforeSyllable } from '../replaced-selection';
+import { beforeSyllable } from '../before-syllable';
 
 // `STORM_RUNS=100000 npx vitest run marks-storm` goes on longer, `STORM_SEED=17 STORM_RUNS=1` repeats one gesture.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
@@ -76,7 +76,8 @@ function cut(state: EditorState): readonly [EditorState, string] {
 const gestures: Readonly<Record<string, (state: EditorState) => EditorState>> = {
   write: (state) => write(state, '힣', 'input.type'),
   'delete and write': (state) => write(remove(state, -1), '힣', 'input.type'),
-  compose: (state) => write(write(state, '', beforeSyllable), '힣', 'input.type.compose'),
+  compose: (state) =>
+    write(state.update(beforeSyllable(state) ?? {}).state, '힣', 'input.type.compose'),
   Enter: (state) => press(state, continueList, insertNewlineAndIndent),
   'Enter and write': (state) =>
     write(press(state, continueList, insertNewlineAndIndent), '힣', 'input.type'),
