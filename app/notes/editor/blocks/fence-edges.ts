@@ -3,12 +3,9 @@ import { type ChangeSpec, EditorState, type Extension, type Line } from '@codemi
 
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
-import { wordsStart } from '../lists/list-items';
+import { contentStart } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { putText } from './put-text';
-
-/** Where a line's words or its fence begin, behind the signs of quotes and items. */
-export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
 
 /** Whether the line opens or closes a block of code or a drawing. */
 export function isFence(state: EditorState, { from, text }: Line): boolean {

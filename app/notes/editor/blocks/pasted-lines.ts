@@ -10,10 +10,9 @@ import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
-import { wordsStart } from '../lists/list-items';
+import { textStart, wordsStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
 import { putText, type PutText } from './put-text';
-import { textStart } from '../marks/selected-words';
 
 const fence = /^\s*(?:`{3}|~{3})/;
 

@@ -3,7 +3,7 @@ import { type ChangeSpec, EditorState, type Extension, Transaction } from '@code
 import { isBlank } from '~/grammar/lines';
 
 import { isFence } from './fence-edges';
-import { textStart } from '../marks/selected-words';
+import { textStart } from '../lists/list-items';
 
 /**
  * Three presses select a line with its line break, so that it can go as a whole. What is written in its place gets a line

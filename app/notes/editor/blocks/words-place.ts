@@ -2,10 +2,10 @@ import { EditorState, type Extension } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { contentStart, isFence } from './fence-edges';
+import { isFence } from './fence-edges';
 import { isInCode } from '../markdown';
 import { putText } from './put-text';
-import { textStart } from '../marks/selected-words';
+import { contentStart, textStart } from '../lists/list-items';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
 function wordsPlace(state: EditorState, head: number): number | null {

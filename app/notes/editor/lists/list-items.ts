@@ -1,3 +1,5 @@
+import type { Line } from '@codemirror/state';
+
 import { boxLength, readListLine, type ListLine } from '~/grammar/list-lines';
 
 /** Whether a line begins with a date such as "2025. 11. 4.", which Markdown takes for an item's number. */
@@ -17,3 +19,15 @@ export function readItem(line: string): ListLine | null {
 
 /** Where an item's words begin in its line, behind marker and box; 0 for a line that is no item. */
 export const wordsStart = (line: string): number => readItem(line)?.wordsAt ?? 0;
+
+/** Where a line's words or its fence begin, behind the signs of quotes and items. */
+export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
+
+/** What makes a heading, a box in a quote, a question or a fact of a line. */
+const lineSign = /^(?:#{1,6}|\[![^\]]+\]|[?=])(?:[ \t]+|$)/;
+
+/** Where a line's words begin, behind everything that says what kind of line it is. */
+export function textStart({ from, text }: Line): number {
+  const start = contentStart(text);
+  return from + start + (lineSign.exec(text.slice(start))?.[0].length ?? 0);
+}

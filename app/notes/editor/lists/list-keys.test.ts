@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 
 import { addLineBelow, moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentCode, indentItems, ownIndent } from './list-indent';
-import { continueList, joinAbove, joinBelow, removePrefix } from './list-keys';
+import { continueList, joinAbove, joinBelow, removePrefix, removePrefixOn } from './list-keys';
 import { listNumbers } from './list-numbers';
 import { scrollMarkdown } from '../markdown';
 
@@ -66,6 +66,17 @@ describe('removePrefix', () => {
     ['글 - |', null],
   ])('makes %j into %j', (text, expected) => {
     expect(press(removePrefix, text)).toBe(expected);
+  });
+
+  it.each([
+    ['  |- [ ] 글', '  |글'],
+    ['- |[ ] 글', '- |글'],
+    ['|1. 글', '|글'],
+    ['|  - 글', null],
+    ['- |글', null],
+    ['```\n|- 글\n```', null],
+  ])('and Delete makes %j into %j', (text, expected) => {
+    expect(press(removePrefixOn, text)).toBe(expected);
   });
 
   it('leaves a read-only scroll alone', () => {
@@ -131,6 +142,7 @@ describe('joinBelow', () => {
   it.each([
     ['- [ ] 하나|\n- [ ] 둘', '- [ ] 하나|둘'],
     ['1. 하나|\n2. 둘\n3. 셋', '1. 하나|둘\n2. 셋'],
+    ['- [ ] 하나|\n    둘', '- [ ] 하나|둘'],
     ['|\n- 하나', null],
     ['하나|\n둘', null],
     ['하|나\n- 둘', null],
@@ -145,6 +157,7 @@ describe('joinAbove', () => {
   it.each([
     ['- [ ] 하나\n|- [ ] 둘', '- [ ] 하나|둘'],
     ['> 하나\n|> ## 둘', '> 하나|둘'],
+    ['- [ ] 하나\n|    둘', '- [ ] 하나|둘'],
     ['- [ ] 하나\n- |[ ] 둘', null],
     ['\n|- [ ] 하나', null],
     ['|- [ ] 하나', null],

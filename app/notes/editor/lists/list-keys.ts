@@ -16,7 +16,7 @@ import { isBlank } from '~/grammar/lines';
 import { withLooseMarks } from '../marks/kept-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
-import { readItem, wordsStart } from './list-items';
+import { readItem, textStart, wordsStart } from './list-items';
 import { leaveMarks, passMarksBack, passMarksOn } from '../marks/mark-keys';
 import { isInCode } from '../markdown';
 
@@ -155,11 +155,23 @@ export const removePrefix: StateCommand = ({ state, dispatch }) => {
   return true;
 };
 
-const lineStart = /^[\s>]*(?:#{1,6}[ \t]+)?/;
+/** Delete right before an item's marker or box takes both away as well: alone the rest of them would be words. */
+export const removePrefixOn: StateCommand = ({ state, dispatch }) => {
+  const { ranges, main } = state.selection;
+  const line = state.doc.lineAt(main.head);
+  const { markerAt, boxAt, wordsAt = 0 } = readItem(line.text) ?? {};
+  const place = main.head - line.from;
+  const isBefore = (place === markerAt || place === boxAt) && place < wordsAt;
+  if (state.readOnly || ranges.length > 1 || !main.empty || !isBefore) return false;
+  if (isInCode(state, line.to)) return false;
+  const changes = { from: main.head, to: line.from + wordsAt };
+  dispatch(state.update({ changes, scrollIntoView: true, userEvent: 'delete.forward' }));
+  return true;
+};
 
 /**
  * Delete at the end of a line, or Backspace at the start of the next, joins the words of both, without what made an item, a
- * heading or a quote of the lower ones.
+ * heading or a quote of the lower ones, and without their blanks.
  */
 const joinLines =
   (isDelete: boolean): StateCommand =>
@@ -172,9 +184,8 @@ const joinLines =
     if (readOnly || selection.ranges.length > 1 || !empty || !isAtEdge) return false;
     if (upper < 1 || upper === doc.lines || isBlank(doc.line(upper).text)) return false;
     const below = doc.line(upper + 1);
-    const to =
-      below.from + (wordsStart(below.text) || (lineStart.exec(below.text)?.[0].length ?? 0));
-    if (isBlank(state.sliceDoc(below.from, to)) || isInCode(state, below.to)) return false;
+    const to = textStart(below);
+    if (to === below.from || isInCode(state, below.to)) return false;
     const userEvent = isDelete ? 'delete.forward' : 'delete.backward';
     const changes = { from: doc.line(upper).to, to };
     dispatch(state.update({ changes, scrollIntoView: true, userEvent }));
@@ -214,8 +225,10 @@ export const listKeys: Extension = Prec.highest(
       { key: 'Backspace', run, shift: run },
       { key: 'Mod-Backspace', mac: 'Alt-Backspace', run },
     ]),
-    { key: 'Delete', run: joinBelow },
-    { key: 'Mod-Delete', mac: 'Alt-Delete', run: joinBelow },
+    ...[removePrefixOn, joinBelow].flatMap((run) => [
+      { key: 'Delete', run },
+      { key: 'Mod-Delete', mac: 'Alt-Delete', run },
+    ]),
     { key: 'Home', mac: 'Cmd-ArrowLeft', run: toWords(false), shift: toWords(true) },
     { key: 'Tab', run: indentItems, shift: dedentItems },
     { key: 'Alt-ArrowUp', run: moveLinesUp },

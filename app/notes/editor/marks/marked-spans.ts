@@ -3,7 +3,7 @@ import { type ChangeSpec, ChangeSet, type Text } from '@codemirror/state';
 import { isBlank } from '~/grammar/lines';
 
 import { scrollMarkdown } from '../markdown';
-import { textStart } from './selected-words';
+import { textStart } from '../lists/list-items';
 
 /** Words that want the same marks around them. */
 export interface Span {

@@ -7,7 +7,8 @@ import {
 } from '@codemirror/state';
 
 import { uncross } from './crossed-marks';
-import { cursorPlace, hasWords, selectedWords, textStart, type Words } from './selected-words';
+import { cursorPlace, hasWords, selectedWords, type Words } from './selected-words';
+import { textStart } from '../lists/list-items';
 
 export type RangeEdit = (
   state: EditorState,

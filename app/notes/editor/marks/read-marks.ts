@@ -3,7 +3,7 @@ import { type EditorState, Text } from '@codemirror/state';
 import type { SyntaxNode, Tree } from '@lezer/common';
 
 import { scrollMarkdown } from '../markdown';
-import { textStart } from './selected-words';
+import { textStart } from '../lists/list-items';
 
 /** Words between two marks, which stand from `from` to `start` and from `end` to `to`. */
 export interface Marked {

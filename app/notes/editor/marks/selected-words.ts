@@ -1,11 +1,11 @@
 import { syntaxTree } from '@codemirror/language';
-import type { EditorState, Line, SelectionRange } from '@codemirror/state';
+import type { EditorState, SelectionRange } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 
 import { blankMarks } from '~/grammar/line-marks';
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
-import { wordsStart } from '../lists/list-items';
+import { textStart, wordsStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
 
 export interface Words {
@@ -15,15 +15,6 @@ export interface Words {
 
 /** Not so a rule between paragraphs or below a table's head, or marks alone. */
 export const hasWords = (text: string): boolean => /[^\s*~=`_:|-]/.test(text);
-
-/** What makes a heading, a box in a quote, a question or a fact of a line. */
-const lineSign = /^(?:#{1,6}|\[![^\]]+\]|[?=])(?:[ \t]+|$)/;
-
-/** Where a line's words begin, behind everything that says what kind of line it is. */
-export function textStart({ from, text }: Line): number {
-  const start = wordsStart(text) || text.search(/[^\s>]|$/);
-  return from + start + (lineSign.exec(text.slice(start))?.[0].length ?? 0);
-}
 
 /** A line that is drawn as a rule with a name, or not at all. */
 const isRule = (text: string): boolean => dividerLabel(text) !== null || /^\s*<!--/.test(text);
