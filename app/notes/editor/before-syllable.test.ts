@@ -16,6 +16,8 @@ it.each([
   ['글\n|```\n가\n```', '글\n|\n```\n가\n```'],
   ['> ```\n> 가\n> ```|', '> ```\n> 가\n> ```\n> |'],
   ['가|', null],
+  // With nothing between them, these marks would open code.
+  ['~~‹가›~~\n나', '|\n나'],
 ])('%j is %j before a syllable is composed there', (text, expected) => {
   const anchor = text.search(/[‹|]/);
   const state = EditorState.create({

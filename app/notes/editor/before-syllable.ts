@@ -1,11 +1,14 @@
 import {
   ChangeSet,
+  type EditorSelection,
   type EditorState,
   type Extension,
+  type Text,
   type TransactionSpec,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
+import { looksLikeFence } from './blocks/fence-edges';
 import { isReplaceable, replaceSelection } from './replaced-selection';
 
 /** Whether a key is the first letter for the input method. Once that composes, the browser counts on the page as it was. */
@@ -26,6 +29,13 @@ export function beforeSyllable(state: EditorState): TransactionSpec | null {
   const changes = written.changes.compose(taken);
   const selection = newSelection.map(taken);
   if (changes.empty && selection.eq(state.selection)) return null;
+  const isFence = (doc: Text, { main }: EditorSelection) =>
+    looksLikeFence(doc.lineAt(main.head).text);
+  if (isFence(taken.apply(newDoc), selection) && !isFence(state.doc, state.selection)) {
+    // Two marks with nothing between them: these wait until the syllable is there.
+    const { empty } = state.selection.main;
+    return empty ? null : { ...state.replaceSelection(''), userEvent: 'delete.selection' };
+  }
   // All filters have had their say.
   return { changes, selection, filter: false, scrollIntoView: true, userEvent: 'input.type' };
 }

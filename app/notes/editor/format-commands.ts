@@ -15,7 +15,7 @@ import type { UiIconId } from '~/ui/icon-drawings';
 
 import { removeEmptyMarks } from './marks/empty-marks';
 import { readItem } from './lists/list-items';
-import { endWaiting } from './marks/kept-marks';
+import { beginWaiting, endWaiting } from './marks/kept-marks';
 import { codeAt, withSelectionRead } from './markdown';
 import { type RangeEdit, toggleMark } from './marks/marked-words';
 import { cursorPlace, selectedWords } from './marks/selected-words';
@@ -144,7 +144,7 @@ export interface FormatAction {
 
 function toggle(mark: Parameters<typeof toggleMark>[0]): StateCommand {
   const run = editRanges(toggleMark(mark));
-  return (target) => endWaiting(target, mark) || run(target);
+  return (target) => endWaiting(target, mark) || beginWaiting(target, mark) || run(target);
 }
 
 const bold = toggle('**');

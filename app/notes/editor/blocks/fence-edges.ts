@@ -7,6 +7,10 @@ import { contentStart } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { putText } from './put-text';
 
+/** Whether a line would open or close code, wherever it stands. */
+export const looksLikeFence = (text: string): boolean =>
+  /^(?:`{3}|~{3})/.test(text.slice(contentStart(text)));
+
 /** Whether the line opens or closes a block of code or a drawing. */
 export function isFence(state: EditorState, { from, text }: Line): boolean {
   const { name, parent } = syntaxTree(state).resolveInner(from + contentStart(text), 1);

@@ -9,9 +9,11 @@ import {
 
 import { isBlank } from '~/grammar/lines';
 
+import { looksLikeFence } from '../blocks/fence-edges';
 import { isInCode } from '../markdown';
 import { isCode, isName, type Span, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
+import { cursorPlace } from './selected-words';
 
 const setWaiting = StateEffect.define<readonly Span[] | null>({
   map: (spans, changes) =>
@@ -48,6 +50,27 @@ export function endWaiting(
   const others = waitingAt(state).filter(({ opening }) => opening !== mark);
   if (others.length === waitingAt(state).length) return false;
   dispatch(state.update({ effects: setWaiting.of(others) }));
+  return true;
+}
+
+/**
+ * Lets a mark wait for words at a cursor where two of it would open a fence: all below would become code. So it does where
+ * others wait already. False anywhere else.
+ */
+export function beginWaiting(
+  { state, dispatch }: Parameters<StateCommand>[0],
+  mark: string,
+): boolean {
+  const { main, ranges } = state.selection;
+  const at = main.empty && ranges.length === 1 ? cursorPlace(state, main.head) : null;
+  if (state.readOnly || at === null) return false;
+  const { from, to } = state.doc.lineAt(at);
+  const after = state.sliceDoc(at, to);
+  const isFence = looksLikeFence(state.sliceDoc(from, at) + mark + mark + after);
+  if (after.startsWith(mark) || !(isFence || awaitsWords(state))) return false;
+  const span = { from: at, to: at, opening: mark, closing: mark, holds: true, isWhole: true };
+  const effects = setWaiting.of([...waitingAt(state), span]);
+  dispatch(state.update({ selection: { anchor: at }, effects }));
   return true;
 }
 
