@@ -1,4 +1,10 @@
-import { history, insertNewlineAndIndent, undo } from '@codemirror/commands';
+import {
+  copyLineDown,
+  copyLineUp,
+  history,
+  insertNewlineAndIndent,
+  undo,
+} from '@codemirror/commands';
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { expect, test } from 'vitest';
@@ -8,7 +14,13 @@ import { mulberry32 } from '~/base/seeded-draws';
 import { fenceEdges } from './fence-edges';
 import { halfFences } from './half-fences';
 import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
-import { dedentItems, indentCode, indentItems } from '../lists/list-indent';
+import {
+  copyCodeDown,
+  copyCodeUp,
+  dedentItems,
+  indentCode,
+  indentItems,
+} from '../lists/list-indent';
 import { continueList } from '../lists/list-keys';
 import { listNumbers } from '../lists/list-numbers';
 import { isInCode, scrollMarkdown } from '../markdown';
@@ -78,6 +90,8 @@ const gestures: readonly (readonly [string, (state: EditorState) => EditorState]
   ['Ctrl+Enter', press(addLineBelow)],
   ['up', press(moveLinesUp)],
   ['down', press(moveLinesDown)],
+  ['copy up', press(copyCodeUp, copyLineUp)],
+  ['copy down', press(copyCodeDown, copyLineDown)],
   ['Tab', press(indentItems, indentCode)],
   ['Shift+Tab', press(dedentItems)],
 ];

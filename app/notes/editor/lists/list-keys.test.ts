@@ -2,7 +2,14 @@ import { EditorState, type StateCommand } from '@codemirror/state';
 import { describe, expect, it } from 'vitest';
 
 import { addLineBelow, moveLinesDown, moveLinesUp } from './line-moves';
-import { dedentItems, indentCode, indentItems, ownIndent } from './list-indent';
+import {
+  copyCodeDown,
+  copyCodeUp,
+  dedentItems,
+  indentCode,
+  indentItems,
+  ownIndent,
+} from './list-indent';
 import { continueList, joinAbove, joinBelow, removePrefix, removePrefixOn } from './list-keys';
 import { listNumbers } from './list-numbers';
 import { scrollMarkdown } from '../markdown';
@@ -192,6 +199,16 @@ describe('indentItems and dedentItems', () => {
     expect(press(indentCode, '- 하나\n|```\n둘\n```\n셋')).toBe('- 하나\n  |```\n  둘\n  ```\n셋');
     expect(press(indentCode, '```\n둘|\n```')).toBeNull();
     expect(press(indentCode, '둘|')).toBeNull();
+  });
+
+  it('are copied with it as a whole', () => {
+    const [code, copied] = ['```|\n둘\n```\n셋', '```\n둘\n```\n```|\n둘\n```\n셋'];
+    expect(press(copyCodeDown, code)).toBe(copied);
+    expect(press(copyCodeUp, code)).toBe('```|\n둘\n```\n```\n둘\n```\n셋');
+    expect(press(copyCodeDown, '‹하나\n```›\n둘\n```')).toBe(
+      '하나\n```\n둘\n```\n하나\n```|\n둘\n```',
+    );
+    expect(press(copyCodeDown, '```\n둘|\n```')).toBeNull();
   });
 
   it('move all selected lines as far as the first', () => {
