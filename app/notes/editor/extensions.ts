@@ -20,6 +20,7 @@ import { composedMarks } from './marks/composed-marks';
 import { dividerLines } from './divider-lines';
 import { dragScroll } from './drag-scroll';
 import { emptyMarks } from './marks/empty-marks';
+import { commentEnds } from './blocks/comment-ends';
 import { fenceEdges } from './blocks/fence-edges';
 import { findText } from './find-text';
 import { formatKeys } from './format-commands';
@@ -98,6 +99,7 @@ export const scrollExtensions = (
   wordsPlaces,
   wholeLines,
   halfFences,
+  commentEnds,
   fenceEdges,
   pastedLines,
   returnedCut,

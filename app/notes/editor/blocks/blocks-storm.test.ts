@@ -5,12 +5,14 @@ import {
   insertNewlineAndIndent,
   undo,
 } from '@codemirror/commands';
+import { ensureSyntaxTree } from '@codemirror/language';
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
+import { commentEnds } from './comment-ends';
 import { fenceEdges } from './fence-edges';
 import { halfFences } from './half-fences';
 import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
@@ -23,7 +25,7 @@ import {
 } from '../lists/list-indent';
 import { continueList } from '../lists/list-keys';
 import { listNumbers } from '../lists/list-numbers';
-import { isInCode, scrollMarkdown } from '../markdown';
+import { scrollMarkdown } from '../markdown';
 import { nestedCode } from './nested-code';
 import { pastedLines } from './pasted-lines';
 import { returnedCut } from './returned-cut';
@@ -41,6 +43,7 @@ const filters = [
   wordsPlaces,
   wholeLines,
   halfFences,
+  commentEnds,
   fenceEdges,
   pastedLines,
   returnedCut,
@@ -59,6 +62,7 @@ const blocks = [
   '- 가나\n  ```\n  다라\n  ```',
   '> ```\n> 가나\n> ```',
   '---',
+  '<!-- 가나 -->',
 ] as const;
 
 const write = (state: EditorState, text: string, userEvent: string): EditorState =>
@@ -116,14 +120,16 @@ test('whatever the user does above, the last words of a scroll stay text, and un
     const touched =
       doc.slice(Math.max(0, main.from - 1), main.from + 1) + doc.slice(main.to - 1, main.to + 1);
     const line = state.doc.lineAt(main.from);
-    const isWithinFence = /[`~]/.test(line.text) && main.to <= line.to + 1;
+    const isWithinFence = /[`~]|-->/.test(line.text) && main.to <= line.to + 1;
     const [name, act] = pick(gestures) ?? ['', press()];
     if (isWithinFence || /[`~]/.test(touched)) continue;
     const after = act(state);
     const shown = `${doc.slice(0, main.from)}‹${doc.slice(main.from, main.to)}›${doc.slice(main.to)}`;
     const what = `seed ${seed}, ${name} in ${JSON.stringify(shown)}`;
     expect(after.doc.toString().endsWith('\n끝말'), what).toBe(true);
-    expect(isInCode(after, after.doc.length), what).toBe(false);
+    // Busy machines need longer than the kit waits.
+    const tree = ensureSyntaxTree(after, after.doc.length, 10_000);
+    expect(tree?.resolveInner(after.doc.length, -1).name, what).toBe('Paragraph');
     let now = after;
     while (undo({ state: now, dispatch: (tr) => (now = tr.state) }));
     expect(now.doc.toString(), what).toBe(doc);

@@ -1,0 +1,25 @@
+import { EditorState } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { scrollMarkdown } from '../markdown';
+import { commentEnds } from './comment-ends';
+
+it.each([
+  ['<!-- ‹메모 -->›\n글', '<!-- x| -->\n글'],
+  ['<!-- 가 ‹나 --›>\n글', '<!-- 가 x| -->\n글'],
+  ['<!--\n가‹나\n-->\n글› 말', '<!--\n가x|\n-->\n 말'],
+  ['<!-- ‹메모 -->\n›글', '<!-- x| -->\n글'],
+  ['<!-- 메모 -‹->\n글› 말', '<!-- 메모 -x| -->\n 말'],
+  ['<!-- 메모‹ -->›\n글', '<!-- 메모x|\n글'],
+  ['‹<!-- 메모 -->›\n글', 'x|\n글'],
+  ['<!-- ‹메모› -->\n글', '<!-- x| -->\n글'],
+])('%j, written over, becomes %j', (text, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, commentEnds],
+  });
+  const after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});

@@ -1,0 +1,34 @@
+import { syntaxTree } from '@codemirror/language';
+import { EditorState, type Extension } from '@codemirror/state';
+
+import { isBlank } from '~/grammar/lines';
+
+/**
+ * Keeps the end of a comment that was selected together with some of its words: without it all that follows would be a part of
+ * the comment. Whoever takes the end alone away means it.
+ */
+export const commentEnds: Extension = EditorState.transactionFilter.of((tr) => {
+  const { startState: state } = tr;
+  const { from, to, empty } = state.selection.main;
+  if (empty || !(tr.isUserEvent('input') || tr.isUserEvent('delete'))) return tr;
+  const comment = syntaxTree(state).resolveInner(from, -1);
+  if (comment.name !== 'CommentBlock') return tr;
+  const [whole = '', words = ''] =
+    /^(<!--[^]*?)\s*-->/.exec(state.sliceDoc(comment.from, comment.to)) ?? [];
+  const [end, last] = [comment.from + words.length, comment.from + whole.length];
+  const isMeant = from >= end && to <= comment.to;
+  if (from < comment.from + '<!--'.length || from >= last || to <= end || isMeant) return tr;
+  const rest = state.sliceDoc(to, state.doc.lineAt(to).to);
+  const isApart = to <= comment.to || isBlank(rest);
+  const insert = state.sliceDoc(end, Math.min(to, last));
+  return [
+    tr,
+    {
+      changes: {
+        from: tr.changes.mapPos(to, 1),
+        insert: insert + (isApart ? '' : state.lineBreak),
+      },
+      sequential: true,
+    },
+  ];
+});
