@@ -43,8 +43,8 @@ const filters = [
   wordsPlaces,
   wholeLines,
   halfFences,
-  commentEnds,
   fenceEdges,
+  commentEnds,
   pastedLines,
   returnedCut,
 ];
@@ -110,11 +110,14 @@ test('whatever the user does above, the last words of a scroll stay text, and un
     const [from = 0, to = 0] = [random(above.length + 1), random(above.length + 1)].sort(
       (a, b) => a - b,
     );
-    const state = EditorState.create({
+    const opened = EditorState.create({
       doc,
       selection: EditorSelection.single(from, random(3) === 0 ? from : to),
       extensions: [history(), scrollMarkdown, filters],
     });
+    // Busy machines need longer than the kit waits.
+    ensureSyntaxTree(opened, doc.length, 10_000);
+    const state = opened.update({}).state;
     // Who changes a fence itself means it.
     const { main } = state.selection;
     const touched =
@@ -122,12 +125,12 @@ test('whatever the user does above, the last words of a scroll stay text, and un
     const line = state.doc.lineAt(main.from);
     const isWithinFence = /[`~]|-->/.test(line.text) && main.to <= line.to + 1;
     const [name, act] = pick(gestures) ?? ['', press()];
-    if (isWithinFence || /[`~]/.test(touched)) continue;
+    const isWithinMark = /[`~]/.test(touched) || /<!-*$/.test(doc.slice(0, main.from));
+    if (isWithinFence || isWithinMark) continue;
     const after = act(state);
     const shown = `${doc.slice(0, main.from)}‹${doc.slice(main.from, main.to)}›${doc.slice(main.to)}`;
     const what = `seed ${seed}, ${name} in ${JSON.stringify(shown)}`;
     expect(after.doc.toString().endsWith('\n끝말'), what).toBe(true);
-    // Busy machines need longer than the kit waits.
     const tree = ensureSyntaxTree(after, after.doc.length, 10_000);
     expect(tree?.resolveInner(after.doc.length, -1).name, what).toBe('Paragraph');
     let now = after;

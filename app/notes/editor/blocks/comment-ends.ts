@@ -3,14 +3,17 @@ import { EditorState, type Extension } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
+import { putOverSelection } from './put-text';
+
 /**
  * Keeps the end of a comment that was selected together with some of its words: without it all that follows would be a part of
  * the comment. Whoever takes the end alone away means it.
  */
 export const commentEnds: Extension = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
-  const { from, to, empty } = state.selection.main;
-  if (empty || !(tr.isUserEvent('input') || tr.isUserEvent('delete'))) return tr;
+  const { from, to } = state.selection.main;
+  const put = putOverSelection(tr);
+  if (!put) return tr;
   const comment = syntaxTree(state).resolveInner(from, -1);
   if (comment.name !== 'CommentBlock') return tr;
   const [whole = '', words = ''] =
@@ -25,7 +28,7 @@ export const commentEnds: Extension = EditorState.transactionFilter.of((tr) => {
     tr,
     {
       changes: {
-        from: tr.changes.mapPos(to, 1),
+        from: put.end,
         insert: insert + (isApart ? '' : state.lineBreak),
       },
       sequential: true,

@@ -1,11 +1,11 @@
 import { syntaxTree } from '@codemirror/language';
-import { type ChangeSpec, EditorState, type Extension, type Line } from '@codemirror/state';
+import { EditorState, type Extension, type Line } from '@codemirror/state';
 
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { contentStart } from '../lists/list-items';
 import { codeAt } from '../markdown';
-import { putText } from './put-text';
+import { putOverSelection, putText } from './put-text';
 
 /** Whether a line would open or close code, wherever it stands. */
 export const looksLikeFence = (text: string): boolean =>
@@ -86,24 +86,23 @@ const keepBreaks = EditorState.transactionFilter.of((tr) => {
 /** The same where selected words go together with the line break beside a fence, or others take their place. */
 const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
   const { startState: state, newDoc } = tr;
-  const { from, to, empty } = state.selection.main;
+  const { from, to } = state.selection.main;
   const [above, below] = [state.doc.lineAt(from), state.doc.lineAt(to)];
-  const isEdit = tr.isUserEvent('input') || tr.isUserEvent('delete');
-  if (empty || !isEdit || above.number === below.number) return tr;
+  const put = putOverSelection(tr);
+  if (!put || above.number === below.number) return tr;
   const isBehind = from === above.to && from > above.from && isFence(state, above);
   const isBefore = to <= below.from + contentStart(below.text) && isFence(state, below);
-  const changes: ChangeSpec[] = [];
-  tr.changes.iterChanges((start, stop, place, end) => {
-    // Enter takes the blanks beside it, too.
-    if (start > from || stop < to) return;
-    const insert = state.lineBreak;
-    const lead = state.sliceDoc(below.from, Math.min(stop, below.from + contentStart(below.text)));
-    const isJoinedAbove = !isBlank(newDoc.sliceString(place, newDoc.lineAt(place).to));
-    const isJoinedBelow = !isBlank(newDoc.sliceString(newDoc.lineAt(end).from, end));
-    if (isBehind && isJoinedAbove) changes.push({ from: place, insert });
-    else if (isBefore) changes.push({ from: end, insert: (isJoinedBelow ? insert : '') + lead });
-  });
-  return [tr, { changes, sequential: true }];
+  const isJoinedAbove = !isBlank(newDoc.sliceString(put.start, newDoc.lineAt(put.start).to));
+  if (isBehind && isJoinedAbove) {
+    return [tr, { changes: { from: put.start, insert: state.lineBreak }, sequential: true }];
+  }
+  if (!isBefore) return tr;
+  const isJoinedBelow = !isBlank(newDoc.sliceString(newDoc.lineAt(put.end).from, put.end));
+  // Enter takes the blanks beside the selection, too.
+  const signs = below.from + contentStart(below.text);
+  const lead = state.sliceDoc(below.from, Math.min(put.to, signs));
+  const insert = (isJoinedBelow ? state.lineBreak : '') + lead;
+  return [tr, { changes: { from: put.end, insert }, sequential: true }];
 });
 
 /** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */

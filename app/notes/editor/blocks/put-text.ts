@@ -23,3 +23,14 @@ export function putText(tr: Transaction): PutText | null {
   });
   return put;
 }
+
+/** What takes the place of the selected text, be it nothing; null for any other change. */
+export function putOverSelection(tr: Transaction): PutText | null {
+  const { main } = tr.startState.selection;
+  if (main.empty || !(tr.isUserEvent('input') || tr.isUserEvent('delete'))) return null;
+  let put: PutText | null = null;
+  tr.changes.iterChanges((from, to, start, end, text) => {
+    if (from <= main.from && to >= main.to) put = { text, from, to, start, end };
+  });
+  return put;
+}

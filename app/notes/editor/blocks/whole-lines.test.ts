@@ -47,14 +47,14 @@ it.each([
   expect(newDoc.toString()).toBe(expected);
 });
 
-it.each(['```\n가\n```', '- [ ] 가'])('a blank line is written on before %j', (next) => {
+it('a blank line is written on before a quest', () => {
   const state = EditorState.create({
-    doc: `글\n\n${next}`,
+    doc: '글\n\n- [ ] 가',
     selection: { anchor: 2, head: 3 },
     extensions: [scrollMarkdown, wholeLines],
   });
   const { newDoc } = state.update(state.replaceSelection('나'), { userEvent: 'input.type' });
-  expect(newDoc.toString()).toBe(`글\n나\n${next}`);
+  expect(newDoc.toString()).toBe('글\n나\n- [ ] 가');
 });
 
 it('leaves the next line as deep as it is when Enter takes lines away', () => {

@@ -1,8 +1,8 @@
-import { type ChangeSpec, EditorState, type Extension, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { isFence } from './fence-edges';
+import { putOverSelection } from './put-text';
 import { textStart } from '../lists/list-items';
 
 /**
@@ -12,33 +12,25 @@ import { textStart } from '../lists/list-items';
  */
 const keepBreaks = EditorState.transactionFilter.of((tr) => {
   const { doc, selection, lineBreak } = tr.startState;
-  const { from, to, empty, undirectional: isPressed } = selection.main;
+  const { from, to, undirectional: isPressed } = selection.main;
+  const put = putOverSelection(tr);
   const next = doc.lineAt(to);
-  const isWritten = tr.isUserEvent('input.type') || tr.isUserEvent('input.paste');
-  if (!isWritten || empty || next.from !== to) return tr;
+  if (!put || put.text.length === 0 || next.from !== to) return tr;
+  const isLine = put.text.lines > 1 && put.text.line(put.text.lines).length === 0;
   const isBreakAlone = isBlank(doc.sliceString(from, to)) && from > doc.lineAt(from).from;
   const isNextPlain = textStart(next) === to;
-  const isNextFence = isFence(tr.startState, next);
-  if (!isPressed && !isNextFence && (isBreakAlone || isNextPlain)) return tr;
-  let end: number | undefined;
-  tr.changes.iterChanges((start, stop, _start, written, inserted) => {
-    const isLine = inserted.lines > 1 && inserted.line(inserted.lines).length === 0;
-    if (start === from && stop === to && !isLine && inserted.length > 0) end = written;
-  });
-  if (end === undefined) return tr;
-  return [tr, { changes: { from: end, insert: lineBreak }, sequential: true }];
+  if (isLine || (!isPressed && (isBreakAlone || isNextPlain))) return tr;
+  return [tr, { changes: { from: put.end, insert: lineBreak }, sequential: true }];
 });
 
 /** Enter begins a line as deep as the selected ones; where these went with their line break, it is the next one, which stays. */
 const keepDepth = EditorState.transactionFilter.of((tr) => {
-  const { to, empty } = tr.startState.selection.main;
+  const { to } = tr.startState.selection.main;
+  const put = putOverSelection(tr);
   const isEnter = tr.annotation(Transaction.userEvent) === 'input';
-  if (!isEnter || empty || tr.startState.doc.lineAt(to).from !== to) return tr;
-  const changes: ChangeSpec[] = [];
-  tr.changes.iterChanges((_from, stop, start, end, inserted) => {
-    const isIndented = inserted.lines === 2 && isBlank(inserted.toString());
-    if (stop === to && isIndented) changes.push({ from: start + 1, to: end });
-  });
+  if (!put || !isEnter || put.to > to || tr.startState.doc.lineAt(to).from !== to) return tr;
+  const isIndented = put.text.lines === 2 && isBlank(put.text.toString());
+  const changes = isIndented ? { from: put.start + 1, to: put.end } : [];
   return [tr, { changes, sequential: true }];
 });
 

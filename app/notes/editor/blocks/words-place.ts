@@ -2,7 +2,6 @@ import { EditorState, type Extension } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { isFence } from './fence-edges';
 import { isInCode } from '../markdown';
 import { putText } from './put-text';
 import { contentStart, textStart } from '../lists/list-items';
@@ -15,7 +14,7 @@ function wordsPlace(state: EditorState, head: number): number | null {
   if (!isBefore || isBlank(state.sliceDoc(head, start))) return null;
   // Whoever writes before a heading wants a line above it.
   const isHeading = textStart(line) > start;
-  return isHeading || isInCode(state, line.to) || isFence(state, line) ? null : start;
+  return isHeading || isInCode(state, line.to) ? null : start;
 }
 
 /**
