@@ -44,7 +44,7 @@ import { pastedLines } from './blocks/pasted-lines';
 import { pickedUpText } from './picked-up-text';
 import { replacedSelection } from './replaced-selection';
 import { paneSync } from './shared-typing';
-import { returnedCut } from './blocks/returned-cut';
+import { returnedText } from './blocks/returned-text';
 import { statusFeed } from './status-feed';
 import { typewriter } from './typewriter';
 import { wholeLines } from './blocks/whole-lines';
@@ -102,7 +102,7 @@ export const scrollExtensions = (
   fenceEdges,
   commentEnds,
   pastedLines,
-  returnedCut,
+  returnedText,
   dividerLines,
   lineFlash,
   lineNumbers(),

@@ -7,7 +7,6 @@ import {
 } from '@codemirror/commands';
 import { ensureSyntaxTree } from '@codemirror/language';
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
@@ -28,7 +27,7 @@ import { listNumbers } from '../lists/list-numbers';
 import { scrollMarkdown } from '../markdown';
 import { nestedCode } from './nested-code';
 import { pastedLines } from './pasted-lines';
-import { returnedCut } from './returned-cut';
+import { copiedText, returnedText } from './returned-text';
 import { wholeLines } from './whole-lines';
 import { wordsPlaces } from './words-place';
 
@@ -46,7 +45,7 @@ const filters = [
   fenceEdges,
   commentEnds,
   pastedLines,
-  returnedCut,
+  returnedText,
 ];
 
 const blocks = [
@@ -76,13 +75,8 @@ const press =
     return now;
   };
 
-function cutAndPaste(state: EditorState): EditorState {
-  const { from, to } = state.selection.main;
-  const copied = state
-    .facet(EditorView.clipboardOutputFilter)
-    .reduce((text, filter) => filter(text, state), state.sliceDoc(from, to));
-  return write(write(state, '', 'delete.cut'), copied, 'input.paste');
-}
+const cutAndPaste = (state: EditorState): EditorState =>
+  write(write(state, '', 'delete.cut'), copiedText(state), 'input.paste');
 
 const gestures: readonly (readonly [string, (state: EditorState) => EditorState])[] = [
   ['write', (state) => write(state, '힣', 'input.type')],

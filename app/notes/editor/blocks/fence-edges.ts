@@ -3,7 +3,7 @@ import { EditorState, type Extension, type Line } from '@codemirror/state';
 
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
-import { contentStart } from '../lists/list-items';
+import { contentStart, continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { putOverSelection, putText } from './put-text';
 
@@ -115,7 +115,7 @@ function roomBeside(state: EditorState, head: number): { above: boolean; insert:
   const isBehind = isLast && /^([`~])\1*\s*$/.test(state.sliceDoc(start, head));
   if (!above && !(isBehind && isBlank(state.sliceDoc(head, line.to)))) return null;
   // The rest stays in the quote or the item.
-  const signs = state.sliceDoc(line.from, Math.min(head, start)).replace(/[^\s>]/g, ' ');
+  const signs = continuedSigns(state.sliceDoc(line.from, Math.min(head, start)));
   return { above, insert: state.lineBreak + signs };
 }
 

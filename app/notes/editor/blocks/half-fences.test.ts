@@ -1,8 +1,8 @@
 import { EditorState } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import { expect, it } from 'vitest';
 
 import { halfFences } from './half-fences';
+import { copiedText } from './returned-text';
 import { scrollMarkdown } from '../markdown';
 
 // Between "‹" and "›" stands what is selected; "|" shows the cursor behind what is written in its place.
@@ -62,11 +62,7 @@ it.each([
     selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
     extensions: [scrollMarkdown, halfFences],
   });
-  const { from, to } = state.selection.main;
-  const copied = state
-    .facet(EditorView.clipboardOutputFilter)
-    .reduce((selected, filter) => filter(selected, state), state.sliceDoc(from, to));
-  expect(copied).toBe(expected);
+  expect(copiedText(state)).toBe(expected);
 });
 
 it('code holds fences that are pasted into it', () => {

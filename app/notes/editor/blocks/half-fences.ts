@@ -5,6 +5,7 @@ import type { SyntaxNode } from '@lezer/common';
 import { isBlank } from '~/grammar/lines';
 
 import { codeAt } from '../markdown';
+import { putText } from './put-text';
 
 interface Fences {
   readonly opening: SyntaxNode;
@@ -125,10 +126,7 @@ const outdoFences = EditorState.transactionFilter.of((tr) => {
   const { opening, closing } = fencesAround(tr.startState, tr.startState.doc.lineAt(from)) ?? {};
   if (!opening || !closing || from <= opening.to || to >= closing.from) return tr;
   const sign = tr.startState.sliceDoc(opening.from, opening.from + 1);
-  let pasted = '';
-  tr.changes.iterChanges((_from, _to, _start, _end, inserted) => {
-    pasted += inserted.toString();
-  });
+  const pasted = putText(tr)?.text.toString() ?? '';
   const runs = pasted.match(sign === '~' ? /^[\s>]*~{3,}/gm : /^[\s>]*`{3,}/gm) ?? [];
   const longest = Math.max(0, ...runs.map((run) => run.trim().length));
   const insert = sign.repeat(Math.max(0, longest + 1 - (opening.to - opening.from)));

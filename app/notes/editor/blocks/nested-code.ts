@@ -9,7 +9,9 @@ import type { SyntaxNode } from '@lezer/common';
 
 import { isBlank, lineIndent } from '~/grammar/lines';
 
+import { continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
+import { looksLikeFence } from './fence-edges';
 
 interface Place {
   /** What stands before the first fence, with blanks for an item's marker. */
@@ -23,7 +25,7 @@ interface Place {
 function placeOf({ changes, startState: { doc } }: Transaction, code: SyntaxNode): Place | null {
   const { from, text } = doc.lineAt(code.from);
   if (changes.touchesRange(from, code.from)) return null;
-  const lead = text.slice(0, code.from - from).replace(/[^\s>]/g, ' ');
+  const lead = continuedSigns(text.slice(0, code.from - from));
   const quotes = lead.split('>').length - 1;
   const mark = code.parent?.getChild('ListMark');
   if (!mark) return quotes > 0 ? { lead, quotes, indent: 0 } : null;
@@ -52,7 +54,7 @@ export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
     for (let number = newDoc.lineAt(fromB).number + Number(isOpening); number <= last; number++) {
       const { from, to, text } = newDoc.line(number);
       // The rest was written below the code.
-      if (toA > code.to && /^[\s>]*(?:`{3}|~{3})/.test(text)) break;
+      if (toA > code.to && looksLikeFence(text)) break;
       const [signs = ''] = /^[\s>]*/.exec(text) ?? [];
       const isQuoted = signs.split('>').length > place.quotes;
       const isDeep = place.quotes > 0 || lineIndent(text) >= place.indent;

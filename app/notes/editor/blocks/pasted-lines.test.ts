@@ -1,7 +1,6 @@
 import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { halfFences } from './half-fences';
 import { scrollMarkdown } from '../markdown';
 import { pastedLines } from './pasted-lines';
 
@@ -96,16 +95,4 @@ it.each([
   const { main } = after.selection;
   const parts = [after.sliceDoc(0, main.from), after.sliceDoc(main.from, main.to)];
   expect(`${parts.join('‹')}›${after.sliceDoc(main.to)}`).toBe(expected);
-});
-
-it('changes nothing when it was copied right there', () => {
-  const state = EditorState.create({
-    doc: '```\n가\n```\n글',
-    selection: { anchor: 4, head: 11 },
-    extensions: [scrollMarkdown, halfFences, pastedLines],
-  });
-  const paste = { ...state.replaceSelection('```\n가\n```\n글'), userEvent: 'input.paste' };
-  const after = state.update(paste).state;
-  expect(after.doc.eq(state.doc)).toBe(true);
-  expect(after.selection.main.head).toBe(11);
 });

@@ -2,35 +2,21 @@ import {
   EditorSelection,
   EditorState,
   type Extension,
-  Text,
   type Transaction,
   type TransactionSpec,
 } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
-import { textStart, wordsStart } from '../lists/list-items';
+import { continuedSigns, textStart, wordsStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
+import { looksLikeFence } from './fence-edges';
 import { putText, type PutText } from './put-text';
-
-const fence = /^\s*(?:`{3}|~{3})/;
 
 /** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row, a rule or a fence. */
 function isMarked(text: string): boolean {
-  const signs = text.slice(0, textStart(Text.of([text]).line(1)));
-  return !isBlank(signs) || /^\s*(?:\||-{3})/.test(text) || fence.test(text);
-}
-
-/** What is copied gets marks and fences to match. Pasted where it was copied, it changes nothing. */
-function isCopyOf(state: EditorState, pasted: Text): boolean {
-  const { from, to, empty } = state.selection.main;
-  if (empty) return false;
-  const selected = state.sliceDoc(from, to);
-  const copied = state
-    .facet(EditorView.clipboardOutputFilter)
-    .reduce((text, filter) => filter(text, state), selected);
-  return copied !== selected && pasted.eq(state.toText(copied));
+  const signs = text.slice(0, textStart({ from: 0, text }));
+  return !isBlank(signs) || /^\s*(?:\||-{3})/.test(text) || looksLikeFence(text);
 }
 
 /**
@@ -42,11 +28,11 @@ function fencedAbove({ startState }: Transaction, put: PutText): TransactionSpec
   const line = doc.lineAt(put.from);
   const code = codeAt(startState, line.to);
   const isOpening = code && code.from >= line.from && put.from === line.to && put.from === put.to;
-  if (!isOpening || put.text.lines < 2 || !fence.test(put.text.line(1).text)) return null;
+  if (!isOpening || put.text.lines < 2 || !looksLikeFence(put.text.line(1).text)) return null;
   const isBegun = code.getChildren('CodeMark').length === 1;
   const from = put.start - (line.to - code.from);
   // It stays in the quote or the item.
-  const lead = lineBreak + doc.sliceString(line.from, code.from).replace(/[^\s>]/g, ' ');
+  const lead = lineBreak + continuedSigns(doc.sliceString(line.from, code.from));
   const text = put.text.toJSON().join(lead);
   const rest = isBegun ? '' : lead + doc.sliceString(code.from, line.to);
   return {
@@ -85,9 +71,6 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   if (!put || tr.isUserEvent('input.type')) return tr;
   const isPasted = tr.isUserEvent('input.paste');
-  if (isPasted && isCopyOf(tr.startState, put.text)) {
-    return { selection: { anchor: put.to }, scrollIntoView: true };
-  }
   const dropped = isPasted ? null : droppedBelow(tr, put);
   if (dropped) return [tr, dropped];
   const { text: pasted, from, to, start, end } = put;
@@ -112,7 +95,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   if (isBehindWords && isLine && isBlank(behind)) lines.pop();
   const written = [first.slice(depth), ...lines].join(lineBreak);
 
-  const isPushed = fence.test(others.at(-1) ?? '') || (lead === before && isMarked(behind));
+  const isPushed = looksLikeFence(others.at(-1) ?? '') || (lead === before && isMarked(behind));
   let rest = '';
   if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;

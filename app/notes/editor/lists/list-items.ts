@@ -23,11 +23,14 @@ export const wordsStart = (line: string): number => readItem(line)?.wordsAt ?? 0
 /** Where a line's words or its fence begin, behind the signs of quotes and items. */
 export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
 
+/** What the next line of the same quote or item begins with, in the place of signs such as "> - ". */
+export const continuedSigns = (signs: string): string => signs.replace(/[^\s>]/g, ' ');
+
 /** What makes a heading, a box in a quote, a question or a fact of a line. */
 const lineSign = /^(?:#{1,6}|\[![^\]]+\]|[?=])(?:[ \t]+|$)/;
 
 /** Where a line's words begin, behind everything that says what kind of line it is. */
-export function textStart({ from, text }: Line): number {
+export function textStart({ from, text }: Pick<Line, 'from' | 'text'>): number {
   const start = contentStart(text);
   return from + start + (lineSign.exec(text.slice(start))?.[0].length ?? 0);
 }

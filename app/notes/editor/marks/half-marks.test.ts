@@ -1,7 +1,7 @@
 import { EditorState } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import { expect, it } from 'vitest';
 
+import { copiedText } from '../blocks/returned-text';
 import { copiedPairs, withBothMarks } from './half-marks';
 import { scrollMarkdown } from '../markdown';
 
@@ -33,9 +33,5 @@ it.each([
   ['가 **나*‹* 다 *›*라**', ' 다 '],
   ['가 ‹**›나** 다', '**'],
 ])('of the words selected in %j, %j is copied', (text, expected) => {
-  const state = select(text);
-  const { from, to } = state.selection.main;
-  const filters = state.facet(EditorView.clipboardOutputFilter);
-  const copied = filters.reduce((copy, filter) => filter(copy, state), state.sliceDoc(from, to));
-  expect(copied).toBe(expected);
+  expect(copiedText(select(text))).toBe(expected);
 });

@@ -1,8 +1,8 @@
 import { insertNewlineAndIndent } from '@codemirror/commands';
 import { EditorState, type StateCommand } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import { expect, it } from 'vitest';
 
+import { copiedText } from '../blocks/returned-text';
 import { copiedPairs } from './half-marks';
 import { keptMarks } from './kept-marks';
 import { continueList, joinBelow } from '../lists/list-keys';
@@ -150,12 +150,9 @@ it.each([
 /** Takes the selection away, and puts something in its place then; without words what was cut. */
 function replace(text: string, words?: string): string {
   const state = select(text);
-  const { from, to } = state.selection.main;
-  const filters = state.facet(EditorView.clipboardOutputFilter);
-  const cut = filters.reduce((copy, filter) => filter(copy, state), state.sliceDoc(from, to));
   const left = state.update(state.replaceSelection(''), { userEvent: 'delete.cut' }).state;
   const userEvent = words === undefined ? 'input.paste' : 'input.type';
-  return show(left.update(left.replaceSelection(words ?? cut), { userEvent }).state);
+  return show(left.update(left.replaceSelection(words ?? copiedText(state)), { userEvent }).state);
 }
 
 it.each([

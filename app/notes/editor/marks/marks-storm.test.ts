@@ -1,11 +1,11 @@
 import { history, insertNewlineAndIndent, undo } from '@codemirror/commands';
 import { ensureSyntaxTree, syntaxTree } from '@codemirror/language';
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
+import { copiedText } from '../blocks/returned-text';
 import { formatGroups } from '../format-commands';
 import { copiedPairs } from './half-marks';
 import { keptMarks } from './kept-marks';
@@ -66,13 +66,6 @@ function remove(state: EditorState, step: -1 | 1): EditorState {
   return state.update({ changes: { from, to }, userEvent: 'delete' }).state;
 }
 
-function cut(state: EditorState): readonly [EditorState, string] {
-  const { from, to } = state.selection.main;
-  const filters = state.facet(EditorView.clipboardOutputFilter);
-  const copy = filters.reduce((text, filter) => filter(text, state), state.sliceDoc(from, to));
-  return [write(state, '', 'delete.cut'), copy];
-}
-
 const gestures: Readonly<Record<string, (state: EditorState) => EditorState>> = {
   write: (state) => write(state, '힣', 'input.type'),
   'delete and write': (state) => write(remove(state, -1), '힣', 'input.type'),
@@ -89,7 +82,8 @@ const gestures: Readonly<Record<string, (state: EditorState) => EditorState>> = 
     const after = press(state, joinBelow);
     return after === state ? remove(state, 1) : after;
   },
-  'cut and paste': (state) => write(...cut(state), 'input.paste'),
+  'cut and paste': (state) =>
+    write(write(state, '', 'delete.cut'), copiedText(state), 'input.paste'),
   ...Object.fromEntries(
     (['bold', 'highlight', 'code'] as const).map((icon) => {
       const action = formatGroups.flat().find((each) => each.icon === icon);
