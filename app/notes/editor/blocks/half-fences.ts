@@ -5,7 +5,8 @@ import type { SyntaxNode } from '@lezer/common';
 import { isBlank } from '~/grammar/lines';
 
 import { codeAt } from '../markdown';
-import { putText } from './put-text';
+import { looksLikeFence } from './fence-edges';
+import { putOverSelection, putText } from './put-text';
 
 interface Fences {
   readonly opening: SyntaxNode;
@@ -40,20 +41,13 @@ function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences |
 const keepFences = EditorState.transactionFilter.of((tr) => {
   const { startState: state, newDoc } = tr;
   const { main } = state.selection;
-  if (!['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event))) return tr;
+  const put = putOverSelection(tr);
+  if (!put) return tr;
+  const { from, to, start: place, end } = put;
   const { upper, lower } = tornBlocks(state);
-  // Whole lines may go, although just a part of them was selected.
-  let [from, to, place, end] = [0, 0, 0, -1];
-  let isEmptied = false;
-  let fences = 0;
-  tr.changes.iterChanges((...[fromA, toA, fromB, toB, inserted]) => {
-    if (fromA > main.from || !isBlank(state.sliceDoc(toA, main.to))) return;
-    [from, to, place, end] = [fromA, toA, fromB, toB];
-    const written = inserted.toString();
-    isEmptied = isBlank(written);
-    fences = written.match(/^[\s>]*(?:`{3}|~{3})/gm)?.length ?? 0;
-  });
-  if (end < 0 || fences % 2 === 1 || !(upper || lower)) return tr;
+  const isEmptied = isBlank(put.text.toString());
+  const fences = put.text.toJSON().filter(looksLikeFence).length;
+  if (fences % 2 === 1 || !(upper || lower)) return tr;
 
   const changes: ChangeSpec[] = [];
   const kept: string[] = [];

@@ -1,5 +1,7 @@
 import type { Text, Transaction } from '@codemirror/state';
 
+import { isBlank } from '~/grammar/lines';
+
 export interface PutText {
   readonly text: Text;
   /** What it replaces, in the text before. */
@@ -27,10 +29,13 @@ export function putText(tr: Transaction): PutText | null {
 /** What takes the place of the selected text, be it nothing; null for any other change. */
 export function putOverSelection(tr: Transaction): PutText | null {
   const { main } = tr.startState.selection;
-  if (main.empty || !(tr.isUserEvent('input') || tr.isUserEvent('delete'))) return null;
+  const isByUser = ['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event));
+  if (main.empty || !isByUser) return null;
   let put: PutText | null = null;
   tr.changes.iterChanges((from, to, start, end, text) => {
-    if (from <= main.from && to >= main.to) put = { text, from, to, start, end };
+    // Whole lines may go, although just a part of them was selected.
+    const isOver = from <= main.from && isBlank(tr.startState.sliceDoc(to, main.to));
+    if (isOver) put = { text, from, to, start, end };
   });
   return put;
 }
