@@ -99,8 +99,11 @@ export function marksBeside(state: EditorState, from: number, to: number): reado
   const tree = syntaxTree(state);
   const ends = from === to ? [from] : [from, to];
   const found = ends.flatMap((at) => marksAround(tree, doc, at, at));
-  const isBesideMark = /[*~=_`]/.test(state.sliceDoc(Math.max(head - 1, start), head + 1));
-  if (!empty || !isBesideMark || head < start || from > head || to < head) return found;
+  if (!empty || head < start || from > head || to < head) return found;
+  const isUnread = (at: number) =>
+    /[*~=_`]/.test(state.sliceDoc(at, at + 1)) &&
+    !found.some((each) => (at >= each.from && at < each.start) || (at >= each.end && at < each.to));
+  if (![Math.max(head - 1, start), head].some(isUnread)) return found;
   const words = `${state.sliceDoc(start, head)}가${state.sliceDoc(head, line.to)}`;
   const awaited = marksOfWords(words, (at) => at + start - (at > head - start ? 1 : 0));
   const read = marksIn(tree, doc, start, line.to).filter(
