@@ -565,6 +565,8 @@ describe('Hangul', () => {
   it.each([
     ['말 **굵‹게** 하›고 끝', '말 **굵한**고 끝'],
     ['말 **‹굵게›** 끝', '말 **한** 끝'],
+    ['~~‹굵게›~~\n끝', '~~한~~\n끝'],
+    ['```\n글‹\n```\n글›', '```\n글한\n```'],
   ])('takes the place of the words selected in %j', async (written, expected) => {
     const text = written.replace(/[‹›]/g, '');
     const { view } = await openAlone(text);
@@ -576,7 +578,7 @@ describe('Hangul', () => {
     await cdp().send('Input.dispatchKeyEvent', key);
     for (const syllable of ['ㅎ', '하', '한']) await compose(syllable);
     await cdp().send('Input.insertText', { text: '한' });
-    expect(textOf(view)).toBe(expected);
+    await expect.poll(() => textOf(view)).toBe(expected);
     undo(view);
     expect(textOf(view)).toBe(text);
   });
@@ -596,6 +598,22 @@ describe('Hangul', () => {
     await cdp().send('Input.insertText', { text: '한' });
     await userEvent.keyboard(` ${bold}말`);
     expect(textOf(view)).toBe('**굵게 한** 말');
+  });
+
+  it('is struck above a list, which stays one', async () => {
+    const { view } = await openAlone('\n- 하나');
+    view.focus();
+    await userEvent.keyboard('{Control>}{Shift>}x{/Shift}{/Control}');
+    const key = { type: 'rawKeyDown', code: 'KeyG', windowsVirtualKeyCode: 229 } as const;
+    await cdp().send('Input.dispatchKeyEvent', key);
+    for (const syllable of ['ㅎ', '하', '한']) {
+      await compose(syllable);
+      expect(textOf(view)).toBe(`${syllable}\n- 하나`);
+    }
+    await cdp().send('Input.insertText', { text: '한' });
+    await expect.poll(() => textOf(view)).toBe('~~한~~\n- 하나');
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('~~한!~~\n- 하나');
   });
 
   it('goes on as the bold words that went before it', async () => {
