@@ -13,10 +13,10 @@ import { isBlank } from '~/grammar/lines';
 import { withBox } from '~/grammar/list-lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
-import { removeEmptyMarks } from './marks/empty-marks';
 import { readItem } from './lists/list-items';
-import { beginWaiting, endWaiting } from './marks/kept-marks';
 import { codeAt, withSelectionRead } from './markdown';
+import { removeEmptyMarks } from './marks/empty-marks';
+import { beginWaiting, endWaiting } from './marks/kept-marks';
 import { type RangeEdit, toggleMark } from './marks/marked-words';
 import { cursorPlace, selectedWords } from './marks/selected-words';
 

@@ -24,7 +24,7 @@ import { tagPattern } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
 import { indentedLines } from './indented-lines';
-import { keepingBlocks } from './kept-blocks';
+import { keepingReading } from './kept-reading';
 
 const code = (character: string): number => character.charCodeAt(0);
 
@@ -254,7 +254,7 @@ const parser = commonmark.configure([
 /** The grammar in which the editor reads scrolls. */
 export const scrollMarkdown = new Language(
   commonmarkLanguage.data,
-  keepingBlocks(parser),
+  keepingReading(parser),
   [],
   'markdown',
 );

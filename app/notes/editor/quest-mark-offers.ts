@@ -2,8 +2,8 @@ import { keepingWhen, type Priority } from '~/grammar/line-marks';
 import { withBox, type QuestStatus } from '~/grammar/list-lines';
 
 import { questBoxes } from '../quest-box';
-import type { Offer, OfferSource } from './offers';
 import { readItem } from './lists/list-items';
+import type { Offer, OfferSource } from './offers';
 
 interface QuestMark extends Pick<Offer, 'label' | 'group' | 'sign' | 'signClass'> {
   readonly edit: (line: string) => string;

@@ -11,9 +11,6 @@ import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
-import { commentEnds } from './comment-ends';
-import { fenceEdges } from './fence-edges';
-import { halfFences } from './half-fences';
 import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
 import {
   copyCodeDown,
@@ -25,28 +22,12 @@ import {
 import { continueList } from '../lists/list-keys';
 import { listNumbers } from '../lists/list-numbers';
 import { scrollMarkdown } from '../markdown';
-import { nestedCode } from './nested-code';
-import { pastedLines } from './pasted-lines';
-import { copiedText, returnedText } from './returned-text';
-import { wholeLines } from './whole-lines';
-import { wordsPlaces } from './words-place';
+import { keptBlocks } from './kept-blocks';
+import { copiedText } from './returned-text';
 
 // `STORM_RUNS=100000 npx vitest run blocks-storm` goes on longer, `STORM_SEED=17 STORM_RUNS=1` repeats one gesture.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
 const runs = Number(process.env.STORM_RUNS ?? 2000);
-
-/** As in the editor: the last is asked first. */
-const filters = [
-  listNumbers,
-  nestedCode,
-  wordsPlaces,
-  wholeLines,
-  halfFences,
-  fenceEdges,
-  commentEnds,
-  pastedLines,
-  returnedText,
-];
 
 const blocks = [
   '가나 다라',
@@ -107,7 +88,7 @@ test('whatever the user does above, the last words of a scroll stay text, and un
     const opened = EditorState.create({
       doc,
       selection: EditorSelection.single(from, random(3) === 0 ? from : to),
-      extensions: [history(), scrollMarkdown, filters],
+      extensions: [history(), scrollMarkdown, listNumbers, keptBlocks],
     });
     // Busy machines need longer than the kit waits.
     ensureSyntaxTree(opened, doc.length, 10_000);

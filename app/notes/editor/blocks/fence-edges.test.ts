@@ -1,8 +1,8 @@
 import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { fenceEdges } from './fence-edges';
 import { scrollMarkdown } from '../markdown';
+import { fenceEdges } from './fence-edges';
 
 // Between "‹" and "›" stands what a key would delete, beside the cursor, which is shown as "|".
 it.each([

@@ -1,9 +1,9 @@
 import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
+import { scrollMarkdown } from '../markdown';
 import { halfFences } from './half-fences';
 import { copiedText } from './returned-text';
-import { scrollMarkdown } from '../markdown';
 
 // Between "‹" and "›" stands what is selected; "|" shows the cursor behind what is written in its place.
 it.each([

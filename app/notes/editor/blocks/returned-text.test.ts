@@ -1,9 +1,9 @@
 import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { halfFences } from './half-fences';
 import { listNumbers } from '../lists/list-numbers';
 import { scrollMarkdown } from '../markdown';
+import { halfFences } from './half-fences';
 import { returnedText } from './returned-text';
 
 it.each([

@@ -2,8 +2,8 @@ import { EditorState, type Extension, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { putOverSelection } from './put-text';
 import { textStart } from '../lists/list-items';
+import { putOverSelection } from './put-text';
 
 /**
  * Three presses select a line with its line break, so that it can go as a whole. What is written in its place gets a line

@@ -2,9 +2,9 @@ import { EditorState, type Extension } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
+import { contentStart, textStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
 import { putText } from './put-text';
-import { contentStart, textStart } from '../lists/list-items';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
 function wordsPlace(state: EditorState, head: number): number | null {

@@ -14,8 +14,8 @@ import { keymap } from '@codemirror/view';
 import { isBlank, questBlockEnd } from '~/grammar/lines';
 
 import { selectedLines, wholeSelected } from '../blocks/fence-edges';
-import { readItem } from './list-items';
 import { isInCode } from '../markdown';
+import { readItem } from './list-items';
 
 interface Item {
   readonly indent: string;

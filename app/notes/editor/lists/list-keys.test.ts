@@ -1,6 +1,7 @@
 import { EditorState, type StateCommand } from '@codemirror/state';
 import { describe, expect, it } from 'vitest';
 
+import { scrollMarkdown } from '../markdown';
 import { addLineBelow, moveLinesDown, moveLinesUp } from './line-moves';
 import {
   copyCodeDown,
@@ -12,7 +13,6 @@ import {
 } from './list-indent';
 import { continueList, joinAbove, joinBelow, removePrefix, removePrefixOn } from './list-keys';
 import { listNumbers } from './list-numbers';
-import { scrollMarkdown } from '../markdown';
 
 /** Runs a command on a text in which "|" is the cursor, or "‹" and "›" hold the selection; null when the command leaves the key to others. */
 function press(command: StateCommand, text: string, readOnly = false): string | null {

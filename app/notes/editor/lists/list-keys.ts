@@ -13,12 +13,12 @@ import { type EditorView, keymap } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
+import { isInCode } from '../markdown';
 import { withLooseMarks } from '../marks/kept-marks';
+import { leaveMarks, passMarksBack, passMarksOn } from '../marks/mark-keys';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
 import { readItem, textStart, wordsStart } from './list-items';
-import { leaveMarks, passMarksBack, passMarksOn } from '../marks/mark-keys';
-import { isInCode } from '../markdown';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 

@@ -2,8 +2,8 @@ import { history, undo } from '@codemirror/commands';
 import { type ChangeSpec, EditorState } from '@codemirror/state';
 import { describe, expect, it } from 'vitest';
 
-import { listNumbers } from './list-numbers';
 import { scrollMarkdown } from '../markdown';
+import { listNumbers } from './list-numbers';
 
 const open = (doc: string) =>
   EditorState.create({ doc, extensions: [history(), scrollMarkdown, listNumbers] });

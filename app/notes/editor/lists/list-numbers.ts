@@ -6,8 +6,8 @@ import {
   type Transaction,
 } from '@codemirror/state';
 
-import { readItem } from './list-items';
 import { isInCode } from '../markdown';
+import { readItem } from './list-items';
 
 interface Numbered {
   readonly indent: number;

@@ -2,8 +2,8 @@ import { history, undo } from '@codemirror/commands';
 import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { emptyMarks, removeEmptyMarks } from './empty-marks';
 import { scrollMarkdown } from '../markdown';
+import { emptyMarks, removeEmptyMarks } from './empty-marks';
 
 const open = (text: string): EditorState =>
   EditorState.create({

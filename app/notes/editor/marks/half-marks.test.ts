@@ -2,8 +2,8 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { copiedText } from '../blocks/returned-text';
-import { copiedPairs, withBothMarks } from './half-marks';
 import { scrollMarkdown } from '../markdown';
+import { copiedPairs, withBothMarks } from './half-marks';
 
 /** A text in which "‹" and "›" hold the selection. */
 const select = (text: string): EditorState =>

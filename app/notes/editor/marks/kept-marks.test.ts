@@ -3,11 +3,11 @@ import { EditorState, type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { copiedText } from '../blocks/returned-text';
+import { continueList, joinBelow } from '../lists/list-keys';
+import { scrollMarkdown } from '../markdown';
 import { copiedPairs } from './half-marks';
 import { keptMarks } from './kept-marks';
-import { continueList, joinBelow } from '../lists/list-keys';
 import { leaveMarks } from './mark-keys';
-import { scrollMarkdown } from '../markdown';
 
 /** A text in which "‹" and "›" hold the selection, or "|" is the cursor. */
 function select(text: string): EditorState {

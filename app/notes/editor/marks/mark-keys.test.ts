@@ -1,8 +1,8 @@
 import { EditorState, type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { leaveMarks, passMarksBack } from './mark-keys';
 import { scrollMarkdown } from '../markdown';
+import { leaveMarks, passMarksBack } from './mark-keys';
 
 function press(command: StateCommand, text: string): string {
   let state = EditorState.create({

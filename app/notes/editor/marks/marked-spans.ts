@@ -2,8 +2,8 @@ import { type ChangeSpec, ChangeSet, type Text } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { scrollMarkdown } from '../markdown';
 import { textStart } from '../lists/list-items';
+import { scrollMarkdown } from '../markdown';
 
 /** Words that want the same marks around them. */
 export interface Span {

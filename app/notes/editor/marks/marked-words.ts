@@ -6,9 +6,9 @@ import {
   type SelectionRange,
 } from '@codemirror/state';
 
+import { textStart } from '../lists/list-items';
 import { uncross } from './crossed-marks';
 import { cursorPlace, hasWords, selectedWords, type Words } from './selected-words';
-import { textStart } from '../lists/list-items';
 
 export type RangeEdit = (
   state: EditorState,

@@ -5,13 +5,13 @@ import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
+import { beforeSyllable } from '../before-syllable';
 import { copiedText } from '../blocks/returned-text';
 import { formatGroups } from '../format-commands';
-import { copiedPairs } from './half-marks';
-import { keptMarks } from './kept-marks';
 import { continueList, joinAbove, joinBelow, removePrefix } from '../lists/list-keys';
 import { scrollMarkdown } from '../markdown';
-import { beforeSyllable } from '../before-syllable';
+import { copiedPairs } from './half-marks';
+import { keptMarks } from './kept-marks';
 
 // `STORM_RUNS=100000 npx vitest run marks-storm` goes on longer, `STORM_SEED=17 STORM_RUNS=1` repeats one gesture.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);

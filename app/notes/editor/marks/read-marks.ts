@@ -2,8 +2,8 @@ import { syntaxTree } from '@codemirror/language';
 import { type EditorState, Text } from '@codemirror/state';
 import type { SyntaxNode, Tree } from '@lezer/common';
 
-import { scrollMarkdown } from '../markdown';
 import { textStart } from '../lists/list-items';
+import { scrollMarkdown } from '../markdown';
 
 /** Words between two marks, which stand from `from` to `start` and from `end` to `to`. */
 export interface Marked {

@@ -20,7 +20,7 @@ function lineBefore(input: Input, position: number): number {
  * Lets the parser keep what it knows up to the line before a change. By itself it goes back to the
  * last blank line, and reads a long scroll without one again with every key.
  */
-export const keepingBlocks = (parser: MarkdownParser): MarkdownParser =>
+export const keepingReading = (parser: MarkdownParser): MarkdownParser =>
   parser.configure({
     wrap: (_parse, input, fragments, ranges) => {
       const kept = fragments.flatMap((fragment) => {
