@@ -16,9 +16,9 @@ import type { UiIconId } from '~/ui/icon-drawings';
 import { readItem } from './lists/list-items';
 import { codeAt, withSelectionRead } from './markdown';
 import { removeEmptyMarks } from './marks/empty-marks';
-import { beginWaiting, endWaiting } from './marks/kept-marks';
 import { type RangeEdit, toggleMark } from './marks/marked-words';
 import { cursorPlace, selectedWords } from './marks/selected-words';
+import { toggleWaiting } from './marks/waiting-marks';
 
 /** Edits the text at every selection range. */
 const editRanges =
@@ -144,7 +144,7 @@ export interface FormatAction {
 
 function toggle(mark: Parameters<typeof toggleMark>[0]): StateCommand {
   const run = editRanges(toggleMark(mark));
-  return (target) => endWaiting(target, mark) || beginWaiting(target, mark) || run(target);
+  return (target) => toggleWaiting(target, mark) || run(target);
 }
 
 const bold = toggle('**');

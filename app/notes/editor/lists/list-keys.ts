@@ -14,8 +14,8 @@ import { type EditorView, keymap } from '@codemirror/view';
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from '../markdown';
-import { withLooseMarks } from '../marks/kept-marks';
 import { leaveMarks, passMarksBack, passMarksOn } from '../marks/mark-keys';
+import { withLooseMarks } from '../marks/waiting-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
 import { readItem, textStart, wordsStart } from './list-items';

@@ -3,7 +3,7 @@ import { ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { smallestChange } from '~/base/text-change';
 
-import { awaitsWords } from './kept-marks';
+import { awaitsWords } from './waiting-marks';
 
 /** The history joins it with what was composed before. */
 const composed = 'input.type.compose';

@@ -1,82 +1,11 @@
-import {
-  EditorState,
-  type Extension,
-  StateEffect,
-  type StateCommand,
-  StateField,
-  Transaction,
-} from '@codemirror/state';
+import { EditorState, type Extension, StateField, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { looksLikeFence } from '../blocks/fence-edges';
 import { isInCode } from '../markdown';
 import { isCode, isName, type Span, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
-import { cursorPlace } from './selected-words';
-
-const setWaiting = StateEffect.define<readonly Span[] | null>({
-  map: (spans, changes) =>
-    // The kit has places of the new text looked up in the old one, where nothing changes.
-    changes.empty || !spans
-      ? spans
-      : spans.map((span) => ({
-          ...span,
-          from: changes.mapPos(span.from, -1),
-          to: changes.mapPos(span.to, 1),
-        })),
-});
-
-/** What was marked where the cursor is, and went: what is written there next is marked as well. */
-const waitingMarks = StateField.define<readonly Span[] | null>({
-  create: () => [],
-  update(spans, { effects, docChanged, selection }) {
-    const set = effects.find((effect) => effect.is(setWaiting));
-    if (set) return set.value;
-    return spans && (docChanged || selection) ? [] : spans;
-  },
-});
-
-const waitingAt = (state: EditorState) => state.field(waitingMarks, false) ?? [];
-
-/** Whether what is written next is marked as those words were that went before it. */
-export const awaitsWords = (state: EditorState): boolean => waitingAt(state).length > 0;
-
-/** Ends a mark that waits for words. False when none of this kind does. */
-export function endWaiting(
-  { state, dispatch }: Parameters<StateCommand>[0],
-  mark: string,
-): boolean {
-  const others = waitingAt(state).filter(({ opening }) => opening !== mark);
-  if (others.length === waitingAt(state).length) return false;
-  dispatch(state.update({ effects: setWaiting.of(others) }));
-  return true;
-}
-
-/**
- * Lets a mark wait for words at a cursor where two of it would open a fence: all below would become code. So it does where
- * others wait already. False anywhere else.
- */
-export function beginWaiting(
-  { state, dispatch }: Parameters<StateCommand>[0],
-  mark: string,
-): boolean {
-  const { main, ranges } = state.selection;
-  const at = main.empty && ranges.length === 1 ? cursorPlace(state, main.head) : null;
-  if (state.readOnly || at === null) return false;
-  const { from, to } = state.doc.lineAt(at);
-  const after = state.sliceDoc(at, to);
-  const isFence = looksLikeFence(state.sliceDoc(from, at) + mark + mark + after);
-  if (after.startsWith(mark) || !(isFence || awaitsWords(state))) return false;
-  const span = { from: at, to: at, opening: mark, closing: mark, holds: true, isWhole: true };
-  const effects = setWaiting.of([...waitingAt(state), span]);
-  dispatch(state.update({ selection: { anchor: at }, effects }));
-  return true;
-}
-
-/** For a command that wants to know what the kit would do: marks are paired once it is done. */
-export const withLooseMarks = (state: EditorState): EditorState =>
-  state.update({ effects: setWaiting.of(null) }).state;
+import { setWaiting, waitingMarks } from './waiting-marks';
 
 /** Whether the user is writing marks by hand, whose last signs Backspace takes back one by one. */
 const isWritingSigns = StateField.define<boolean>({
@@ -104,35 +33,39 @@ interface Piece {
 
 const written = /^(?:input(?:\.type|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
 
+/** Whether marks may lose their partner or their words by this. Most keys touch none, and are quick to tell. */
+function mayPart({ startState: state, changes }: Transaction, isBrought: boolean): boolean {
+  let may = false;
+  changes.iterChanges((from, to, _start, _end, inserted) => {
+    const line = state.doc.lineAt(from);
+    const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
+    const isSign = isMarks(state.sliceDoc(from, to)) && state.field(isWritingSigns);
+    // A blank between a mark and its words parts them.
+    const isBlankBeside =
+      isBlank(inserted.toString()) && /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
+    may ||= to > from && !isPlain && !isSign;
+    may ||= inserted.length > 0 && (inserted.lines > 1 || isBrought || isBlankBeside);
+  });
+  return may;
+}
+
 /** What the user replaces; nothing when no mark can lose its partner by that. */
 function replacedPieces(tr: Transaction): readonly Piece[] {
   const { startState: state, changes } = tr;
-  const { doc } = state;
   const { head } = state.selection.main;
   const event = tr.annotation(Transaction.userEvent) ?? '';
   const waiting = state.field(waitingMarks);
   // An input method that has begun to compose counts on the text as it is.
   if (!waiting || !written.test(event) || isInCode(state, head)) return [];
   const isBrought = /paste|drop/.test(event);
+  const isAwaited = waiting.length > 0 && tr.isUserEvent('input');
+  if (!isAwaited && !mayPart(tr, isBrought)) return [];
   const pieces: Piece[] = [];
-  let mayPart = waiting.length > 0 && tr.isUserEvent('input');
   changes.iterChanges((from, to, start, end, inserted) => {
-    const hasLines = inserted.lines > 1;
     const brought = isBrought ? marksAtEnds(inserted) : [];
-    pieces.push({ from, to, start, end, hasLines, brought });
-    const line = doc.lineAt(from);
-    const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
-    const isSign = isMarks(state.sliceDoc(from, to)) && state.field(isWritingSigns);
-    mayPart ||= (to > from && !isPlain && !isSign) || hasLines || (isBrought && end > start);
-    // A blank between a mark and its words parts them.
-    mayPart ||=
-      end > start &&
-      isBlank(inserted.toString()) &&
-      /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
+    pieces.push({ from, to, start, end, hasLines: inserted.lines > 1, brought });
   });
-  if (!mayPart) return [];
-  const cursor = { from: head, to: head, start: head, end: head, hasLines: false, brought: [] };
-  return pieces.length > 0 ? pieces : [cursor];
+  return pieces;
 }
 
 /** The marks that a change touches, as far as they are still there, and the words that are to have them. */
