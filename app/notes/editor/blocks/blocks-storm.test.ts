@@ -11,6 +11,7 @@ import { expect, test } from 'vitest';
 
 import { mulberry32 } from '~/base/seeded-draws';
 
+import { beforeSyllable } from '../before-syllable';
 import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
 import {
   copyCodeDown,
@@ -19,7 +20,13 @@ import {
   indentCode,
   indentItems,
 } from '../lists/list-indent';
-import { continueList } from '../lists/list-keys';
+import {
+  continueList,
+  joinAbove,
+  joinBelow,
+  removePrefix,
+  removePrefixOn,
+} from '../lists/list-keys';
 import { listNumbers } from '../lists/list-numbers';
 import { scrollMarkdown } from '../markdown';
 import { keptBlocks } from './kept-blocks';
@@ -56,12 +63,29 @@ const press =
     return now;
   };
 
+const compose = (state: EditorState): EditorState =>
+  write(state.update(beforeSyllable(state) ?? {}).state, '힣', 'input.type.compose');
+
+/** What a key takes away when none of the commands wants it. */
+const remove =
+  (step: -1 | 1, ...commands: readonly StateCommand[]) =>
+  (state: EditorState): EditorState => {
+    const after = press(...commands)(state);
+    const { from, to, empty } = state.selection.main;
+    if (after !== state || !empty) return after === state ? write(state, '', 'delete') : after;
+    const changes = { from: Math.max(0, from + Math.min(step, 0)), to: to + Math.max(step, 0) };
+    return state.update({ changes, userEvent: 'delete' }).state;
+  };
+
 const cutAndPaste = (state: EditorState): EditorState =>
   write(write(state, '', 'delete.cut'), copiedText(state), 'input.paste');
 
 const gestures: readonly (readonly [string, (state: EditorState) => EditorState])[] = [
   ['write', (state) => write(state, '힣', 'input.type')],
   ['delete', (state) => write(state, '', 'delete.selection')],
+  ['compose', compose],
+  ['Backspace', remove(-1, removePrefix, joinAbove)],
+  ['Delete', remove(1, removePrefixOn, joinBelow)],
   ['cut and paste', cutAndPaste],
   ['paste items', (state) => write(state, '- [ ] 힣\n- 힣', 'input.paste')],
   ['paste code', (state) => write(state, '```\n힣\n```', 'input.paste')],
