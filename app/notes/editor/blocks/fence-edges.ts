@@ -97,12 +97,15 @@ const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
     return [tr, { changes: { from: put.start, insert: state.lineBreak }, sequential: true }];
   }
   if (!isBefore) return tr;
-  const isJoinedBelow = !isBlank(newDoc.sliceString(newDoc.lineAt(put.end).from, put.end));
+  const { from: start } = newDoc.lineAt(put.end);
+  const isJoinedBelow = !isBlank(newDoc.sliceString(start, put.end));
   // Enter takes the blanks beside the selection, too.
   const signs = below.from + contentStart(below.text);
   const lead = state.sliceDoc(below.from, Math.min(put.to, signs));
-  const insert = (isJoinedBelow ? state.lineBreak : '') + lead;
-  return [tr, { changes: { from: put.end, insert }, sequential: true }];
+  const changes = isJoinedBelow
+    ? { from: put.end, insert: state.lineBreak + lead }
+    : { from: start, to: put.end, insert: lead };
+  return [tr, { changes, sequential: true }];
 });
 
 /** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */
