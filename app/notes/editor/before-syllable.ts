@@ -8,7 +8,7 @@ import {
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
-import { looksLikeFence } from './blocks/fence-edges';
+import { looksLikeFence } from './blocks/code-lines';
 import { isReplaceable, replaceSelection } from './replaced-selection';
 
 /** Whether a key is the first letter for the input method. Once that composes, the browser counts on the page as it was. */

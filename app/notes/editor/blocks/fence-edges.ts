@@ -5,44 +5,8 @@ import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { contentStart, continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
+import { isFence } from './code-lines';
 import { putOverSelection, putText } from './put-text';
-
-/** Whether a line would open or close code, wherever it stands. */
-export const looksLikeFence = (text: string): boolean =>
-  /^(?:`{3}|~{3})/.test(text.slice(contentStart(text)));
-
-/** Whether the line opens or closes a block of code or a drawing. */
-export function isFence(state: EditorState, { from, text }: Line): boolean {
-  const { name, parent } = syntaxTree(state).resolveInner(from + contentStart(text), 1);
-  return name === 'CodeMark' && parent?.name === 'FencedCode';
-}
-
-export interface Lines {
-  /** The numbers of the first and the last line. */
-  readonly first: number;
-  readonly last: number;
-}
-
-/** The fenced block around a line, as a whole. */
-export function codeLines(state: EditorState, number: number): Lines | null {
-  const code = codeAt(state, state.doc.line(number).to);
-  if (!code) return null;
-  return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
-}
-
-export function selectedLines({ doc, selection }: EditorState): Lines {
-  const { from, to, empty } = selection.main;
-  return { first: doc.lineAt(from).number, last: doc.lineAt(empty ? to : to - 1).number };
-}
-
-/** The selected lines with the whole of each block of code that they would tear; null amid the lines of one. */
-export function wholeSelected(state: EditorState): Lines | null {
-  const { first, last } = selectedLines(state);
-  const [upper, lower] = [codeLines(state, first), codeLines(state, last)];
-  const isEdge = [first, last].some((number) => isFence(state, state.doc.line(number)));
-  if (upper && last <= upper.last && !isEdge) return null;
-  return { first: upper?.first ?? first, last: lower?.last ?? last };
-}
 
 /** Whether the line is drawn as a rule, with a name or without, or holds a comment. */
 function isRule(state: EditorState, { from, text }: Line): boolean {

@@ -5,7 +5,7 @@ import type { SyntaxNode } from '@lezer/common';
 import { isBlank } from '~/grammar/lines';
 
 import { codeAt } from '../markdown';
-import { looksLikeFence } from './fence-edges';
+import { looksLikeFence } from './code-lines';
 import { putOverSelection, putText } from './put-text';
 
 interface Fences {

@@ -11,7 +11,7 @@ import { isBlank, lineIndent } from '~/grammar/lines';
 
 import { continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
-import { looksLikeFence } from './fence-edges';
+import { looksLikeFence } from './code-lines';
 
 interface Place {
   /** What stands before the first fence, with blanks for an item's marker. */

@@ -10,7 +10,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { continuedSigns, textStart, wordsStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
-import { looksLikeFence } from './fence-edges';
+import { looksLikeFence } from './code-lines';
 import { putText, type PutText } from './put-text';
 
 /** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row, a rule or a fence. */

@@ -13,7 +13,7 @@ import { keymap } from '@codemirror/view';
 
 import { isBlank, questBlockEnd } from '~/grammar/lines';
 
-import { selectedLines, wholeSelected } from '../blocks/fence-edges';
+import { selectedLines, wholeSelected } from '../blocks/code-lines';
 import { isInCode } from '../markdown';
 import { readItem } from './list-items';
 

@@ -1,6 +1,6 @@
 import { type EditorState, type StateCommand, StateEffect, StateField } from '@codemirror/state';
 
-import { looksLikeFence } from '../blocks/fence-edges';
+import { looksLikeFence } from '../blocks/code-lines';
 import type { Span } from './marked-spans';
 import { cursorPlace } from './selected-words';
 

@@ -1,0 +1,42 @@
+import { syntaxTree } from '@codemirror/language';
+import type { EditorState, Line } from '@codemirror/state';
+
+import { contentStart } from '../lists/list-items';
+import { codeAt } from '../markdown';
+
+/** Whether a line would open or close code, wherever it stands. */
+export const looksLikeFence = (text: string): boolean =>
+  /^(?:`{3}|~{3})/.test(text.slice(contentStart(text)));
+
+/** Whether the line opens or closes a block of code or a drawing. */
+export function isFence(state: EditorState, { from, text }: Line): boolean {
+  const { name, parent } = syntaxTree(state).resolveInner(from + contentStart(text), 1);
+  return name === 'CodeMark' && parent?.name === 'FencedCode';
+}
+
+export interface Lines {
+  /** The numbers of the first and the last line. */
+  readonly first: number;
+  readonly last: number;
+}
+
+/** The fenced block around a line, as a whole. */
+export function codeLines(state: EditorState, number: number): Lines | null {
+  const code = codeAt(state, state.doc.line(number).to);
+  if (!code) return null;
+  return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
+}
+
+export function selectedLines({ doc, selection }: EditorState): Lines {
+  const { from, to, empty } = selection.main;
+  return { first: doc.lineAt(from).number, last: doc.lineAt(empty ? to : to - 1).number };
+}
+
+/** The selected lines with the whole of each block of code that they would tear; null amid the lines of one. */
+export function wholeSelected(state: EditorState): Lines | null {
+  const { first, last } = selectedLines(state);
+  const [upper, lower] = [codeLines(state, first), codeLines(state, last)];
+  const isEdge = [first, last].some((number) => isFence(state, state.doc.line(number)));
+  if (upper && last <= upper.last && !isEdge) return null;
+  return { first: upper?.first ?? first, last: lower?.last ?? last };
+}
