@@ -29,6 +29,8 @@ import {
 } from '../lists/list-keys';
 import { listNumbers } from '../lists/list-numbers';
 import { scrollMarkdown } from '../markdown';
+import { copiedPairs } from '../marks/half-marks';
+import { keptMarks } from '../marks/kept-marks';
 import { keptBlocks } from './kept-blocks';
 import { copiedText } from './returned-text';
 
@@ -37,16 +39,16 @@ const firstSeed = Number(process.env.STORM_SEED ?? 1);
 const runs = Number(process.env.STORM_RUNS ?? 2000);
 
 const blocks = [
-  '가나 다라',
-  '- [ ] 가나\n  - [/] 다라\n    마바',
-  '- 가나\n\t- 다라\n\t\t- 마바',
-  '1. 가나\n   - 다라\n2. 마바',
-  '> 가나\n>\n> - 다라',
-  '# 가나',
-  '| 가 | 나 |\n| - | - |',
-  '```js\n- 가나\n# 다라\n```',
+  '가나 **다라 마바** 사',
+  '- [ ] **가나**\n  - [/] 다라 ==마 **바** 사==\n    마바',
+  '- 가나 [다라](u)\n\t- **다라**\n\t\t- `마바`',
+  '1. *가나*\n   - 다라\n2. ~~마바~~',
+  '> **가나\n> 마**\n> - 다라',
+  '# 가나 **다**',
+  '| **가** | 나 |\n| - | - |',
+  '```js\n- **가나**\n# 다라\n```',
   '~~~\n가나\n\n  다라\n~~~',
-  '- 가나\n  ```\n  다라\n  ```',
+  '- **가나**\n  ```\n  다라\n  ```',
   '> ```\n> 가나\n> ```',
   '---',
   '<!-- 가나 -->',
@@ -99,7 +101,9 @@ const gestures: readonly (readonly [string, (state: EditorState) => EditorState]
   ['Shift+Tab', press(dedentItems)],
 ];
 
-test('whatever the user does above, the last words of a scroll stay text, and undoing brings all back', () => {
+const lettersOf = (text: string): string => text.replace(/[^가-힣]/g, '');
+
+test('whatever the user does above, no other word goes, the last ones stay text, and undoing brings all back', () => {
   for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
     const draw = mulberry32(seed);
     const random = (below: number) => Math.floor(draw() * below);
@@ -112,7 +116,7 @@ test('whatever the user does above, the last words of a scroll stay text, and un
     const opened = EditorState.create({
       doc,
       selection: EditorSelection.single(from, random(3) === 0 ? from : to),
-      extensions: [history(), scrollMarkdown, listNumbers, keptBlocks],
+      extensions: [history(), scrollMarkdown, listNumbers, keptMarks, copiedPairs, keptBlocks],
     });
     // Busy machines need longer than the kit waits.
     ensureSyntaxTree(opened, doc.length, 10_000);
@@ -132,6 +136,14 @@ test('whatever the user does above, the last words of a scroll stay text, and un
     expect(after.doc.toString().endsWith('\n끝말'), what).toBe(true);
     const tree = ensureSyntaxTree(after, after.doc.length, 10_000);
     expect(tree?.resolveInner(after.doc.length, -1).name, what).toBe('Paragraph');
+    const [left, selected, right] = [
+      doc.slice(0, main.from),
+      doc.slice(main.from, main.to),
+      doc.slice(main.to),
+    ].map(lettersOf);
+    const isMoved = /up|down/.test(name) || (main.empty && /Backspace|Delete/.test(name));
+    const kept = new RegExp(`^${left}(?:힣|${selected})*${right}$`);
+    if (!isMoved) expect(lettersOf(after.doc.toString()), what).toMatch(kept);
     let now = after;
     while (undo({ state: now, dispatch: (tr) => (now = tr.state) }));
     expect(now.doc.toString(), what).toBe(doc);

@@ -2,6 +2,7 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { keptMarks } from '../marks/kept-marks';
 import { halfFences } from './half-fences';
 import { copiedText } from './returned-text';
 
@@ -16,6 +17,7 @@ it.each([
   ['```\n가‹나\n```\n글\n~~~\n다›라\n~~~', '', '```\n가|\n```\n~~~\n라\n~~~'],
   ['```\n가\n‹```\n글› 뒤', 'x', '```\n가\n```\nx| 뒤'],
   ['```\n가‹나\n```\n글› 뒤', '~~~\nx\n~~~', '```\n가\n```\n~~~\nx\n~~~|\n 뒤'],
+  ['```\n가‹나\n```\n**›글** 뒤', 'x', '```\n가x|\n```\n**글** 뒤'],
   // Nothing is left of the code.
   ['앞\n```\n‹나\n```\n글› 뒤', '', '앞\n| 뒤'],
   ['앞\n‹```mermaid\n나›\n```\n뒤', 'x', '앞\nx|\n뒤'],
@@ -30,7 +32,7 @@ it.each([
   const state = EditorState.create({
     doc: text.replace(/[‹›]/g, ''),
     selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, halfFences],
+    extensions: [scrollMarkdown, keptMarks, halfFences],
   });
   const userEvent = written === '' ? 'delete.selection' : 'input.type';
   const after = state.update(state.replaceSelection(written), { userEvent }).state;

@@ -126,7 +126,7 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
     const over = pieces.find((piece) => piece.from < end && piece.to > end);
     // What is written on within a word belongs to it.
     const goesOn = !over || /[^\s*~=_`[][*~=_`[]*$/.test(doc.sliceString(start, over.from));
-    const under = pieces.find((piece) => piece.from < start && piece.to > start);
+    const under = pieces.find((piece) => piece.from < start && piece.to >= start);
     const first = under?.end ?? changes.mapPos(start, -1);
     const last = over && !goesOn ? over.start : (over?.end ?? changes.mapPos(end, 1));
     const breaks = pieces.filter(
