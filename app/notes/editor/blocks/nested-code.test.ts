@@ -37,3 +37,17 @@ it('moves out of its quote as a whole', () => {
   const { newDoc } = state.update({ changes, userEvent: 'input.format' });
   expect(newDoc.toString()).toBe('```\n가\n```');
 });
+
+it('takes in what is dropped before one of its lines', () => {
+  const state = EditorState.create({
+    doc: '글 말\n- ```\n  가\n  ```',
+    selection: { anchor: 2, head: 3 },
+    extensions: [scrollMarkdown, nestedCode],
+  });
+  const changes = [
+    { from: 2, to: 3 },
+    { from: 10, insert: '말' },
+  ];
+  const { newDoc } = state.update({ changes, userEvent: 'move.drop' });
+  expect(newDoc.toString()).toBe('글 \n- ```\n  말  가\n  ```');
+});

@@ -12,6 +12,7 @@ import { isBlank, lineIndent } from '~/grammar/lines';
 import { continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { looksLikeFence } from './code-lines';
+import { isEdit } from './put-text';
 
 interface Place {
   /** What stands before the first fence, with blanks for an item's marker. */
@@ -41,7 +42,7 @@ function placeOf({ changes, startState: { doc } }: Transaction, code: SyntaxNode
 export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
   const { startState: state, newDoc, newSelection } = tr;
   const isComposed = tr.isUserEvent('input.type.compose');
-  if (isComposed || !(tr.isUserEvent('input') || tr.isUserEvent('delete'))) return tr;
+  if (isComposed || !isEdit(tr)) return tr;
   const changes: ChangeSpec[] = [];
   tr.changes.iterChanges((fromA, toA, fromB, toB) => {
     const line = state.doc.lineAt(fromA);

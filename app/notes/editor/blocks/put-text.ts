@@ -26,11 +26,14 @@ export function putText(tr: Transaction): PutText | null {
   return put;
 }
 
+/** Whether the user writes, deletes, pastes or drops something. */
+export const isEdit = (tr: Transaction): boolean =>
+  ['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event));
+
 /** What takes the place of the selected text, be it nothing; null for any other change. */
 export function putOverSelection(tr: Transaction): PutText | null {
   const { main } = tr.startState.selection;
-  const isByUser = ['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event));
-  if (main.empty || !isByUser) return null;
+  if (main.empty || !isEdit(tr)) return null;
   let put: PutText | null = null;
   tr.changes.iterChanges((from, to, start, end, text) => {
     // Whole lines may go, although just a part of them was selected.
