@@ -1,7 +1,7 @@
 import { syntaxTree } from '@codemirror/language';
 import type { ChangeSet, EditorState } from '@codemirror/state';
 
-import { type Span, writeMarks } from './marked-spans';
+import { takeApart, writeMarks } from './marked-spans';
 import { marksIn } from './read-marks';
 import type { Words } from './selected-words';
 
@@ -50,18 +50,7 @@ export function uncross(
       return [{ ...inner, opening: mark, closing: mark }];
     }),
   ].sort((one, other) => one.from - other.from);
-  const marks = found.flatMap((each) => [
-    { from: each.from, to: each.start },
-    { from: each.end, to: each.to },
-  ]);
-  const spans = found.map(({ start, end, opening, closing }): Span => ({
-    from: start,
-    to: end,
-    opening,
-    closing,
-    holds: false,
-    isWhole: true,
-  }));
+  const { marks, spans } = takeApart(found);
   const written = writeMarks(after, marks, spans);
   if (!written.changes) return null;
   return {

@@ -3,7 +3,7 @@ import { EditorState, type Extension, StateField, Transaction } from '@codemirro
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from '../markdown';
-import { isCode, isName, type Span, writeMarks } from './marked-spans';
+import { isCode, isName, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { setWaiting, waitingMarks } from './waiting-marks';
 
@@ -62,7 +62,7 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
   if (!isAwaited && !mayPart(tr, isBrought)) return [];
   const pieces: Piece[] = [];
   changes.iterChanges((from, to, start, end, inserted) => {
-    const brought = isBrought ? marksAtEnds(inserted) : [];
+    const brought = isBrought ? marksAtEnds(inserted, start) : [];
     pieces.push({ from, to, start, end, hasLines: inserted.lines > 1, brought });
   });
   return pieces;
@@ -162,14 +162,8 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
   for (const { from, to, ...each } of waiting) {
     keep({ ...each, from, start: from, end: to, to }, true);
   }
-  for (const { start: at, brought } of pieces) {
-    for (const { from, start, end, to, opening, closing } of brought) {
-      touched.marks.push({ from: at + from, to: at + start }, { from: at + end, to: at + to });
-      const span = { opening, closing, holds: false, isWhole: true };
-      touched.spans.push({ ...span, from: at + start, to: at + end });
-    }
-  }
-  return touched;
+  const { marks, spans } = takeApart(pieces.flatMap(({ brought }) => brought));
+  return { marks: [...touched.marks, ...marks], spans: [...touched.spans, ...spans] };
 }
 
 /**

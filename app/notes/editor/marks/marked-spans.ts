@@ -4,6 +4,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { textStart } from '../lists/list-items';
 import { scrollMarkdown } from '../markdown';
+import type { Marked } from './read-marks';
 
 /** Words that want the same marks around them. */
 export interface Span {
@@ -16,6 +17,22 @@ export interface Span {
   /** Whether the user left both marks alone. */
   readonly isWhole: boolean;
 }
+
+/** What is marked, as the marks that stand there and the words that want them. */
+export const takeApart = (found: readonly Marked[]) => ({
+  marks: found.flatMap(({ from, start, end, to }) => [
+    { from, to: start },
+    { from: end, to },
+  ]),
+  spans: found.map(({ start: from, end: to, opening, closing }): Span => ({
+    from,
+    to,
+    opening,
+    closing,
+    holds: false,
+    isWhole: true,
+  })),
+});
 
 /** A mark that is to stand at a place, and whether the cursor stands behind it there. */
 interface Mark {

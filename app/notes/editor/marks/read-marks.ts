@@ -74,13 +74,13 @@ const marksOfWords = (words: string, placeOf: (at: number) => number): readonly 
     to: placeOf(each.to),
   }));
 
-/** What is marked in the first and the last line of a text that is put in. */
-export function marksAtEnds(text: Text): readonly Marked[] {
+/** What is marked in the first and the last line of a text that is put in at a place. */
+export function marksAtEnds(text: Text, place: number): readonly Marked[] {
   const numbers = new Set([1, text.lines]);
   return [...numbers].flatMap((number) => {
     const line = text.line(number);
     const start = textStart(line);
-    return marksOfWords(line.text.slice(start - line.from), (at) => at + start);
+    return marksOfWords(line.text.slice(start - line.from), (at) => place + start + at);
   });
 }
 
