@@ -8,6 +8,7 @@ import {
 
 import { textStart } from '../lists/list-items';
 import { uncross } from './crossed-marks';
+import { marksIn } from './read-marks';
 import { cursorPlace, hasWords, selectedWords, type Words } from './selected-words';
 
 export type RangeEdit = (
@@ -15,19 +16,12 @@ export type RangeEdit = (
   range: SelectionRange,
 ) => { range: SelectionRange; changes: ChangeSpec };
 
-/** What the grammar calls words between two of a mark. */
-const nodeNames = {
-  '**': 'StrongEmphasis',
-  '*': 'Emphasis',
-  '~~': 'Strikethrough',
-  '==': 'Highlight',
-  '`': 'InlineCode',
-};
+type Mark = '**' | '*' | '~~' | '==' | '`';
 
 const isOverLines = ({ doc }: EditorState, { from, to }: Words) => doc.lineAt(from).to < to;
 
 /** Marks the selected words, or takes their mark away. */
-export function toggleMark(mark: keyof typeof nodeNames): RangeEdit {
+export function toggleMark(mark: Mark): RangeEdit {
   const size = mark.length;
   const remove = (from: number) => ({ from, to: from + size });
 
@@ -50,13 +44,10 @@ export function toggleMark(mark: keyof typeof nodeNames): RangeEdit {
   function markedAt(state: EditorState, selected: readonly Words[]): readonly Words[] {
     const marked = new Map<number, Words>();
     for (const words of selected) {
-      const read: Words[] = [];
-      syntaxTree(state).iterate({
-        ...words,
-        enter({ name, node: { firstChild, from, to } }) {
-          if (name === nodeNames[mark] && firstChild?.to === from + size) read.push({ from, to });
-        },
-      });
+      const read = marksIn(syntaxTree(state), state.doc, words.from, words.to).filter(
+        // Underscores mark like stars.
+        ({ opening }) => opening.replaceAll('_', '*') === mark,
+      );
       const found = read.length > 0 ? read : unreadAt(state, words);
       for (const each of found) marked.set(each.from, each);
     }
