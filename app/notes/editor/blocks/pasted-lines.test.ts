@@ -58,18 +58,25 @@ it.each([
   ['글\n```|', code, `글\n${code}|`],
   ['```|\n가\n```\n글', code, `${code}|\n\`\`\`\n가\n\`\`\`\n글`],
   ['가|나', '둘\n셋', '가둘\n셋|나'],
+  ['| ^ | 나 |', '하나\n\n  - 둘\n', '| 하나 - 둘^ | 나 |'],
+  ['> | 가^ | 나 |', '하나\n둘', '> | 가하나 둘^ | 나 |'],
+  ['| 가^ | 나 |\n끝', '| 다 | 라 |\n', '| 가 | 나 |\n| 다 | 라 |^\n끝'],
+  ['| 가^ | 나 |\n끝', '| 다 |\n| 라 |', '| 가 | 나 |\n| 다 |\n| 라 |^\n끝'],
+  ['| 가 |^', '하나\n둘', '| 가 |하나\n둘^'],
   ['- 하나\n|- 셋', '  - 둘\n', '- 하나\n  - 둘\n|- 셋'],
 ])('at the cursor in %j, a pasted %j makes %j', (text, pasted, expected) => {
-  const anchor = text.indexOf('|');
+  // In tables "|" is no cursor.
+  const cursor = text.includes('^') ? '^' : '|';
+  const anchor = text.indexOf(cursor);
   const state = EditorState.create({
-    doc: text.replace('|', ''),
+    doc: text.replace(cursor, ''),
     selection: { anchor },
     extensions: [scrollMarkdown, pastedLines],
   });
   const paste = { ...state.replaceSelection(pasted), userEvent: 'input.paste' };
   const after = state.update(paste).state;
   const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(after.sliceDoc(0, head) + cursor + after.sliceDoc(head)).toBe(expected);
 });
 
 it.each([

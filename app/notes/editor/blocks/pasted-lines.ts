@@ -42,21 +42,38 @@ function fencedAbove({ startState }: Transaction, put: PutText): TransactionSpec
   };
 }
 
-/** Whole lines that are dropped amid another go below it, and don't tear it; null for anything else. */
-function droppedBelow({ startState, newDoc }: Transaction, put: PutText): TransactionSpec | null {
-  const { doc, lineBreak, selection } = startState;
+const rowStart = /^[\s>]*\|/;
+
+/** Whether it comes into a cell of a table: what is put behind a row, or before it, does not. */
+function isInCell({ doc }: EditorState, { from, to }: PutText): boolean {
+  const before = doc.sliceString(doc.lineAt(from).from, from);
+  return rowStart.test(before) && doc.sliceString(to, doc.lineAt(to).to).includes('|');
+}
+
+const inOneLine = (text: Text): Text => {
+  const lines = text.toJSON().filter((line) => !isBlank(line));
+  return Text.of([lines.map((line) => line.trim()).join(' ')]);
+};
+
+/** Whole lines that are dropped amid another go below it, and so do rows amid a row: null for anything else. */
+function putBelow(tr: Transaction, put: PutText, isCell: boolean): TransactionSpec | null {
+  const { doc, lineBreak, selection } = tr.startState;
   const { main } = selection;
-  const isWhole = !main.empty && doc.lineAt(main.from).from === main.from;
+  const isDropped = !tr.isUserEvent('input.paste');
+  const isWhole = isDropped && !main.empty && doc.lineAt(main.from).from === main.from;
   const isLine = put.text.line(put.text.lines).length === 0;
-  if (!isWhole || !isLine || doc.lineAt(put.from).from === put.from) return null;
-  const { to } = newDoc.lineAt(put.end);
-  const lines = put.text.sliceString(0, put.text.length - 1, lineBreak);
+  const isAmid = isWhole && isLine && doc.lineAt(put.from).from < put.from;
+  const isRow = rowStart.test(put.text.line(1).text) && put.text.lines > 1;
+  if (isCell ? !isRow : !isAmid) return null;
+  const { to } = tr.newDoc.lineAt(put.end);
+  const lines = put.text.sliceString(0, put.text.length - (isLine ? 1 : 0), lineBreak);
+  const end = isLine ? to : to + 1;
   return {
     changes: [
       { from: put.start, to: put.end },
       { from: to, insert: lineBreak + lines },
     ],
-    selection: EditorSelection.range(to - lines.length, to),
+    selection: EditorSelection.range(isDropped ? end - lines.length : end, end),
     sequential: true,
   };
 }
@@ -71,9 +88,11 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   if (!put || tr.isUserEvent('input.type')) return tr;
   const isPasted = tr.isUserEvent('input.paste');
-  const dropped = isPasted ? null : droppedBelow(tr, put);
-  if (dropped) return [tr, dropped];
-  const { text: pasted, from, to, start, end } = put;
+  const isCell = isInCell(tr.startState, put) && !isInCode(tr.startState, put.from);
+  const below = putBelow(tr, put, isCell);
+  if (below) return [tr, below];
+  const { from, to, start, end } = put;
+  const pasted = isCell && put.text.lines > 1 ? inOneLine(put.text) : put.text;
   const fenced = isPasted ? fencedAbove(tr, put) : null;
   if (fenced) return [tr, fenced];
   if (isInCode(tr.startState, from)) return tr;
@@ -104,7 +123,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
 
   const place = isItem ? start - before.length + lead.length : start;
   const insert = (isBehindWords ? lineBreak + lead : '') + written;
-  if (place === start && insert + rest === pasted.toString()) return tr;
+  if (place === start && insert + rest === put.text.toString()) return tr;
   const head = place + insert.length + (isLine ? rest.length : 0);
   return [
     tr,
