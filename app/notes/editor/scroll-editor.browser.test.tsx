@@ -797,6 +797,13 @@ describe('a press', () => {
     expect(view.state.selection.main.head).toBe(4);
   });
 
+  it('amid the words of a quest in a quote sets the cursor there', async () => {
+    const { view } = await openAlone('첫 줄\n> - [ ] 둘째');
+    writeAfter(view, '첫 줄');
+    const { left: x = 0, top = 0 } = view.coordsAtPos(13) ?? {};
+    expect(view.posAtCoords({ x, y: top + 5 })).toBe(13);
+  });
+
   it.each(['# ', '> ', '- ', '1. '])(
     'before the words behind a drawn %j begins them',
     async (mark) => {
