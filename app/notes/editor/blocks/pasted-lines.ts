@@ -2,6 +2,7 @@ import {
   EditorSelection,
   EditorState,
   type Extension,
+  Text,
   type Transaction,
   type TransactionSpec,
 } from '@codemirror/state';

@@ -56,7 +56,7 @@ it.each<[string, string, string?]>([
   ['가 [‹나›](u) 다', '가 [마](u) 다'],
   ['[가](h‹tt›p)', '[가](h마p)'],
   ['가 **‹나*›* 다', '가 마 다'],
-  ['가 ‹**›나 다**', '가 마나 다'],
+  ['가 ‹**›나 다**', '가 마나 다**'],
   ['‹[보기]›(https://a.kr)', '마(https://a.kr)'],
   ['**가**‹ ›**나**', '**가**마**나**', '**가나**'],
   ['`가‹나` ``다›라``', '``가마라``'],
@@ -97,17 +97,13 @@ it.each([
   expect(write(text, pasted, 'input.paste')).toBe(expected);
 });
 
-it('Backspace takes both marks away at once, but only one sign of those that were just written', () => {
-  const erase = (state: EditorState) => {
-    const { head } = state.selection.main;
-    return state.update({ changes: { from: head - 1, to: head }, userEvent: 'delete' }).state;
-  };
-  const state = select('***가***|');
-  expect([show(erase(state)), show(erase(erase(state)))]).toEqual(['**가**|', '가|']);
-  const [mark, userEvent] = ['**', 'input.type'];
-  const open = select('**가|');
-  const written = open.update(open.replaceSelection(mark), { userEvent }).state;
-  expect(show(erase(erase(written)))).toBe('**가|');
+it('signs go one by one, and none with them that stands elsewhere', () => {
+  let state = select('2*3*4 **가**|');
+  for (let head = state.doc.length; head > 2; head--) {
+    state = state.update({ changes: { from: head - 1, to: head }, userEvent: 'delete' }).state;
+    expect('2*3*4 **가**').toContain(state.doc.toString());
+    expect(state.doc.length).toBe(head - 1);
+  }
 });
 
 it('words that are dropped right beside their marks stay', () => {

@@ -1,4 +1,4 @@
-import { EditorState, type Extension, StateField, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
@@ -6,19 +6,6 @@ import { isInCode } from '../markdown';
 import { isCode, isName, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { setWaiting, waitingMarks } from './waiting-marks';
-
-/** Whether the user is writing marks by hand, whose last signs Backspace takes back one by one. */
-const isWritingSigns = StateField.define<boolean>({
-  create: () => false,
-  update(was, tr) {
-    if (!tr.docChanged) return was && !tr.selection;
-    let isSign = tr.isUserEvent('input.type') || (was && tr.isUserEvent('delete'));
-    tr.changes.iterChanges((from, to, _start, _end, inserted) => {
-      isSign &&= isMarks(tr.startState.sliceDoc(from, to) + inserted.toString());
-    });
-    return isSign;
-  },
-});
 
 /** A piece of text that is replaced, and where what takes its place will stand. */
 interface Piece {
@@ -39,11 +26,12 @@ function mayPart({ startState: state, changes }: Transaction, isBrought: boolean
   changes.iterChanges((from, to, _start, _end, inserted) => {
     const line = state.doc.lineAt(from);
     const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
-    const isSign = isMarks(state.sliceDoc(from, to)) && state.field(isWritingSigns);
+    // Who takes signs away sees them and means these: a second press for one that went along would take a letter.
+    const isSign = isMarks(state.sliceDoc(from, to));
     // A blank between a mark and its words parts them.
     const isBlankBeside =
       isBlank(inserted.toString()) && /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
-    may ||= to > from && !isPlain && !isSign;
+    may ||= !isPlain && !isSign;
     may ||= inserted.length > 0 && (inserted.lines > 1 || isBrought || isBlankBeside);
   });
   return may;
@@ -183,4 +171,4 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];
 });
 
-export const keptMarks: Extension = [waitingMarks, isWritingSigns, keepPairs];
+export const keptMarks: Extension = [waitingMarks, keepPairs];
