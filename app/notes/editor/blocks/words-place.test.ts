@@ -1,8 +1,21 @@
-import { EditorState } from '@codemirror/state';
+import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
 import { wordsPlaces } from './words-place';
+
+/** Writes at "|", where down and up have kept to a column. */
+function write(text: string, written: string, column?: number): string {
+  const cursor = EditorSelection.cursor(text.indexOf('|'), 0, undefined, column);
+  const state = EditorState.create({
+    doc: text.replace('|', ''),
+    selection: EditorSelection.create([cursor]),
+    extensions: [scrollMarkdown, wordsPlaces],
+  });
+  const after = state.update(state.replaceSelection(written), { userEvent: 'input.type' }).state;
+  const { head } = after.selection.main;
+  return `${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`;
+}
 
 it.each([
   ['|- [ ] 일', '가', '- [ ] 가|일'],
@@ -17,12 +30,9 @@ it.each([
   ['|  일', '가', '가|  일'],
   ['```\n|- 일\n```', '가', '```\n가|- 일\n```'],
 ])('in %j, %j is written at its place: %j', (text, written, expected) => {
-  const state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor: text.indexOf('|') },
-    extensions: [scrollMarkdown, wordsPlaces],
-  });
-  const after = state.update(state.replaceSelection(written), { userEvent: 'input.type' }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(write(text, written, 0)).toBe(expected);
+});
+
+it('who comes before an item by Home or a press writes there', () => {
+  expect(write('|- [ ] 일', '가')).toBe('가|- [ ] 일');
 });

@@ -8,6 +8,8 @@ import { putText } from './put-text';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
 function wordsPlace(state: EditorState, head: number): number | null {
+  // Only down and up leave a column to keep to. Who goes there otherwise may want a title above the list.
+  if (state.selection.main.goalColumn === undefined) return null;
   const line = state.doc.lineAt(head);
   const start = line.from + contentStart(line.text);
   const isBefore = head < start && /^[\s>]*$/.test(state.sliceDoc(line.from, head));
