@@ -61,6 +61,11 @@ it.each<[string, string, string?]>([
   ['**가**‹ ›**나**', '**가**마**나**', '**가나**'],
   ['`가‹나` ``다›라``', '``가마라``'],
   ['[[가]]‹ ›[[나]]', '[[가]]마[[나]]'],
+  // Operators aren't marks.
+  ['2*‹3›*4', '2*마*4'],
+  ['가로*세‹로*높›이', '가로*세마이'],
+  ['if a==b‹ and c==d›:', 'if a==b마:'],
+  ['a/**/b 와 ‹c/**/d›', 'a/**/b 와 마'],
 ])('written over, %j becomes %j', (text, expected, emptied = expected.replace('마', '')) => {
   expect(write(text, '마')).toBe(expected);
   expect(write(text, '')).toBe(emptied);

@@ -34,6 +34,13 @@ function innerEnds(node: SyntaxNode, text: Text): readonly (number | undefined)[
   return address ? [opening?.to, closing?.from] : [];
 }
 
+/** Whether signs are rather operators, as in "2*3*4" and "a==b or c==d": the grammar reads them as marks. */
+function areOperators(text: Text, { from, to, opening }: Marked): boolean {
+  const amid = opening === '*' ? /[\p{L}\p{N}]/u : /[\w/]/;
+  const sides = [text.sliceString(Math.max(0, from - 1), from), text.sliceString(to, to + 1)];
+  return /^[*~=]/.test(opening) && sides.every((side) => amid.test(side));
+}
+
 /** All that is marked or a link in a stretch of text or right beside it, from the outside to the inside. */
 export function marksIn(tree: Tree, text: Text, from: number, to: number): readonly Marked[] {
   const found: Marked[] = [];
@@ -45,7 +52,8 @@ export function marksIn(tree: Tree, text: Text, from: number, to: number): reado
       if (start === undefined || end === undefined) return;
       const opening = text.sliceString(node.from, start);
       const closing = text.sliceString(end, node.to);
-      found.push({ from: node.from, start, end, to: node.to, opening, closing });
+      const each = { from: node.from, start, end, to: node.to, opening, closing };
+      if (!areOperators(text, each)) found.push(each);
     },
   });
   return found;
