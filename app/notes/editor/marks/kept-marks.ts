@@ -89,8 +89,8 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
     beside.some(
       (each) =>
         (isCode(each) || isName(each)) &&
-        each.start < from &&
-        each.end > from &&
+        each.start <= from &&
+        each.end >= from &&
         !brought.some(({ opening }) => opening === each.opening),
     );
   const pieces = replaced.map((piece) => (isText(piece) ? { ...piece, brought: [] } : piece));
