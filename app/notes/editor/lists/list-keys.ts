@@ -13,7 +13,7 @@ import { type EditorView, keymap } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
-import { isInCode } from '../markdown';
+import { codeAt, isInCode } from '../markdown';
 import { leaveMarks, passMarksBack, passMarksOn } from '../marks/mark-keys';
 import { withLooseMarks } from '../marks/waiting-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
@@ -64,7 +64,12 @@ const continueQuote: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
   const { from, text } = state.doc.lineAt(main.head);
   const signs = /^\s*>[\s>]*/.exec(text)?.[0] ?? '';
-  const isEmpty = signs === text && !isInCode(state, main.head);
+  const code = codeAt(state, main.head);
+  // Code has signs of its own, such as a shell's.
+  if (code && !state.sliceDoc(state.doc.lineAt(code.from).from, code.from).includes('>')) {
+    return false;
+  }
+  const isEmpty = signs === text && !code;
   if (signs === '' || isEmpty || readItem(text) || main.head < from + signs.length) return false;
   if (ranges.length > 1) return false;
   dispatch(state.update(state.replaceSelection(state.lineBreak + signs)));
