@@ -62,17 +62,14 @@ interface Touched {
   readonly spans: Span[];
 }
 
-/** Whether a piece lies within one of the marks. */
-const isWithinMark = ({ from, start, end, to }: Marked, piece: Piece): boolean =>
-  (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
-
-/** Whether the user changes the address of a link alone, or leaves a part of a mark when all else goes. */
-function isEdited(marked: Marked, piece: Piece): boolean {
-  const { from, start, end, to, closing } = marked;
+/** Whether the user changes one mark alone, or leaves a part of one when all else goes. */
+function isEdited({ from, start, end, to }: Marked, piece: Piece): boolean {
   const cuts = (at: number) => (at > from && at < start) || (at > end && at < to);
+  const isCut = cuts(piece.from) || cuts(piece.to);
   const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
-  const isAddress = closing.startsWith(']') && isWithinMark(marked, piece);
-  return (cuts(piece.from) || cuts(piece.to)) && (isRest || isAddress);
+  const isWithin =
+    (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
+  return isWithin ? isCut || piece.to > piece.from : isCut && isRest;
 }
 
 function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
@@ -142,9 +139,7 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
   for (const each of beside) {
     if (pieces.some((piece) => isEdited(each, piece))) continue;
     const isWhole = [takeMark(each.from, each.start), takeMark(each.end, each.to)].every(Boolean);
-    // Who takes a mark alone away means both.
-    const isMeant = pieces.some((piece) => piece.to > piece.from && isWithinMark(each, piece));
-    if (!isMeant) keep(each, isWhole);
+    keep(each, isWhole);
   }
   if (beside.length + waiting.length === 0) return touched;
   for (const { from, to, ...each } of waiting) {
