@@ -1,4 +1,4 @@
-import { EditorState } from '@codemirror/state';
+import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { beforeSyllable } from './before-syllable';
@@ -22,7 +22,10 @@ it.each([
   const anchor = text.search(/[‹|]/);
   const state = EditorState.create({
     doc: text.replace(/[‹›|]/g, ''),
-    selection: { anchor, head: Math.max(anchor, text.indexOf('›') - 1) },
+    // As after "up" or "down".
+    selection: EditorSelection.create([
+      EditorSelection.range(anchor, Math.max(anchor, text.indexOf('›') - 1), 0),
+    ]),
     extensions: [scrollMarkdown, keptMarks, wordsPlaces, wholeLines, fenceEdges],
   });
   const spec = beforeSyllable(state);

@@ -104,13 +104,32 @@ it.each([
   expect(write(text, pasted, 'input.paste')).toBe(expected);
 });
 
-it('signs go one by one, and none with them that stands elsewhere', () => {
-  let state = select('2*3*4 **가**|');
-  for (let head = state.doc.length; head > 2; head--) {
-    state = state.update({ changes: { from: head - 1, to: head }, userEvent: 'delete' }).state;
-    expect('2*3*4 **가**').toContain(state.doc.toString());
-    expect(state.doc.length).toBe(head - 1);
+/** Presses Backspace, or Delete, so many times. */
+function erase(text: string, times: number, isForward = false): string {
+  let state = select(text);
+  for (let time = 0; time < times; time++) {
+    const { head } = state.selection.main;
+    const changes = isForward ? { from: head, to: head + 1 } : { from: head - 1, to: head };
+    state = state.update({ changes, userEvent: 'delete' }).state;
   }
+  return show(state);
+}
+
+it.each([
+  // Signs go one by one, and none with them that stands elsewhere.
+  ['가 **나**|', 1, '가 **나*|'],
+  ['가 **나**|', 4, '가 *|'],
+  ['2*3*4|', 3, '2*|'],
+  // Words that have a blank between them stay in their marks, whatever goes.
+  ['**가나 다|** 라', 2, '**가나|** 라'],
+  ['**가나 다|** 라', 3, '**가|** 라'],
+  ['가 **나|** 다', 2, '가| 다'],
+])('Backspace in %j, pressed %i times, leaves %j', (text, times, expected) => {
+  expect(erase(text, times)).toBe(expected);
+});
+
+it('Delete stays among marked words behind a blank', () => {
+  expect(erase('가 **|나 다라** 마', 3, true)).toBe('가 **|라** 마');
 });
 
 it('words that are dropped right beside their marks stay', () => {

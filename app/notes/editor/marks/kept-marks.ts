@@ -5,7 +5,7 @@ import { isBlank } from '~/grammar/lines';
 import { isInCode } from '../markdown';
 import { isCode, isName, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
-import { setWaiting, waitingMarks } from './waiting-marks';
+import { setWaiting, waitingFor, waitingMarks } from './waiting-marks';
 
 /** A piece of text that is replaced, and where what takes its place will stand. */
 interface Piece {
@@ -42,12 +42,11 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
   const { startState: state, changes } = tr;
   const { head } = state.selection.main;
   const event = tr.annotation(Transaction.userEvent) ?? '';
-  const waiting = state.field(waitingMarks);
+  const isLoose = state.field(waitingMarks) === null;
   // An input method that has begun to compose counts on the text as it is.
-  if (!waiting || !written.test(event) || isInCode(state, head)) return [];
+  if (isLoose || !written.test(event) || isInCode(state, head)) return [];
   const isBrought = /paste|drop/.test(event);
-  const isAwaited = waiting.length > 0 && tr.isUserEvent('input');
-  if (!isAwaited && !mayPart(tr, isBrought)) return [];
+  if (waitingFor(tr).length === 0 && !mayPart(tr, isBrought)) return [];
   const pieces: Piece[] = [];
   changes.iterChanges((from, to, start, end, inserted) => {
     const brought = isBrought ? marksAtEnds(inserted, start) : [];
@@ -75,7 +74,7 @@ function isEdited({ from, start, end, to }: Marked, piece: Piece): boolean {
 function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
   const { startState: state, changes, newDoc, newSelection } = tr;
   const { doc } = state;
-  const waiting = (tr.isUserEvent('input') && state.field(waitingMarks)) || [];
+  const waiting = waitingFor(tr);
   const found = new Map<string, Marked>();
   for (const { from, to } of [...replaced, ...waiting]) {
     for (const each of marksBeside(state, from, to)) found.set(`${each.from} ${each.to}`, each);
@@ -161,9 +160,13 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   const { anchor, head, empty } = tr.newSelection.main;
   const cursor = empty ? head : null;
   const { changes, placeOf, waiting } = writeMarks(tr.newDoc, marks, spans, cursor);
-  if (!changes) return tr;
+  // The cursor may have to go back among the words though their marks stand where they should.
+  if (!changes && waitingFor(tr).length === 0) return tr;
   const selection = { anchor: placeOf(anchor), head: placeOf(head) };
-  return [tr, { changes, selection, effects: setWaiting.of(waiting), sequential: true }];
+  return [
+    tr,
+    { changes: changes ?? [], selection, effects: setWaiting.of(waiting), sequential: true },
+  ];
 });
 
 export const keptMarks: Extension = [waitingMarks, keepPairs];

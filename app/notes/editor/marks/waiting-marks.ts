@@ -1,4 +1,12 @@
-import { type EditorState, type StateCommand, StateEffect, StateField } from '@codemirror/state';
+import {
+  type EditorState,
+  type StateCommand,
+  StateEffect,
+  StateField,
+  type Transaction,
+} from '@codemirror/state';
+
+import { isBlank } from '~/grammar/lines';
 
 import { looksLikeFence } from '../blocks/code-lines';
 import type { Span } from './marked-spans';
@@ -30,6 +38,15 @@ const waitingAt = (state: EditorState) => state.field(waitingMarks, false) ?? []
 
 /** Whether what is written next is marked as those words were that went before it. */
 export const awaitsWords = (state: EditorState): boolean => waitingAt(state).length > 0;
+
+/** The same for a change by the user. Who only takes a blank away goes back among words, and not into an empty mark. */
+export function waitingFor(tr: Transaction): readonly Span[] {
+  const { doc } = tr.startState;
+  const hasWords = ({ from, to }: Span) => !isBlank(doc.sliceString(from, to));
+  const waiting = waitingAt(tr.startState);
+  if (tr.isUserEvent('delete')) return waiting.filter(hasWords);
+  return tr.isUserEvent('input') ? waiting : [];
+}
 
 /**
  * Ends a mark that waits for words at the cursor. Where two of it would open a fence, and make code of all below, it lets it wait;
