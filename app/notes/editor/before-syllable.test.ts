@@ -22,9 +22,13 @@ it.each([
   const anchor = text.search(/[‹|]/);
   const state = EditorState.create({
     doc: text.replace(/[‹›|]/g, ''),
-    // As after "up" or "down".
     selection: EditorSelection.create([
-      EditorSelection.range(anchor, Math.max(anchor, text.indexOf('›') - 1), 0),
+      // "Up" and "down" lead to the start of a line, and keep to its column.
+      EditorSelection.range(
+        anchor,
+        Math.max(anchor, text.indexOf('›') - 1),
+        anchor ? undefined : 0,
+      ),
     ]),
     extensions: [scrollMarkdown, keptMarks, wordsPlaces, wholeLines, fenceEdges],
   });

@@ -67,6 +67,8 @@ it.each<[string, string, string?]>([
   ['가로*세‹로*높›이', '가로*세마이'],
   ['if a==b‹ and c==d›:', 'if a==b마:'],
   ['a/**/b 와 ‹c/**/d›', 'a/**/b 와 마'],
+  ['a/*‹/›*.ts', 'a/*마*.ts'],
+  ['*.md‹ a/*›', '*.md마'],
 ])('written over, %j becomes %j', (text, expected, emptied = expected.replace('마', '')) => {
   expect(write(text, '마')).toBe(expected);
   expect(write(text, '')).toBe(emptied);
@@ -130,6 +132,14 @@ it.each([
 
 it('Delete stays among marked words behind a blank', () => {
   expect(erase('가 **|나 다라** 마', 3, true)).toBe('가 **|라** 마');
+});
+
+it('a blank stays behind the star that was written right before it, as in "5 * 3"', () => {
+  let state = select('5 |개, 가격*');
+  for (const sign of '* 3') {
+    state = state.update(state.replaceSelection(sign), { userEvent: 'input.type' }).state;
+  }
+  expect(show(state)).toBe('5 * 3|개, 가격*');
 });
 
 it('words that are dropped right beside their marks stay', () => {

@@ -1,4 +1,4 @@
-import { EditorState, type Extension, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, StateField, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
@@ -6,6 +6,16 @@ import { isInCode } from '../markdown';
 import { isCode, isName, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { setWaiting, waitingFor, waitingMarks } from './waiting-marks';
+
+/** Whether the user has just written a sign: with a blank behind it, as in "5 * 3", it is none that marks words. */
+const hasWrittenSign = StateField.define<boolean>({
+  create: () => false,
+  update(was, tr) {
+    if (!tr.docChanged) return was && !tr.selection;
+    const { head } = tr.newSelection.main;
+    return tr.isUserEvent('input.type') && /^[*~=_]$/.test(tr.newDoc.sliceString(head - 1, head));
+  },
+});
 
 /** A piece of text that is replaced, and where what takes its place will stand. */
 interface Piece {
@@ -30,7 +40,9 @@ function mayPart({ startState: state, changes }: Transaction, isBrought: boolean
     const isSign = isMarks(state.sliceDoc(from, to));
     // A blank between a mark and its words parts them.
     const isBlankBeside =
-      isBlank(inserted.toString()) && /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
+      isBlank(inserted.toString()) &&
+      !state.field(hasWrittenSign) &&
+      /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
     may ||= !isPlain && !isSign;
     may ||= inserted.length > 0 && (inserted.lines > 1 || isBrought || isBlankBeside);
   });
@@ -169,4 +181,4 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   ];
 });
 
-export const keptMarks: Extension = [waitingMarks, keepPairs];
+export const keptMarks: Extension = [waitingMarks, hasWrittenSign, keepPairs];

@@ -34,11 +34,14 @@ function innerEnds(node: SyntaxNode, text: Text): readonly (number | undefined)[
   return address ? [opening?.to, closing?.from] : [];
 }
 
-/** Whether signs are rather operators, as in "2*3*4" and "a==b or c==d": the grammar reads them as marks. */
-function areOperators(text: Text, { from, to, opening }: Marked): boolean {
-  const amid = opening === '*' ? /[\p{L}\p{N}]/u : /[\w/]/;
+/** Whether signs are rather those of a sum or a path, as in "2*3*4", "a==b or c==d" and "*.md *": the grammar reads marks. */
+function areOperators(text: Text, { from, start, to, opening }: Marked): boolean {
   const sides = [text.sliceString(Math.max(0, from - 1), from), text.sliceString(to, to + 1)];
-  return /^[*~=]/.test(opening) && sides.every((side) => amid.test(side));
+  if (opening !== '*') return /^[*~=]/.test(opening) && sides.every((side) => /[\w/]/.test(side));
+  return (
+    sides.every((side) => /[\p{L}\p{N}/.]/u.test(side)) ||
+    text.sliceString(start, start + 1) === '.'
+  );
 }
 
 /** All that is marked or a link in a stretch of text or right beside it, from the outside to the inside. */
