@@ -65,6 +65,7 @@ it.each<[string, string, string?]>([
   // Operators aren't marks.
   ['2*‹3›*4', '2*마*4'],
   ['가로*세‹로*높›이', '가로*세마이'],
+  ['int *p‹ = a*b›;', 'int *p마;'],
   ['if a==b‹ and c==d›:', 'if a==b마:'],
   ['a/**/b 와 ‹c/**/d›', 'a/**/b 와 마'],
   ['a/*‹/›*.ts', 'a/*마*.ts'],

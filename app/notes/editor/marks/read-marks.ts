@@ -34,12 +34,16 @@ function innerEnds(node: SyntaxNode, text: Text): readonly (number | undefined)[
   return address ? [opening?.to, closing?.from] : [];
 }
 
-/** Whether signs are rather those of a sum or a path, as in "2*3*4", "a==b or c==d" and "*.md *": the grammar reads marks. */
+/**
+ * Whether signs are rather those of a sum or a path, as in "2*3*4", "a==b or c==d" and "*.md": the grammar reads marks. In
+ * Korean a particle follows marked words without a blank.
+ */
 function areOperators(text: Text, { from, start, to, opening }: Marked): boolean {
   const sides = [text.sliceString(Math.max(0, from - 1), from), text.sliceString(to, to + 1)];
   if (opening !== '*') return /^[*~=]/.test(opening) && sides.every((side) => /[\w/]/.test(side));
   return (
-    sides.every((side) => /[\p{L}\p{N}/.]/u.test(side)) ||
+    sides.some((side) => /\w/.test(side)) ||
+    sides.every((side) => /[\p{L}/.]/u.test(side)) ||
     text.sliceString(start, start + 1) === '.'
   );
 }
