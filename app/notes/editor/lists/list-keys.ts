@@ -14,7 +14,13 @@ import { type EditorView, keymap } from '@codemirror/view';
 import { isBlank } from '~/grammar/lines';
 
 import { codeAt, isInCode } from '../markdown';
-import { leaveMarks, passMarksBack, passMarksOn } from '../marks/mark-keys';
+import {
+  leaveMarks,
+  passMarksBack,
+  passMarksOn,
+  takeBlankBefore,
+  takeBlankBehind,
+} from '../marks/mark-keys';
 import { withLooseMarks } from '../marks/waiting-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
@@ -212,8 +218,12 @@ export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
     { key: 'Enter', run: continueList },
-    { key: 'Mod-Backspace', mac: 'Alt-Backspace', run: passMarksBack },
-    { key: 'Mod-Delete', mac: 'Alt-Delete', run: passMarksOn },
+    ...[takeBlankBefore, passMarksBack].map((run) => ({
+      key: 'Mod-Backspace',
+      mac: 'Alt-Backspace',
+      run,
+    })),
+    ...[takeBlankBehind, passMarksOn].map((run) => ({ key: 'Mod-Delete', mac: 'Alt-Delete', run })),
     ...[removePrefix, joinAbove].flatMap((run) => [
       { key: 'Backspace', run, shift: run },
       { key: 'Mod-Backspace', mac: 'Alt-Backspace', run },

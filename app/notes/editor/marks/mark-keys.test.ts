@@ -2,7 +2,7 @@ import { EditorState, type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
-import { leaveMarks, passMarksBack } from './mark-keys';
+import { leaveMarks, passMarksBack, takeBlankBefore } from './mark-keys';
 
 function press(command: StateCommand, text: string): string {
   let state = EditorState.create({
@@ -22,6 +22,14 @@ it.each([
   ['**가**나|', '**가**나|'],
 ])('a word before the cursor of %j is taken away from %j', (text, expected) => {
   expect(press(passMarksBack, text)).toBe(expected);
+});
+
+it.each([
+  ['**가 나** |', '**가 나**|'],
+  ['**가**나 |', '**가**나 |'],
+  ['2*3* |', '2*3* |'],
+])('the blank before the cursor of %j goes with the word behind marks: %j', (text, expected) => {
+  expect(press(takeBlankBefore, text)).toBe(expected);
 });
 
 it.each([

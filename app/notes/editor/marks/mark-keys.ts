@@ -24,6 +24,23 @@ export const leaveMarks = passMarks(
     (at >= end && at < to && to) || (at > from && at <= start && from),
 );
 
+/** The keys that take a whole word away take the blank with it that parts it from the cursor; marks hide that from the kit. */
+const takeBlank =
+  (step: -1 | 1): StateCommand =>
+  ({ state, dispatch }) => {
+    const { head, empty } = state.selection.main;
+    const place = head + step;
+    const changes = { from: Math.min(head, place), to: Math.max(head, place) };
+    if (state.readOnly || !empty || state.sliceDoc(changes.from, changes.to) !== ' ') return false;
+    const beside = marksIn(syntaxTree(state), state.doc, place, place);
+    const isParted = beside.some(({ from, to }) => place === (step < 0 ? to : from));
+    const userEvent = step < 0 ? 'delete.backward' : 'delete.forward';
+    if (isParted) dispatch(state.update({ changes, userEvent }));
+    return false;
+  };
+export const takeBlankBefore = takeBlank(-1);
+export const takeBlankBehind = takeBlank(1);
+
 /** Let the keys that take a whole word away reach it through its marks. */
 export const passMarksBack = passMarks(
   ({ from, start, end, to }, at) => (at === to && end) || (at === start && from),
