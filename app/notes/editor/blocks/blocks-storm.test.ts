@@ -52,6 +52,7 @@ const blocks = [
   '> ```\n> 가나\n> ```',
   '---',
   '<!-- 가나 -->',
+  '<!--\n가나\n-->',
 ] as const;
 
 const write = (state: EditorState, text: string, userEvent: string): EditorState =>
@@ -129,7 +130,8 @@ test('whatever the user does above, no other word goes, the last ones stay text,
     const isWithinFence = /[`~]|-->/.test(line.text) && main.to <= line.to + 1;
     const [name, act] = pick(gestures) ?? ['', press()];
     const isWithinMark = /[`~]/.test(touched) || /<!-*$/.test(doc.slice(0, main.from));
-    if (isWithinFence || isWithinMark) continue;
+    const isEndAlone = /^\s*-+>?\s*$/.test(doc.slice(main.from, main.to));
+    if (isWithinFence || isWithinMark || isEndAlone) continue;
     const after = act(state);
     const shown = `${doc.slice(0, main.from)}‹${doc.slice(main.from, main.to)}›${doc.slice(main.to)}`;
     const what = `seed ${seed}, ${name} in ${JSON.stringify(shown)}`;

@@ -8,9 +8,10 @@ import { codeAt } from '../markdown';
 export const looksLikeFence = (text: string): boolean =>
   /^(?:`{3}|~{3})/.test(text.slice(contentStart(text)));
 
-/** Whether the line opens or closes a block of code or a drawing. */
+/** Whether the line opens or closes a block of code, a drawing, or a comment of several lines. */
 export function isFence(state: EditorState, { from, text }: Line): boolean {
   const { name, parent } = syntaxTree(state).resolveInner(from + contentStart(text), 1);
+  if (name === 'CommentBlock') return text.includes('<!--') !== text.includes('-->');
   return name === 'CodeMark' && parent?.name === 'FencedCode';
 }
 
@@ -20,11 +21,13 @@ export interface Lines {
   readonly last: number;
 }
 
-/** The fenced block around a line, as a whole. */
+/** The fenced block around a line, or the comment of several lines, as a whole. */
 export function codeLines(state: EditorState, number: number): Lines | null {
-  const code = codeAt(state, state.doc.line(number).to);
-  if (!code) return null;
-  return { first: state.doc.lineAt(code.from).number, last: state.doc.lineAt(code.to).number };
+  const { to } = state.doc.line(number);
+  const node = codeAt(state, to) ?? syntaxTree(state).resolveInner(to, -1);
+  const [first, last] = [state.doc.lineAt(node.from).number, state.doc.lineAt(node.to).number];
+  const isBlock = node.name === 'FencedCode' || (node.name === 'CommentBlock' && first < last);
+  return isBlock ? { first, last } : null;
 }
 
 export function selectedLines({ doc, selection }: EditorState): Lines {
