@@ -36,3 +36,22 @@ it.each([
 it('who comes before an item by Home or a press writes there', () => {
   expect(write('|- [ ] 일', '가')).toBe('가|- [ ] 일');
 });
+
+it.each([
+  ['- ^[ ] 일', '- [ ] 3시^일'],
+  ['1.^ 일', '1. 3시^일'],
+  ['[[^다른]]', '3시^[[다른]]'],
+  ['글 [[다른|^이름]]', '글 3시^[[다른|이름]]'],
+  ['[[다^른]]', '[[다른]]3시^'],
+  ['글^ [[다른]]', '글3시^ [[다른]]'],
+])('words that are dropped in %j leave items and links as they are: %j', (text, expected) => {
+  const from = text.indexOf('^');
+  const state = EditorState.create({
+    doc: text.replace('^', ''),
+    extensions: [scrollMarkdown, wordsPlaces],
+  });
+  const drop = { changes: { from, insert: '3시' }, selection: { anchor: from + 2 } };
+  const after = state.update({ ...drop, userEvent: 'input.drop' }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}^${after.sliceDoc(head)}`).toBe(expected);
+});

@@ -4,6 +4,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { contentStart, textStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
+import { cursorPlace } from '../marks/selected-words';
 import { putText } from './put-text';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
@@ -21,18 +22,22 @@ function wordsPlace(state: EditorState, head: number): number | null {
 
 /**
  * Down and up lead to the start of a line, before the box of a quest: a letter there would make plain text of it. It goes to the
- * line's words.
+ * line's words. So does what is dropped on what is drawn for such signs, and beside a link what is dropped on its name.
  */
 export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
+  if (!put || put.from < put.to || put.text.lines > 1) return tr;
+  const isDropped = tr.isUserEvent('move.drop') || tr.isUserEvent('input.drop');
   // Signs may yet make something else of the line.
-  const isWords = put?.text.lines === 1 && /^\p{L}/u.test(put.text.toString());
-  const place = put && isWords && put.from === put.to ? wordsPlace(tr.startState, put.from) : null;
-  if (!put || place === null) return tr;
+  const isWords = /^\p{L}/u.test(put.text.toString());
+  let place: number | null = null;
+  if (isDropped) place = cursorPlace(tr.startState, put.from);
+  else if (isWords) place = wordsPlace(tr.startState, put.from);
+  if (place === null || place === put.from) return tr;
   const changes = tr.newDoc.sliceString(put.start, put.end);
   const from = tr.changes.mapPos(place, 1);
   const { anchor, head } = tr.newSelection.main;
-  const way = from - put.end;
+  const way = from - (from < put.start ? put.start : put.end);
   return [
     tr,
     {

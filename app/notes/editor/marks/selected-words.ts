@@ -32,9 +32,13 @@ function linkAt(state: EditorState, place: number, side: 1 | -1): SyntaxNode | n
 /** Where words can begin that are put in at a cursor: not before a quest's box, nor amid an address. Null in code. */
 export function cursorPlace(state: EditorState, cursor: number): number | null {
   const line = state.doc.lineAt(cursor);
-  const link = linkAt(state, cursor, 1);
   if (isInCode(state, line.to)) return null;
-  return Math.max(textStart(line), link && link.from < cursor ? link.to : cursor);
+  const link = linkAt(state, cursor, 1);
+  const isAmid = link !== null && link.from < cursor;
+  // Where a link isn't written on, its words begin here.
+  const isBeforeWords = isAmid && /[[|]$/.test(state.sliceDoc(link.from, cursor));
+  const place = isAmid ? (isBeforeWords ? link.from : link.to) : cursor;
+  return Math.max(textStart(line), place);
 }
 
 /**
