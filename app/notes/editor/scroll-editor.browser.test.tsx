@@ -804,15 +804,15 @@ describe('a press', () => {
     expect(view.posAtCoords({ x, y: top + 5 })).toBe(13);
   });
 
-  it.each(['# ', '> ', '- ', '1. '])(
-    'before the words behind a drawn %j begins them',
-    async (mark) => {
-      const { view } = await openAlone(`첫 줄\n${mark}둘째`);
+  it.each(['# !둘째', '> !둘째', '> > !둘째', '- !둘째', '1. !둘째', '> ![[둘째]]'])(
+    'before the words behind drawn signs begins them: %j',
+    async (written) => {
+      const { view } = await openAlone(`첫 줄\n${written.replace('!', '')}`);
       writeAfter(view, '첫 줄');
       const line = view.contentDOM.lastElementChild;
       if (line) await userEvent.click(line, { position: { x: 0, y: 20 } });
       await userEvent.keyboard('!');
-      expect(textOf(view)).toBe(`첫 줄\n${mark}!둘째`);
+      expect(textOf(view)).toBe(`첫 줄\n${written}`);
     },
   );
 

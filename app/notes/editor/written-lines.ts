@@ -8,8 +8,9 @@ import {
 import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { withBothMarks } from './marks/half-marks';
-import { readItem } from './lists/list-items';
+import { contentStart, readItem } from './lists/list-items';
 import { isInCode } from './markdown';
+import { cursorPlace } from './selected-words';
 
 /** Where the user writes; null while the editor is not theirs, undefined while no press keeps anything as it was. */
 type Rest = EditorSelection | null | undefined;
@@ -32,18 +33,29 @@ export const selectionAtPress = (state: EditorState): Rest => state.field(rest, 
 const selectionNow = (view: EditorView): EditorSelection | null =>
   view.hasFocus ? view.state.selection : null;
 
+/** Whether two places look like one, since what stands between them is hidden. */
+function isSamePlace(view: EditorView, one: number, other: number): boolean {
+  const start = view.coordsAtPos(Math.min(one, other), 1);
+  const end = view.coordsAtPos(Math.max(one, other), -1);
+  return Boolean(start && end && Math.abs(end.left - start.left) < 1 && end.top < start.bottom);
+}
+
 /**
- * Where a finger's press belongs that set the cursor before marks which are hidden at the end of the line:
- * behind them, or what is written next would become part of the bold text or the link.
+ * Where a press belongs that set the cursor amid marks which are hidden: behind them at the end of the line, or what is
+ * written next would become part of the bold text or the link; else at a line's words, and beside the name of a link. Words
+ * that are selected begin behind the signs of their quotes, too.
  */
-function behindHidden(view: EditorView): { anchor: number } | undefined {
-  const { head, empty } = view.state.selection.main;
-  const { to } = view.state.doc.lineAt(head);
-  const cursor = view.coordsAtPos(head, 1);
-  const end = view.coordsAtPos(to, -1);
-  if (!empty || head === to || !cursor || !end) return undefined;
-  const isSamePlace = Math.abs(end.left - cursor.left) < 1 && end.top < cursor.bottom;
-  return isSamePlace ? { anchor: to } : undefined;
+function besideHidden(view: EditorView): { anchor: number; head?: number } | undefined {
+  const { state } = view;
+  const { anchor, head, from, to, empty } = state.selection.main;
+  const line = state.doc.lineAt(from);
+  const words = Math.max(from, line.from + contentStart(line.text));
+  const places = empty ? [line.to, cursorPlace(state, head) ?? head, words] : [words];
+  const place = places.find((each) => each !== from && isSamePlace(view, from, each));
+  if (place === undefined || empty) return place === undefined ? undefined : { anchor: place };
+  // From the start of the line on the signs are wanted as well.
+  if (from === line.from || place >= to) return undefined;
+  return anchor === from ? { anchor: place, head } : { anchor, head: place };
 }
 
 /**
@@ -92,7 +104,7 @@ const presses = ViewPlugin.define(
           // then would put it back with whatever it draws.
           requestAnimationFrame(() => {
             if (this.press !== listening) return;
-            const selection = behindHidden(view) ?? behindMarker(view) ?? withBothMarks(view.state);
+            const selection = besideHidden(view) ?? behindMarker(view) ?? withBothMarks(view.state);
             view.dispatch({ selection, effects: setRest.of(undefined) });
           });
         };
