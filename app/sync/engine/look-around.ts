@@ -47,6 +47,8 @@ export async function lookAround(
     const local = newcomer === undefined ? found : null;
     const decision = decideSync(local, known, head);
     const moved = ledger.movedTo(head);
+    // Another file has yet to leave that place here.
+    if (moved !== undefined && ledger.nextHead(moved) !== heads.get(moved)) continue;
     const movedTo = moved && placeOf(moved);
     const about = { path, place, local, newcomer, agreed: known, head, movedTo };
     if (decision === 'same') {

@@ -123,11 +123,22 @@ export class SyncLedger {
    * missed that the one it knows was moved away before.
    */
   nextHead(path: string): SyncHead | undefined {
+    const move = this.#missedMove(path);
+    const names = new Set<string>();
+    let place = move && this.movedTo(move);
+    while (place !== undefined && !names.has(place)) {
+      names.add(place);
+      place = this.movedTo(this.#missedMove(place));
+    }
+    // Where files only exchanged their names, each one's would have to be free first.
+    return move && !names.has(path) ? move : this.heads.get(path);
+  }
+
+  #missedMove(path: string): SyncHead | undefined {
     const head = this.heads.get(path);
     const known = this.agreed.get(path);
     const move = head && known?.hash ? lastMove(head) : undefined;
-    const isMissed = move && known && known.revision < move.revision && this.movedTo(move) !== path;
-    return isMissed ? move : head;
+    return move && known && known.revision < move.revision ? move : undefined;
   }
 
   /** Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. */

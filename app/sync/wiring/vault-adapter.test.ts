@@ -22,7 +22,7 @@ import { currentLayout, openTab } from '~/workspace/tabs/tabs';
 
 import { memoryAdapter, openLocks } from '../engine/storm/memory-device';
 import { MemorySite } from '../engine/storm/memory-site';
-import { TestDevice } from '../engine/storm/test-device';
+import { TestDevice, type Disturbance } from '../engine/storm/test-device';
 import { createSyncEngine, type SyncEngine } from '../engine/sync-engine';
 import type { SyncBackend } from '../engine/sync-types';
 // Loaded on first use, which takes real time.
@@ -278,8 +278,10 @@ async function renameHere(vault: MemoryVault, from: string, to: string): Promise
   markHashesStale(null);
 }
 
-const movesOn = {
-  adapter: () => ({ movedTo: async (path: string) => (path === '하나.md' ? '셋.md' : null) }),
+const movesOn: Disturbance = {
+  adapter: (own) => ({
+    movedTo: async (path) => (path === '하나.md' && (await own.read('셋.md')) ? '셋.md' : null),
+  }),
 };
 
 test('words go along with a scroll that another device renamed, however much was written in it there', async () => {
@@ -503,6 +505,71 @@ test('a scroll that another device renamed and gave its old name again takes the
   await pass(5_000);
   expect(other.files()).toEqual({ '하나.md': '우유\n달걀\n빵\n' });
   expect(vault.paths()).toEqual(['하나.md']);
+});
+
+test.each([
+  [
+    'handed on',
+    ['하나.md 둘.md', '넷.md 하나.md'],
+    { '둘.md': `${meeting(1)}예산\n`, '하나.md': `${meeting(4)}인사\n` },
+  ],
+  [
+    'handed on twice',
+    ['하나.md 둘.md', '넷.md 하나.md', '셋.md 넷.md'],
+    { '둘.md': `${meeting(1)}예산\n`, '하나.md': `${meeting(4)}인사\n`, '넷.md': meeting(3) },
+  ],
+])(
+  'words go along with their scrolls when another device lets names be %s',
+  async (_how, renames, files) => {
+    const vault = await openVault({
+      '하나.md': meeting(1),
+      '넷.md': meeting(4),
+      '셋.md': meeting(3),
+    });
+    const site = new MemorySite();
+    const scope = `${Math.random()}`;
+    const engine = startEngine(site, scope);
+    const moves = new Map<string, string>();
+    const movedTo = async (path: string) => moves.get(path) ?? null;
+    const other = new TestDevice(site, 'other', {}, { adapter: () => ({ movedTo }) });
+    other.engine.start();
+    await pass(3_000);
+    await engine.stop();
+    for (const rename of renames) {
+      const [from = '', to = ''] = rename.split(' ');
+      moves.clear();
+      moves.set(from, to);
+      other.vault.outside(to, other.vault.text(from) ?? '');
+      other.edit(from, null);
+      await pass(5_000);
+    }
+    vault.outside('하나.md', budget);
+    vault.outside('넷.md', `${meeting(4)}인사\n`);
+    markHashesStale(null);
+    startEngine(site, scope);
+    await pass(20_000);
+    expect(other.files()).toMatchObject(files);
+    expect(Object.keys(other.files())).toHaveLength(3);
+  },
+);
+
+test('words from another device go along when a scroll is renamed here and another one gets its name', async () => {
+  const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
+  const site = new MemorySite();
+  const scope = `${Math.random()}`;
+  const engine = startEngine(site, scope);
+  const other = new TestDevice(site, 'other');
+  other.engine.start();
+  await pass(3_000);
+  await engine.stop();
+  other.edit('하나.md', budget);
+  other.edit('넷.md', `${meeting(4)}인사\n`);
+  await pass(3_000);
+  await renameHere(vault, '하나.md', '둘.md');
+  await renameHere(vault, '넷.md', '하나.md');
+  startEngine(site, scope);
+  await pass(10_000);
+  expect(other.files()).toEqual({ '둘.md': budget, '하나.md': `${meeting(4)}인사\n` });
 });
 
 test('a scroll that came with another one from its template never ends in that one', async () => {
