@@ -51,6 +51,8 @@ interface Sides {
   readonly signal: AbortSignal;
   /** Remembers what is about to be written, unless it is just what the site has. */
   noteWrites(writes: readonly NotedWrite[]): Promise<void>;
+  /** Whether the file may be left for another pass once more. */
+  mayWait(): boolean;
   /** So much is on its way, which may take its time. */
   expectBytes(bytes: number): void;
 }
@@ -87,9 +89,9 @@ async function noteSame(work: FileNews, sides: Sides): Promise<FileOutcome> {
   const { local, newcomer, head } = work;
   const bytes = await readHere(work, sides);
   if ((bytes && (await sha256Hex(bytes))) !== local) return { again: true };
-  // Both may have renamed it.
-  const isJoined = local === null && (await joinTwins(work, sides));
-  return { agreed: versionOf(head), again: isJoined || newcomer !== undefined };
+  if (local !== null) return { agreed: versionOf(head) };
+  const outcome = await joinTwins(work, sides);
+  return { ...outcome, again: outcome.again || newcomer !== undefined };
 }
 
 /** Both sides wrote in the file. */
@@ -186,19 +188,22 @@ async function takeVersion(work: FileNews, theirs: Uint8Array, sides: Sides): Pr
   return { agreed, again: true };
 }
 
-/** Lets a file that two devices moved go on where the first one did. False where it hasn't two places. */
-async function joinTwins(work: FileNews, sides: Sides): Promise<boolean> {
-  const { place, movedTo } = work;
-  const { adapter, signal } = sides;
+/** Lets a file that two devices moved go on where the first one did, if it has two places. */
+async function joinTwins(work: FileNews, sides: Sides): Promise<FileOutcome> {
+  const { place, head, movedTo } = work;
+  const { adapter, signal, mayWait } = sides;
+  const agreed = versionOf(head);
   const moved = await adapter.movedTo?.(place);
-  const mine = moved ? await adapter.read(moved) : null;
-  if (!moved || !mine) return false;
-  const { before, join } = await joinOf(work, sides);
-  if (!before || !mayHaveBecome(before, mine)) return false;
+  if (!moved) return { agreed };
+  const mine = await adapter.read(moved);
+  const { before, join } = mine ? await joinOf(work, sides) : noJoin;
+  if (mine && !(before && mayHaveBecome(before, mine))) return { agreed };
   signal.throwIfAborted();
-  const kept = await adapter.setAside(moved, { before, join, movedTo }, true);
+  const kept = mine && (await adapter.setAside(moved, { before, join, movedTo }, true));
   if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
-  return kept !== null;
+  // Somebody may just be moving it on.
+  else if (!(mine && (await adapter.read(moved))) && mayWait()) return { again: true };
+  return { agreed, again: kept !== null };
 }
 
 /** Brings what another device wrote in a file that was moved here to its new place. False where that can't be. */

@@ -233,11 +233,14 @@ class Pass {
   }
 
   async #moveFile(file: FileWork, ledger: SyncLedger): Promise<void> {
-    const { adapter, backend, signal } = this.tools;
-    const noteWrites = ledger.noteWrites.bind(ledger);
+    const { adapter, backend, memory, signal } = this.tools;
+    const sides = {
+      ...{ adapter, backend, noteWrites: ledger.noteWrites.bind(ledger) },
+      mayWait: () => memory.setbacks.miss(file.path) < mostMisses,
+    };
     const move = (ended: AbortSignal, extend: (ms: number) => void) => {
       const expectBytes = (bytes: number) => extend(bytes / slowestLine);
-      return reconcileFile(file, { adapter, backend, signal: ended, noteWrites, expectBytes });
+      return reconcileFile(file, { ...sides, signal: ended, expectBytes });
     };
     try {
       if (isRemoval(file) && (await this.#isTooEarly(file, ledger))) return;
