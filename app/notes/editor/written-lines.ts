@@ -10,7 +10,7 @@ import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 import { withBothMarks } from './marks/half-marks';
 import { contentStart, readItem } from './lists/list-items';
 import { isInCode } from './markdown';
-import { cursorPlace } from './selected-words';
+import { cursorPlace } from './marks/selected-words';
 
 /** Where the user writes; null while the editor is not theirs, undefined while no press keeps anything as it was. */
 type Rest = EditorSelection | null | undefined;
