@@ -1,38 +1,27 @@
-import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
-import { lineHunks } from '~/base/line-hunks';
-import { inboxPath, journalDate } from '~/grammar/places';
+import { sha256Hex } from '~/base/bytes';
 import { isConflictCopy } from '~/grammar/vault-paths';
 
 import { isStill, mayHaveBecome } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
-  Join,
   PushItem,
   SyncBackend,
   SyncHead,
   SyncVaultAdapter,
 } from './sync-types';
+import { isMarkdown, joinOf, noJoin, type EditedFile } from './two-edits';
 
 /** A file that has to move, and what was known of it when that was decided. */
-export interface FileWork {
-  /** Its name at the site. */
-  readonly path: string;
-  /** Its name on this device, mostly the same. */
-  readonly place: string;
+export interface FileWork extends EditedFile {
   /** "same" when both sides changed it alike since they agreed. */
   readonly decision: 'pull' | 'push' | 'conflict' | 'same';
   readonly local: string | null;
   /** Another file that stands here since the user moved this one away. */
   readonly newcomer?: string;
-  readonly agreed: AgreedVersion | undefined;
   readonly head: SyncHead | undefined;
   /** Where other devices moved it, on this device. */
   readonly movedTo?: string;
-  /** What it was here before it got a name that the site has for a new file: perhaps the same one. */
-  readonly origin?: FileWork;
-  /** Versions that a page began to take in before it ended: they may be in the file already. */
-  readonly taken: readonly AgreedVersion[];
 }
 
 export interface FileOutcome {
@@ -252,87 +241,4 @@ async function pushFile(work: FileWork, sides: Sides): Promise<FileOutcome> {
   const { movedTo, movedAt = head?.revision } = head ?? {};
   const moved = movedTo !== undefined && { movedTo, movedAt };
   return { push: { path, hash, bytes: bytes.length, expected, replaces, ...moved } };
-}
-
-export const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
-const isMergeableData = (path: string): boolean =>
-  /^\.vesk\/(?:modes|settings|data)\/.*\.json$/i.test(path);
-
-/** Vesk itself begins these wherever they are missing: the day's journal, the inbox, what its rooms keep. */
-const isBegunOnEachDevice = (path: string): boolean =>
-  journalDate(path) !== null ||
-  path === inboxPath ||
-  /^\.vesk\/(?:settings|data)\/.*\.json$/i.test(path);
-
-const noJoin = { before: null, join: async () => null };
-
-/** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
-async function joinOf(
-  { path, place, agreed, taken, origin }: FileWork,
-  {
-    backend,
-    signal,
-  }: { readonly backend: Pick<SyncBackend, 'ancestor'>; readonly signal: AbortSignal },
-): Promise<{ readonly before: Uint8Array | null; readonly join: Join }> {
-  if (!(isMarkdown(path) || isMergeableData(path))) return noJoin;
-  const load = async ({ hash, before: last }: AgreedVersion, name = path) => {
-    const version = hash ?? last;
-    return version === undefined ? null : backend.ancestor(name, version, signal);
-  };
-  const shared = origin?.agreed ?? agreed;
-  const stored = shared ? await load(shared, origin?.path) : null;
-  const before = stored && decodeUtf8(stored);
-  const perhapsTaken = (await Promise.all(taken.map((version) => load(version)))).flatMap((bytes) =>
-    bytes ? [decodeUtf8(bytes)] : [],
-  );
-  const isBegunAnew = isBegunOnEachDevice(path);
-  if (!before && perhapsTaken.length === 0 && !isBegunAnew) return noJoin;
-  const { mergeJson, mergeMarkdown } = await import('../merge-files');
-  const isScroll = isMarkdown(path);
-  const merge = isScroll ? mergeMarkdown : mergeJson;
-  const begunWith = isScroll ? sharedLines : () => '';
-  const join: Join = async (mine, theirs) => {
-    const isAnew = origin
-      ? origin.movedTo !== place && !(stored && isStill(stored, theirs))
-      : // After a deletion, somebody may have begun another scroll in its place.
-        agreed?.hash === null && ![mine, theirs].every((text) => mayHaveBecome(stored, text));
-    const [own, other] = [decodeUtf8(mine), decodeUtf8(theirs)];
-    const isThere = ({ text }: typeof own) => {
-      const added = newWords(text, before?.text ?? '');
-      return added.length > 0 && added.every((word) => own.text.includes(word));
-    };
-    const known = perhapsTaken.findLast(isThere) ?? (isAnew ? null : before);
-    const old = known ?? { ...other, text: isBegunAnew ? begunWith(own.text, other.text) : null };
-    // What isn't UTF-8 would come out of a merge destroyed.
-    if (old.text === null || old.damaged || own.damaged || other.damaged) return null;
-    // Of two first values the account's counts: a new device begins with what everybody begins with.
-    const merged =
-      known || isScroll
-        ? merge(old.text, own.text, other.text)
-        : merge(old.text, other.text, own.text);
-    if (merged === null) return null;
-    const bom = own.bom === old.bom ? other.bom : own.bom;
-    return encodeUtf8(bom ? `\uFEFF${merged}` : merged);
-  };
-  return { before: stored, join };
-}
-
-/** The words of a text that an older one hasn't. */
-function newWords(text: string, older: string): readonly string[] {
-  const known = new Set(older.match(/\S+/g));
-  return (text.match(/\S+/g) ?? []).filter((word) => !known.has(word));
-}
-
-const linesOf = (text: string): string[] => text.match(/[^\n]+\n?|\n/g) ?? [];
-
-/**
- * The lines that both texts have: what they went on from, as far as anybody can tell. From an empty text, a device
- * that forgot what it agreed on would double them. Null when too much differs to be compared.
- */
-function sharedLines(mine: string, theirs: string): string | null {
-  const lines = linesOf(mine);
-  const changes = lineHunks(lines, linesOf(theirs));
-  if (!changes) return null;
-  const isShared = (at: number) => !changes.some(({ start, end }) => at >= start && at < end);
-  return lines.filter((_, at) => isShared(at)).join('');
 }

@@ -6,7 +6,7 @@ import { byCodeUnit } from '~/base/sorting';
 
 import { hearNews, lookAround } from './look-around';
 import { isOutage, withDeadline } from './outages';
-import { isMarkdown, reconcileFile, type FileOutcome, type FileWork } from './reconcile';
+import { reconcileFile, type FileOutcome, type FileWork } from './reconcile';
 import { mostMisses, type Setbacks } from './setbacks';
 import { SyncLedger, type NotedWrite } from './sync-ledger';
 import type {
@@ -17,6 +17,7 @@ import type {
   SyncStatus,
   SyncVaultAdapter,
 } from './sync-types';
+import { isMarkdown } from './two-edits';
 
 /** What an engine keeps from pass to pass. */
 export interface PassMemory {
