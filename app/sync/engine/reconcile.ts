@@ -63,6 +63,8 @@ export async function reconcileFile(work: FileWork, sides: Sides): Promise<FileO
     const mine = await sides.adapter.read(work.place);
     // Edited since: what is kept beside the file must be what is replaced.
     if (!mine || (await sha256Hex(mine)) !== local) return { again: true };
+    // Somebody is just moving it.
+    if ((await sides.adapter.movedTo?.(work.place)) && sides.mayWait()) return { again: true };
     return theirs ? joinEdits(news, mine, theirs, sides) : keepEdited(news, mine, sides);
   }
   return theirs ? takeVersion(news, theirs, sides) : removeHere(news, sides);

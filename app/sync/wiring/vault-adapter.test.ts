@@ -591,6 +591,20 @@ test('two devices that rename a scroll have one, though it is just being renamed
   expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n' });
 });
 
+test('a scroll that is just being renamed leaves no copy where another device has one of its name', async () => {
+  const site = new MemorySite();
+  const other = new TestDevice(site, 'other', { '하나.md': '빵\n' });
+  other.engine.start();
+  await pass(3_000);
+  const vault = await openVault({ '하나.md': '우유\n' });
+  await noteMoves(openSession(), new Map([['하나.md', '둘.md']]), false);
+  startEngine(site);
+  await pass(300);
+  await renameHere(vault, '하나.md', '둘.md');
+  await pass(10_000);
+  expect(other.files()).toEqual({ '하나.md': '빵\n', '둘.md': '우유\n' });
+});
+
 test('a scroll that came with another one from its template never ends in that one', async () => {
   const vault = await openVault({});
   const adapter = createSyncVaultAdapter();
