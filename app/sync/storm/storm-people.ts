@@ -28,6 +28,8 @@ interface Deletion {
   readonly letter: Letter;
   readonly path: string;
   readonly place: string;
+  /** Nobody had taken them out elsewhere before. */
+  readonly words: readonly string[];
 }
 
 const wordForm = /[ab]\d+/g;
@@ -249,8 +251,9 @@ export class StormPeople {
     });
   };
 
-  #letGo(text: string): void {
-    for (const word of text.match(wordForm) ?? []) this.#words.delete(word);
+  /** Returns the words that were to be kept until now. */
+  #letGo(text: string): readonly string[] {
+    return (text.match(wordForm) ?? []).filter((word) => this.#words.delete(word));
   }
 
   readonly trash = (window: Window): void => {
@@ -262,14 +265,14 @@ export class StormPeople {
     const path = this.#world.luck.pick([...filesOf(device, letter).keys()]);
     if (path === undefined) return;
     const vault = device.vaults[letter];
-    this.#letGo(vault.text(path) ?? '');
+    const words = this.#letGo(vault.text(path) ?? '');
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} is deleted`);
     this.#deleting = { device, until: performance.now() + 2_000 };
     this.do(window, async () => {
       const place = await app.trash(path);
       // With what came from the other device at the last moment.
-      this.#letGo(vault.text(place) ?? '');
-      this.#deleted = { window, letter, path, place };
+      const last = this.#letGo(vault.text(place) ?? '');
+      this.#deleted = { window, letter, path, place, words: [...words, ...last] };
     });
   };
 
@@ -278,14 +281,16 @@ export class StormPeople {
     const deleted = this.#deleted;
     this.#deleted = undefined;
     if (!deleted) return;
-    const { window, letter, path, place } = deleted;
+    const { window, letter, path, place, words } = deleted;
     const { app, device, page } = window;
     if (app.letter !== letter || !this.#mayWork(device, letter)) return;
-    const words = device.vaults[letter].text(place)?.match(wordForm) ?? [];
+    const text = device.vaults[letter].text(place) ?? '';
     this.#world.note(`${page.id} ${device.name}:${letter}/${path} is brought back`);
     this.do(window, async () => {
       await app.bringBack(place, path);
-      for (const word of words) this.#words.set(word, { at: performance.now() });
+      for (const word of text.match(wordForm) ?? []) {
+        if (words.includes(word)) this.#words.set(word, { at: performance.now() });
+      }
     });
   };
 
