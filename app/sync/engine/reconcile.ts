@@ -76,6 +76,7 @@ const readHere = async (
   { adapter }: Sides,
 ): Promise<Uint8Array | null> => (newcomer === undefined ? adapter.read(place) : null);
 
+/** Both sides have the same, or both deleted or moved the file. */
 async function noteSame(work: FileNews, sides: Sides): Promise<FileOutcome> {
   const { local, newcomer, head } = work;
   const bytes = await readHere(work, sides);
@@ -138,6 +139,7 @@ async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promi
   return { agreed, again: true };
 }
 
+/** The file was moved or deleted elsewhere, and nobody wrote in it here. */
 async function removeHere(
   { place, local, head, movedTo }: FileNews,
   { adapter, signal }: Sides,
@@ -160,6 +162,7 @@ async function takeVersion(work: FileNews, theirs: Uint8Array, sides: Sides): Pr
   }
   signal.throwIfAborted();
   if (newcomer !== undefined) {
+    // What others wrote can't go along to the new place, so it gets the old one back.
     const mine = await adapter.read(place);
     if (!mine) return { again: true };
     const outcome = await keepBeside(work, mine, theirs, sides);
@@ -221,6 +224,7 @@ async function joinMoved(work: FileNews, theirs: Uint8Array, sides: Sides): Prom
   return true;
 }
 
+/** Uploads what was written here. A deletion tells where the file went. */
 async function pushFile(work: FileWork, sides: Sides): Promise<FileOutcome> {
   const { path, place, local, newcomer, agreed, head } = work;
   const { adapter, backend, signal, expectBytes } = sides;
