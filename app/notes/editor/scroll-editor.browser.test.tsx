@@ -728,6 +728,26 @@ it('a quick hand moves the selected text, not another one', async () => {
   expect(textOf(view)).toBe('하나  셋\n넷둘');
 });
 
+it('text that is dragged to another pane of its scroll is moved there, and comes back at once', async () => {
+  await open({ '글.md': '하나 둘 셋\n넷' }, '글.md');
+  splitTab('글.md', focusedGroup(currentLayout()).id, 'right');
+  const [left, right] = await show();
+  if (!left || !right) throw new Error('no panes');
+  left.dispatch({ selection: { anchor: 3, head: 4 } });
+  left.focus();
+  const [first] = left.contentDOM.children;
+  const last = right.contentDOM.lastElementChild;
+  const { left: start = 0, right: end = 0 } = left.coordsForChar(3) ?? {};
+  const x = (start + end) / 2 - (first?.getBoundingClientRect().left ?? 0);
+  if (first && last) {
+    const places = { sourcePosition: { x, y: 14 }, targetPosition: { x: 200, y: 14 } };
+    await userEvent.dragAndDrop(first, last, places);
+  }
+  expect([textOf(left), textOf(right)]).toEqual(['하나  셋\n넷둘', '하나  셋\n넷둘']);
+  undo(right);
+  expect([textOf(left), textOf(right)]).toEqual(['하나 둘 셋\n넷', '하나 둘 셋\n넷']);
+});
+
 it('turns pages without passing over a line', async () => {
   const { view } = await openAlone(manyLines);
   writeAfter(view, '줄 1');

@@ -106,6 +106,45 @@ const orderedSelection = EditorState.transactionFilter.of((tr) => {
   return from > to ? [tr, { selection: { anchor: from }, sequential: true }] : tr;
 });
 
+/** The editor whose selected text the user drags. */
+let dragged: EditorView | null = null;
+
+/** Moves text that is dragged from one pane to another of the same scroll, where the kit would only copy it. */
+const movedText = (session: VaultSession, path: string): Extension => [
+  EditorView.domEventObservers({
+    dragstart({ target }, view) {
+      const isPicture = target instanceof HTMLElement && target.draggable;
+      dragged = isPicture ? null : view;
+    },
+    dragend: () => void (dragged = null),
+  }),
+  EditorView.domEventHandlers({
+    drop(event, view) {
+      const source = dragged;
+      const text = event.dataTransfer?.getData('Text') ?? '';
+      const isCopied = event.ctrlKey || event.altKey || view.state.readOnly || text === '';
+      if (!source || source === view || isCopied) return false;
+      if (!editorsOf(session, path).has(source) || !source.state.doc.eq(view.state.doc))
+        return false;
+      const { from, to } = source.state.selection.main;
+      const place = view.posAtCoords({ x: event.clientX, y: event.clientY }, false);
+      const changes = view.state.changes([
+        { from, to },
+        { from: place, insert: text },
+      ]);
+      view.focus();
+      // As if it had been dragged from here.
+      view.dispatch({ selection: { anchor: from, head: to } });
+      view.dispatch({
+        changes,
+        selection: { anchor: changes.mapPos(place, -1), head: changes.mapPos(place, 1) },
+        userEvent: 'move.drop',
+      });
+      return true;
+    },
+  }),
+];
+
 /**
  * Repeats what the user does in one pane in all others that show the scroll, and shows what was held back once
  * nothing is composed any more.
@@ -114,6 +153,7 @@ export const paneSync = (session: VaultSession, path: string): Extension => [
   isWriting,
   undoBesideOthers,
   orderedSelection,
+  movedText(session, path),
   EditorView.updateListener.of(({ view, transactions }) => {
     for (const tr of transactions) {
       if (!tr.docChanged || isCopy(tr)) continue;
