@@ -11,7 +11,14 @@ import {
   indentItems,
   ownIndent,
 } from './list-indent';
-import { continueList, joinAbove, joinBelow, removePrefix, removePrefixOn } from './list-keys';
+import {
+  continueList,
+  joinAbove,
+  joinBelow,
+  moveHeadingDown,
+  removePrefix,
+  removePrefixOn,
+} from './list-keys';
 import { listNumbers } from './list-numbers';
 
 /** Runs a command on a text in which "|" is the cursor, or "‹" and "›" hold the selection; null when the command leaves the key to others. */
@@ -62,6 +69,16 @@ describe('continueList', () => {
   ])('makes %j into %j', (text, expected) => {
     expect(press(continueList, text)).toBe(expected);
   });
+});
+
+it.each([
+  ['## |제목', '\n## |제목'],
+  ['> # |제목', '> \n> # |제목'],
+  ['## 제|목', null],
+  ['## |', null],
+  ['```\n# |글\n```', null],
+])('Enter before the words of a heading makes %j into %j', (text, expected) => {
+  expect(press(moveHeadingDown, text)).toBe(expected);
 });
 
 describe('removePrefix', () => {

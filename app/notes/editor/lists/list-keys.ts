@@ -99,6 +99,19 @@ const continueItem: StateCommand = ({ state, dispatch }) =>
 /** Stands for selected words while Enter takes their place: without any, the kit would leave the list from their item. */
 const standIn = '가';
 
+/** Enter before a heading's words moves it down as a whole: without its signs it would be none. */
+export const moveHeadingDown: StateCommand = ({ state, dispatch }) => {
+  const { ranges, main } = state.selection;
+  const { from, to, text } = state.doc.lineAt(main.head);
+  const [signs = '', lead = ''] = /^([\s>]*)#{1,6}[ \t]+/.exec(text) ?? [];
+  const isBeforeWords = signs !== '' && main.head === from + signs.length && main.head < to;
+  if (state.readOnly || ranges.length > 1 || !main.empty || !isBeforeWords) return false;
+  if (isInCode(state, to)) return false;
+  const changes = { from, insert: lead + state.lineBreak };
+  dispatch(state.update({ changes, scrollIntoView: true, userEvent: 'input' }));
+  return true;
+};
+
 /** Enter continues the list, or leaves it from an empty item, and a quote from empty lines. */
 export const continueList: StateCommand = (target) => {
   const { state, dispatch } = target;
@@ -217,6 +230,7 @@ const toWords =
 export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
+    { key: 'Enter', run: moveHeadingDown, shift: moveHeadingDown },
     { key: 'Enter', run: continueList },
     ...[takeBlankBefore, passMarksBack].map((run) => ({
       key: 'Mod-Backspace',
