@@ -6,7 +6,7 @@ import { dividerLabel, isBlank } from '~/grammar/lines';
 import { contentStart, continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { isFence } from './code-lines';
-import { putOverSelection, putText } from './put-text';
+import { isDropped, putOverSelection, putText } from './put-text';
 
 /** Whether the line is drawn as a rule, with a name or without, or holds a comment. */
 function isRule(state: EditorState, { from, text }: Line): boolean {
@@ -90,6 +90,10 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   // More backticks make a longer fence.
   if (!put || put.from < put.to || !/[^\s`~]/.test(put.text.toString())) return tr;
+  const { doc } = tr.startState;
+  const isAmidSigns = /^[`~]{2}$/.test(doc.sliceString(Math.max(0, put.from - 1), put.from + 1));
+  // What is dropped there stays where it was.
+  if (isDropped(tr) && isAmidSigns && isFence(tr.startState, doc.lineAt(put.from))) return [];
   const room = roomBeside(tr.startState, put.from);
   if (!room || put.text.line(room.above ? put.text.lines : 1).length === 0) return tr;
   const changes = { from: room.above ? put.end : put.start, insert: room.insert };

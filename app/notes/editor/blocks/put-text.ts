@@ -12,11 +12,12 @@ export interface PutText {
   readonly end: number;
 }
 
+export const isDropped = (tr: Transaction): boolean =>
+  tr.isUserEvent('input.drop') || tr.isUserEvent('move.drop');
+
 /** What the user types, pastes or drops; null for any other change. What is being composed can't be moved any more. */
 export function putText(tr: Transaction): PutText | null {
-  const isPut = ['input.type', 'input.paste', 'input.drop', 'move.drop'].some((event) =>
-    tr.isUserEvent(event),
-  );
+  const isPut = tr.isUserEvent('input.type') || tr.isUserEvent('input.paste') || isDropped(tr);
   if (!isPut || tr.isUserEvent('input.type.compose') || tr.startState.selection.ranges.length > 1)
     return null;
   let put: PutText | null = null;

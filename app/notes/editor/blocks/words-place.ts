@@ -5,7 +5,7 @@ import { isBlank } from '~/grammar/lines';
 import { contentStart, textStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
 import { cursorPlace } from '../marks/selected-words';
-import { putText } from './put-text';
+import { isDropped, putText } from './put-text';
 
 /** Where words belong that are written before the signs of an item or a quote; null anywhere else. */
 function wordsPlace(state: EditorState, head: number): number | null {
@@ -27,11 +27,10 @@ function wordsPlace(state: EditorState, head: number): number | null {
 export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   if (!put || put.from < put.to || put.text.lines > 1) return tr;
-  const isDropped = tr.isUserEvent('move.drop') || tr.isUserEvent('input.drop');
   // Signs may yet make something else of the line.
   const isWords = /^\p{L}/u.test(put.text.toString());
   let place: number | null = null;
-  if (isDropped) place = cursorPlace(tr.startState, put.from);
+  if (isDropped(tr)) place = cursorPlace(tr.startState, put.from);
   else if (isWords) place = wordsPlace(tr.startState, put.from);
   if (place === null || place === put.from) return tr;
   const changes = tr.newDoc.sliceString(put.start, put.end);
