@@ -80,13 +80,15 @@ it.each([
 });
 
 it.each([
-  ['‹- 하나\n›글 말|\n끝', '글 말\n‹- 하나›\n끝'],
-  ['글|말\n- 둘\n‹- 하나\n›', '글말\n‹- 하나›\n- 둘\n'],
-  ['|글말\n‹- 하나\n›', '‹- 하나\n›글말\n'],
+  ['‹- 하나\n›글 말^\n끝', '글 말\n‹- 하나›\n끝'],
+  ['글^말\n- 둘\n‹- 하나\n›', '글말\n‹- 하나›\n- 둘\n'],
+  ['^글말\n‹- 하나\n›', '‹- 하나\n›글말\n'],
+  ['‹- [ ] 하나\n›| 가^ |', '| 가 |\n‹- [ ] 하나›'],
+  ['‹하나\n›| 가^ |', '| 가‹하나› |'],
 ])('lines that are dragged from %j to the cursor tear no other: %j', (text, expected) => {
-  const plain = text.replace(/[‹›|]/g, '');
-  const at = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
-  const [from, to, place] = [at('‹'), at('›'), at('|')];
+  const plain = text.replace(/[‹›^]/g, '');
+  const at = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›^]/g, '').length;
+  const [from, to, place] = [at('‹'), at('›'), at('^')];
   const state = EditorState.create({
     doc: plain,
     selection: { anchor: from, head: to },

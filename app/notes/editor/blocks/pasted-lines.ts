@@ -56,7 +56,10 @@ const inOneLine = (text: Text): Text => {
   return Text.of([lines.map((line) => line.trim()).join(' ')]);
 };
 
-/** Whole lines that are dropped amid another go below it, and so do rows amid a row: null for anything else. */
+/**
+ * Whole lines that are dropped amid another go below it, and so do rows that come into a cell. Null for anything else: a cell
+ * takes plain lines.
+ */
 function putBelow(tr: Transaction, put: PutText, isCell: boolean): TransactionSpec | null {
   const { doc, lineBreak, selection } = tr.startState;
   const { main } = selection;
@@ -64,8 +67,9 @@ function putBelow(tr: Transaction, put: PutText, isCell: boolean): TransactionSp
   const isWhole = isDropped && !main.empty && doc.lineAt(main.from).from === main.from;
   const isLine = put.text.line(put.text.lines).length === 0;
   const isAmid = isWhole && isLine && doc.lineAt(put.from).from < put.from;
-  const isRow = rowStart.test(put.text.line(1).text) && put.text.lines > 1;
-  if (isCell ? !isRow : !isAmid) return null;
+  const [first = ''] = put.text.toJSON();
+  const isRow = rowStart.test(first) && put.text.lines > 1;
+  if (!(isAmid && (!isCell || isMarked(first))) && !(isCell && isRow)) return null;
   const { to } = tr.newDoc.lineAt(put.end);
   const lines = put.text.sliceString(0, put.text.length - (isLine ? 1 : 0), lineBreak);
   const end = isLine ? to : to + 1;
