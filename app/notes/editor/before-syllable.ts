@@ -28,7 +28,7 @@ export function beforeSyllable(state: EditorState): TransactionSpec | null {
   const taken = ChangeSet.of(syllables, newDoc.length);
   const changes = written.changes.compose(taken);
   const selection = newSelection.map(taken);
-  if (changes.empty && selection.eq(state.selection)) return null;
+  if (changes.empty && selection.main.head === state.selection.main.head) return null;
   const isFence = (doc: Text, { main }: EditorSelection) =>
     looksLikeFence(doc.lineAt(main.head).text);
   if (isFence(taken.apply(newDoc), selection) && !isFence(state.doc, state.selection)) {
