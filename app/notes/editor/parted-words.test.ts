@@ -1,0 +1,24 @@
+import { insertNewlineAndIndent } from '@codemirror/commands';
+import { EditorState, type StateCommand } from '@codemirror/state';
+import { expect, it } from 'vitest';
+
+import { continueList } from './list-keys';
+import { scrollMarkdown } from './markdown';
+import { partedWords } from './parted-words';
+
+it.each([
+  ['하나| 둘', '하나 \n둘'],
+  ['하나 |둘', '하나 \n둘'],
+  ['- 하나 |둘', '- 하나 \n- 둘'],
+  ['- 하나 |', '- 하나\n- '],
+  ['```\n하나| 둘', '```\n하나\n둘'],
+])('Enter parts %j into %j', (text, expected) => {
+  let state = EditorState.create({
+    doc: text.replace('|', ''),
+    selection: { anchor: text.indexOf('|') },
+    extensions: [scrollMarkdown, partedWords],
+  });
+  const press = (run: StateCommand) => run({ state, dispatch: (tr) => (state = tr.state) });
+  [continueList, insertNewlineAndIndent].some(press);
+  expect(state.doc.toString()).toBe(expected);
+});
