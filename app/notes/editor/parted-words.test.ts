@@ -11,6 +11,7 @@ it.each([
   ['하나 |둘', '하나 \n둘'],
   ['- 하나 |둘', '- 하나 \n- 둘'],
   ['- 하나 |', '- 하나\n- '],
+  ['  |하나', '\n  하나'],
   ['```\n하나| 둘', '```\n하나\n둘'],
 ])('Enter parts %j into %j', (text, expected) => {
   let state = EditorState.create({

@@ -17,7 +17,11 @@ export const partedWords: Extension = EditorState.transactionFilter.of((tr) => {
   tr.changes.iterChanges((from, to, start, _end, inserted) => {
     const blanks = doc.sliceString(from, to);
     const isParted = inserted.lines > 1 && inserted.line(1).length === 0 && isBlank(blanks);
-    const isAmidWords = !isBlank(doc.sliceString(to, doc.lineAt(to).to));
+    const sides = [
+      doc.sliceString(doc.lineAt(from).from, from),
+      doc.sliceString(to, doc.lineAt(to).to),
+    ];
+    const isAmidWords = !sides.some(isBlank);
     if (isParted && isAmidWords && from <= head && to >= head) {
       changes.push({ from: start, insert: blanks });
     }
