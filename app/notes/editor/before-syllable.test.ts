@@ -20,20 +20,17 @@ it.each([
   ['~~‹가›~~\n나', '|\n나'],
 ])('%j is %j before a syllable is composed there', (text, expected) => {
   const anchor = text.search(/[‹|]/);
+  const head = Math.max(anchor, text.indexOf('›') - 1);
   const state = EditorState.create({
     doc: text.replace(/[‹›|]/g, ''),
+    // Down and up keep to a column, and lead to the start of a line.
     selection: EditorSelection.create([
-      // "Up" and "down" lead to the start of a line, and keep to its column.
-      EditorSelection.range(
-        anchor,
-        Math.max(anchor, text.indexOf('›') - 1),
-        anchor ? undefined : 0,
-      ),
+      EditorSelection.range(anchor, head, anchor === 0 ? 0 : undefined),
     ]),
     extensions: [scrollMarkdown, keptMarks, wordsPlaces, wholeLines, fenceEdges],
   });
   const spec = beforeSyllable(state);
   const { newDoc, newSelection } = state.update(spec ?? {});
-  const { head } = newSelection.main;
-  expect(spec && `${newDoc.sliceString(0, head)}|${newDoc.sliceString(head)}`).toBe(expected);
+  const { head: place } = newSelection.main;
+  expect(spec && `${newDoc.sliceString(0, place)}|${newDoc.sliceString(place)}`).toBe(expected);
 });

@@ -37,7 +37,7 @@ import { copiedPairs } from './marks/half-marks';
 import { keptMarks } from './marks/kept-marks';
 import { modeExtensions } from './mode-extensions';
 import { pageKeys } from './page-keys';
-import { partedWords } from './parted-words';
+import { partedWords } from './lists/parted-words';
 import { pickedUpText } from './picked-up-text';
 import { replacedSelection } from './replaced-selection';
 import { paneSync } from './shared-typing';

@@ -39,7 +39,7 @@ const waitingAt = (state: EditorState) => state.field(waitingMarks, false) ?? []
 /** Whether what is written next is marked as those words were that went before it. */
 export const awaitsWords = (state: EditorState): boolean => waitingAt(state).length > 0;
 
-/** The same for a change by the user. Who only takes a blank away goes back among words, and not into an empty mark. */
+/** What waits for a change by the user. Who only takes a blank away goes back among words, and not into an empty mark. */
 export function waitingFor(tr: Transaction): readonly Span[] {
   const { doc } = tr.startState;
   const hasWords = ({ from, to }: Span) => !isBlank(doc.sliceString(from, to));

@@ -2,7 +2,7 @@ import { type ChangeSpec, EditorState, type Extension, Transaction } from '@code
 
 import { isBlank } from '~/grammar/lines';
 
-import { isInCode } from './markdown';
+import { isInCode } from '../markdown';
 
 /**
  * The kit takes the blank away between two words that Enter parts. It stays at the end of the first, so that Backspace joins them

@@ -2,8 +2,8 @@ import { insertNewlineAndIndent } from '@codemirror/commands';
 import { EditorState, type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { continueList } from './lists/list-keys';
-import { scrollMarkdown } from './markdown';
+import { continueList } from './list-keys';
+import { scrollMarkdown } from '../markdown';
 import { partedWords } from './parted-words';
 
 it.each([
