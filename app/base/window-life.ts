@@ -54,6 +54,13 @@ export async function isWindowGone(window: string): Promise<boolean> {
   return isFree ?? window !== windowId();
 }
 
+/** The same for one that may just be ending: a busy computer takes a while to end a page that hangs. */
+export async function isWindowGoneWithin(window: string, patience: number): Promise<boolean> {
+  const options = { mode: 'shared', signal: AbortSignal.timeout(patience) } as const;
+  const ended = locks()?.request(lockOf(window), options, () => true);
+  return (await ended?.catch(() => false)) ?? window !== windowId();
+}
+
 /** Does the work while no other window does what has the same name. */
 export const whileAlone = async (name: string, work: () => Promise<void>): Promise<void> =>
   locks()?.request(`vesk:${name}`, work) ?? work();

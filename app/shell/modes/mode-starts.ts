@@ -1,11 +1,12 @@
 import { fieldsOf } from '~/base/fields';
 import { windowId } from '~/base/window-id';
-import { isWindowGone } from '~/base/window-life';
+import { isWindowGoneWithin } from '~/base/window-life';
 import type { VaultSession } from '~/vault/session';
 
 const prefix = 'vesk-mode-start/';
 /** What a plug-in put into the page is drawn by then, and its first timers have run. In ms. */
 const settled = 1_000;
+const endsWithin = 3_000;
 
 /**
  * Notes on this device that a plug-in is being started. One over which the page hangs would do so at each opening and
@@ -31,7 +32,7 @@ export async function takeHungStarts(session: VaultSession): Promise<readonly st
     if (!name.startsWith(prefix)) continue;
     const { vault, folder, window } = fieldsOf(JSON.parse(localStorage.getItem(name) ?? 'null'));
     if (vault !== session.key || window === windowId()) continue;
-    if (!(await isWindowGone(String(window)))) continue;
+    if (!(await isWindowGoneWithin(String(window), endsWithin))) continue;
     localStorage.removeItem(name);
     hung.push(String(folder));
   }
