@@ -17,7 +17,7 @@ interface AccountSite {
   readStored(): Promise<string>;
   /** The site's tables that hold anything, with their number of rows. */
   countRows(): Readonly<Record<string, number>>;
-  /** The newest link that the site mailed to the address. */
+  /** The next link that the site mails to the address. */
   mailedLink(address: string): Promise<string>;
   /** The application in a browser that nobody has used yet. */
   openDevice(): Promise<Page>;
@@ -48,6 +48,7 @@ async function startSite(
   const home = await mkdtemp(join(tmpdir(), 'vesk-accounts-'));
   const data = join(home, 'data');
   const mails = join(home, 'mails');
+  const openedLinks = new Set<string>();
   const program = spawn(process.execPath, [join(build, 'hosts/site.js')], {
     env: {
       ...process.env,
@@ -84,14 +85,18 @@ async function startSite(
       return Object.fromEntries(counts.filter(([, rows]) => rows > 0));
     },
     async mailedLink(address: string) {
+      // It answers before the mail has left.
       let link: string | undefined;
       await expect(async () => {
         const names = (await readdir(mails)).toSorted().toReversed();
         const texts = await Promise.all(names.map((name) => readFile(join(mails, name), 'utf8')));
-        const mail = texts.find((text) => text.includes(`To: ${address}`));
-        link = plainText(mail ?? '').match(/https?:\S+/)?.[0];
+        link = texts
+          .filter((text) => text.includes(`To: ${address}`))
+          .flatMap((mail) => plainText(mail).match(/https?:\S+/) ?? [])
+          .find((found) => !openedLinks.has(found));
         expect(link).toBeDefined();
       }).toPass();
+      openedLinks.add(link ?? '');
       return link ?? '';
     },
     async openDevice() {
