@@ -22,6 +22,7 @@ test.each([
   ['all of it is there, and more', [sent], `${sent}\n넷`, null, sent],
   ['what it took out still stands there', [sent], `${file}\n넷`, null, file],
   ['nothing of it is there', [sent], '하나\n셋', null, file],
+  ['nothing of it is there but what it copied', [`${file}\n둘`], `${file}\n넷`, null, file],
   ['a program added behind it', [sent], `${sent}의 반\n넷`, null, sent],
   ['nobody can tell', [sent], '하나\n반\n셋', null, null],
   ['nor can another run of the shell', [sent], '반\n셋', { ...written(), run: '다음' }, null],

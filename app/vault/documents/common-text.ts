@@ -43,14 +43,19 @@ export function commonText(
 
 /** Whether a save left no trace: nothing that it added is there, or what it took out still is. */
 function isMissing(text: string, file: string, found: string): boolean {
-  const before = new Set(wordsOf(file));
-  const added = wordsOf(text).filter((word) => !before.has(word));
-  if (added.length > 0 && !added.some((word) => found.includes(word))) return true;
+  const words = wordsOf(text);
+  const fresh = words.filter((word) => !file.includes(word));
+  // Of a copy of words that stood there already, only their number tells.
+  const isMore = (word: string) => times(word, text) > times(word, file);
+  const added = fresh.length > 0 ? fresh : words.filter(isMore);
+  const isThere = (word: string) => times(word, found) > times(word, file);
+  if (added.length > 0 && !added.some(isThere)) return true;
   const lines = new Set(bareLines(found));
   return takenOut(file, text)?.some((line) => lines.has(line)) ?? false;
 }
 
 const wordsOf = (text: string): readonly string[] => text.match(/\S+/g) ?? [];
+const times = (word: string, text: string): number => text.split(word).length - 1;
 
 /** Whether a save without an answer may be in the file. Only the run that it was sent to knows that it isn't. */
 const mayArrive = ({ number, run }: SentText, written: WrittenSaves | null): boolean =>
