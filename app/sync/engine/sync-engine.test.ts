@@ -9,6 +9,7 @@ import '../merge-files';
 import { openLocks } from './storm/memory-device';
 import { MemorySite } from './storm/memory-site';
 import { siteFailure, TestDevice, type Disturbance, type Files } from './storm/test-device';
+import type { SyncBackend } from './sync-types';
 
 let site: MemorySite;
 let cleanUp: readonly (() => void)[];
@@ -31,6 +32,17 @@ async function startDevice(
   await pass(2_000);
   return device;
 }
+
+/** The site takes a deletion, and its device hears nothing of that when the connection ends right then. */
+const deafToDeletions =
+  (ends: () => boolean) =>
+  (own: SyncBackend): Partial<SyncBackend> => ({
+    commit: async (items) => {
+      const answers = await own.commit(items);
+      if (items.some(({ hash }) => hash !== null) || !ends()) return answers;
+      throw siteFailure(0);
+    },
+  });
 
 const siteFiles = () =>
   Object.fromEntries(
@@ -768,13 +780,9 @@ test('a scroll stays when one device renames it and the other gives it its old n
     { '글.md': text },
     {
       adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
-      backend: (own) => ({
-        commit: async (items) => {
-          const answers = await own.commit(items);
-          if (!isLost || items.some(({ hash }) => hash !== null)) return answers;
-          a.isOffline = true;
-          throw siteFailure(0);
-        },
+      backend: deafToDeletions(() => {
+        a.isOffline = isLost;
+        return isLost;
       }),
     },
   );
@@ -801,13 +809,9 @@ test('a scroll that got its old name again and another one of that name are both
     { '글.md': text },
     {
       adapter: () => ({ movedTo: async (path) => moves.get(path) ?? null }),
-      backend: (own) => ({
-        commit: async (items) => {
-          const answers = await own.commit(items);
-          if (!isLost || items.some(({ hash }) => hash !== null)) return answers;
-          a.isOffline = true;
-          throw siteFailure(0);
-        },
+      backend: deafToDeletions(() => {
+        a.isOffline = isLost;
+        return isLost;
       }),
     },
   );

@@ -71,6 +71,18 @@ function startEngine(
   return engine;
 }
 
+/** Lets another device have the vault's files, and then this window go offline. */
+async function leaveOther(way?: Disturbance) {
+  const site = new MemorySite();
+  const scope = `${Math.random()}`;
+  const engine = startEngine(site, scope);
+  const other = new TestDevice(site, 'other', {}, way);
+  other.engine.start();
+  await pass(3_000);
+  await engine.stop();
+  return { other, comeBack: () => startEngine(site, scope) };
+}
+
 /** Lets the engine hear of edits. Returns the paths that it heard of. */
 function tellEdits(engine: SyncEngine): readonly string[] {
   const heard: string[] = [];
@@ -346,20 +358,14 @@ test.each([
   'a scroll that is begun under the name of one that %s renames is another one',
   async (_who, way, name) => {
     const vault = await openVault({ '하나.md': '우유\n달걀\n' });
-    const site = new MemorySite();
-    const scope = `${Math.random()}`;
-    const engine = startEngine(site, scope);
-    const other = new TestDevice(site, 'other', {}, way);
-    other.engine.start();
-    await pass(3_000);
-    await engine.stop();
+    const { other, comeBack } = await leaveOther(way);
     other.vault.outside('셋.md', '우유\n달걀\n');
     other.edit('하나.md', null);
     await pass(3_000);
     await trashFile('하나.md');
     vault.outside('하나.md', '예산\n');
     markHashesStale(null);
-    startEngine(site, scope);
+    comeBack();
     await pass(5_000);
     expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n', [name]: '예산\n' });
   },
@@ -370,22 +376,16 @@ test.each([
   ['and written in by who hadn’t heard of that', true],
 ])('a scroll that is deleted here %s comes back with the words of both', async (_when, isKnown) => {
   const vault = await openVault({ '하나.md': '우유\n달걀\n', '둘.md': '둘\n' });
-  const site = new MemorySite();
-  const scope = `${Math.random()}`;
-  const engine = startEngine(site, scope);
-  const other = new TestDevice(site, 'other');
-  other.engine.start();
-  await pass(3_000);
-  await engine.stop();
+  const { other, comeBack } = await leaveOther();
   vault.outside('하나.md', '우유 한 병\n달걀\n');
   await renameHere(vault, '하나.md', '.trash/하나.md');
   if (isKnown) {
-    startEngine(site, scope);
+    comeBack();
     await pass(3_000);
   }
   other.edit('하나.md', '우유\n달걀\n빵\n');
   await pass(3_000);
-  if (!isKnown) startEngine(site, scope);
+  if (!isKnown) comeBack();
   await pass(5_000);
   const files = { '하나.md': '우유 한 병\n달걀\n빵\n', '둘.md': '둘\n' };
   expect([other.files(), vault.paths()]).toEqual([files, ['둘.md', '하나.md']]);
@@ -458,13 +458,7 @@ test.each([
   'a scroll keeps its words when it is renamed and its name used again: %s',
   async (_where, isHere, theirs, files) => {
     const vault = await openVault({ '하나.md': meeting(1) });
-    const site = new MemorySite();
-    const scope = `${Math.random()}`;
-    const engine = startEngine(site, scope);
-    const other = new TestDevice(site, 'other', {}, movesOn);
-    other.engine.start();
-    await pass(3_000);
-    await engine.stop();
+    const { other, comeBack } = await leaveOther(movesOn);
     if (theirs === null) {
       other.vault.outside('셋.md', meeting(1));
       other.edit('하나.md', null);
@@ -475,7 +469,7 @@ test.each([
     if (isHere) await renameHere(vault, '하나.md', '둘.md');
     vault.outside('하나.md', isHere ? meeting(2) : budget);
     markHashesStale(null);
-    startEngine(site, scope);
+    comeBack();
     await pass(10_000);
     expect(other.files()).toEqual(files);
   },
@@ -483,15 +477,9 @@ test.each([
 
 test('a scroll that another device renamed and gave its old name again takes the words written here', async () => {
   const vault = await openVault({ '하나.md': '우유\n달걀\n' });
-  const site = new MemorySite();
-  const scope = `${Math.random()}`;
-  const engine = startEngine(site, scope);
   let moves = new Map([['하나.md', '셋.md']]);
   const movedTo = async (path: string) => moves.get(path) ?? null;
-  const other = new TestDevice(site, 'other', {}, { adapter: () => ({ movedTo }) });
-  other.engine.start();
-  await pass(3_000);
-  await engine.stop();
+  const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
   other.vault.outside('셋.md', '우유\n달걀\n');
   other.edit('하나.md', null);
   await pass(3_000);
@@ -501,7 +489,7 @@ test('a scroll that another device renamed and gave its old name again takes the
   await pass(3_000);
   vault.outside('하나.md', '우유\n달걀\n빵\n');
   markHashesStale(null);
-  startEngine(site, scope);
+  comeBack();
   await pass(5_000);
   expect(other.files()).toEqual({ '하나.md': '우유\n달걀\n빵\n' });
   expect(vault.paths()).toEqual(['하나.md']);
@@ -526,15 +514,9 @@ test.each([
       '넷.md': meeting(4),
       '셋.md': meeting(3),
     });
-    const site = new MemorySite();
-    const scope = `${Math.random()}`;
-    const engine = startEngine(site, scope);
     const moves = new Map<string, string>();
     const movedTo = async (path: string) => moves.get(path) ?? null;
-    const other = new TestDevice(site, 'other', {}, { adapter: () => ({ movedTo }) });
-    other.engine.start();
-    await pass(3_000);
-    await engine.stop();
+    const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
     for (const rename of renames) {
       const [from = '', to = ''] = rename.split(' ');
       moves.clear();
@@ -546,7 +528,7 @@ test.each([
     vault.outside('하나.md', budget);
     vault.outside('넷.md', `${meeting(4)}인사\n`);
     markHashesStale(null);
-    startEngine(site, scope);
+    comeBack();
     await pass(20_000);
     expect(other.files()).toMatchObject(files);
     expect(Object.keys(other.files())).toHaveLength(3);
@@ -555,19 +537,13 @@ test.each([
 
 test('words from another device go along when a scroll is renamed here and another one gets its name', async () => {
   const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
-  const site = new MemorySite();
-  const scope = `${Math.random()}`;
-  const engine = startEngine(site, scope);
-  const other = new TestDevice(site, 'other');
-  other.engine.start();
-  await pass(3_000);
-  await engine.stop();
+  const { other, comeBack } = await leaveOther();
   other.edit('하나.md', budget);
   other.edit('넷.md', `${meeting(4)}인사\n`);
   await pass(3_000);
   await renameHere(vault, '하나.md', '둘.md');
   await renameHere(vault, '넷.md', '하나.md');
-  startEngine(site, scope);
+  comeBack();
   await pass(10_000);
   expect(other.files()).toEqual({ '둘.md': budget, '하나.md': `${meeting(4)}인사\n` });
 });
