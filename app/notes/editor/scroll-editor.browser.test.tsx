@@ -685,6 +685,12 @@ it('Ctrl+U, which would underline elsewhere, leaves what was typed', async () =>
 
 const manyLines = Array.from({ length: 200 }, (_, index) => `줄 ${index + 1}`).join('\n');
 
+it('gives the blank lines of a quote a height', async () => {
+  const { view } = await openAlone('> 하나\n>\n> 둘\n\n끝');
+  writeAfter(view, '끝');
+  expect(view.contentDOM.children[1]?.getBoundingClientRect().height).toBeGreaterThan(20);
+});
+
 it('scrolls as slowly as the pointer asks that drags a selection to the lower edge', async () => {
   const { view } = await openAlone(manyLines);
   const frame = document.querySelector('.vk-scroll-view');
