@@ -26,7 +26,11 @@ function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences |
   // Whoever selects a fence alone wants to be rid of it.
   if (first.to >= to - 1) return { upper: null, lower: null };
   const [upper, lower] = [fencesAround(state, first), fencesAround(state, last)];
-  const isUpper = upper?.closing && upper.opening.to <= from && upper.closing.from < to;
+  const isUpper =
+    upper?.closing &&
+    upper.opening.to <= from &&
+    upper.closing.to > from &&
+    upper.closing.from < to;
   const isLower = lower && lower.opening.from >= from && lower.opening.from < to;
   return {
     upper: isUpper ? upper : null,
