@@ -57,11 +57,10 @@ const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
   const isBehind = from === above.to && from > above.from && isFence(state, above);
   const isBefore = to <= below.from + contentStart(below.text) && isFence(state, below);
   const isJoinedAbove = !isBlank(newDoc.sliceString(put.start, newDoc.lineAt(put.start).to));
-  if (isBehind && isJoinedAbove) {
-    return [tr, { changes: { from: put.start, insert: state.lineBreak }, sequential: true }];
-  }
-  if (!isBefore) return tr;
-  const { from: start } = newDoc.lineAt(put.end);
+  const isParted = isBehind && isJoinedAbove;
+  const parted = isParted ? [{ from: put.start, insert: state.lineBreak }] : [];
+  if (!isBefore) return isParted ? [tr, { changes: parted, sequential: true }] : tr;
+  const start = Math.max(newDoc.lineAt(put.end).from, isParted ? put.start : 0);
   const isJoinedBelow = !isBlank(newDoc.sliceString(start, put.end));
   // Enter takes the blanks beside the selection, too.
   const signs = below.from + contentStart(below.text);
@@ -69,7 +68,7 @@ const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
   const changes = isJoinedBelow
     ? { from: put.end, insert: state.lineBreak + lead }
     : { from: start, to: put.end, insert: lead };
-  return [tr, { changes, sequential: true }];
+  return [tr, { changes: [...parted, changes], sequential: true }];
 });
 
 /** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */
