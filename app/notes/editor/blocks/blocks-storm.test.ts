@@ -124,12 +124,13 @@ test('whatever the user does above, no other word goes, the last ones stay text,
     const state = opened.update({}).state;
     // Who changes a fence itself means it.
     const { main } = state.selection;
-    const touched =
-      doc.slice(Math.max(0, main.from - 1), main.from + 1) + doc.slice(main.to - 1, main.to + 1);
+    const beside = (at: number) => doc.slice(Math.max(0, at - 1), at + 1);
     const line = state.doc.lineAt(main.from);
     const isWithinFence = /[`~]|-->/.test(line.text) && main.to <= line.to + 1;
     const [name, act] = pick(gestures) ?? ['', press()];
-    const isWithinMark = /[`~]/.test(touched) || /<!-*$/.test(doc.slice(0, main.from));
+    const isWithinMark =
+      [main.from, main.to].some((at) => /[`~][^\n]/.test(beside(at))) ||
+      /<!-*$/.test(doc.slice(0, main.from));
     const isEndAlone = /^\s*-+>?\s*$/.test(doc.slice(main.from, main.to));
     if (isWithinFence || isWithinMark || isEndAlone) continue;
     const after = act(state);

@@ -100,7 +100,9 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const pasted = isCell && put.text.lines > 1 ? inOneLine(put.text) : put.text;
   const fenced = isPasted ? fencedAbove(tr, put) : null;
   if (fenced) return [tr, fenced];
-  if (isInCode(tr.startState, from)) return tr;
+  // Behind the last fence the code is over.
+  const code = codeAt(tr.startState, from);
+  if (code && (from < code.to || code.getChildren('CodeMark').length === 1)) return tr;
 
   const before = doc.sliceString(doc.lineAt(from).from, from);
   const behind = doc.sliceString(to, doc.lineAt(to).to);
