@@ -2,10 +2,10 @@ import { vi } from 'vitest';
 
 import { day, hour } from '~/base/durations';
 import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
+import { repeatChances } from '~/vault/storm/same-chances';
 import { StormBrowser, type StormPage } from '~/vault/storm/storm-browser';
 import { makeLuck, type Luck } from '~/vault/storm/storm-weather';
 
-import { repeatChances } from './same-chances';
 import { StormLines, type Device, type Letter } from './storm-lines';
 import { contentOf, letters, StormPeople, type Window } from './storm-people';
 import { StormSite } from './storm-site';

@@ -47,6 +47,8 @@ export class TypingAccount {
   readonly #split = new Set<string>();
   /** Texts that were taken away, by their places. */
   readonly #removed = new Map<string, { readonly text: string; readonly at: number }>();
+  /** When programs changed files last, by their places. */
+  readonly #changed = new Map<string, number>();
   /** Windows hear of what others do. */
   isWatched = false;
   /** The windows that are open: they follow a scroll that moved. What others left is looked for later. */
@@ -113,10 +115,14 @@ export class TypingAccount {
     const scroll = scrollAt(place);
     if (text === undefined) {
       this.#removed.set(place, { text: before, at: Date.now() });
+      // Who has not read the latest text yet can't find it elsewhere.
+      const hasRead = Date.now() - (this.#changed.get(place) ?? -Infinity) > timeToFollow;
+      if (!hasRead) this.#split.add(scroll);
       // Others find a scroll that moved by the text that they know. A window may have written just before.
       if (by !== undefined || !this.isWatched) this.letGo(place, before, by);
       return;
     }
+    if (by === undefined) this.#changed.set(place, Date.now());
     const moved = [...this.#removed.values()].findLast((removed) => removed.text === before);
     if (moved) {
       const hasFollowed = Date.now() - moved.at > timeToFollow;

@@ -1,20 +1,13 @@
 import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { addTally, noWords } from './storm-tally';
-import { stopTime } from './storm-weather';
 import { runTypingStorm } from './typing-storm';
 
 // `STORM_RUNS=1000 npx vitest run typing-storm` goes on longer; `STORM_SEED=17 STORM_RUNS=1` repeats one
 // storm and tells what happened in it.
 const firstSeed = Number(process.env.STORM_SEED ?? 1);
 const runs = Number(process.env.STORM_RUNS ?? 24);
-
-let resume: () => void;
-beforeEach(() => {
-  resume = stopTime();
-});
-afterEach(() => resume());
 
 test('what is typed is in its file once, whatever happens to files and windows', async () => {
   let total = noWords;

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 
+import { repeatChances } from './same-chances';
 import { StormBrowser, type StormPage } from './storm-browser';
 import { tallyWords, type StormEnd } from './storm-tally';
 import { makeLuck, pass, type Luck } from './storm-weather';
@@ -30,6 +31,7 @@ export async function runTypingStorm(
   steps: number,
   log: string[],
 ): Promise<StormEnd> {
+  const letGo = repeatChances(seed);
   const browser = new StormBrowser();
   const uninstall = browser.install();
   try {
@@ -37,6 +39,7 @@ export async function runTypingStorm(
   } finally {
     browser.kill();
     uninstall();
+    letGo();
   }
 }
 
@@ -109,11 +112,12 @@ class TypingStorm {
     for (const window of this.#windows) window.steadyUntil = 0;
     // A vault that couldn't be opened is opened anew.
     for (const window of this.#windows) if (window.app.letter === null) this.#end(window, true);
-    for (const letter of ['a', 'b'] as const) {
-      if (!this.#windows.some(({ app }) => app.letter === letter)) await this.#openPage(letter);
-    }
     let restless: readonly string[] = [];
     for (let round = 0; round < 30; round++) {
+      // Each time: a window may have been on its way to the other vault.
+      for (const letter of ['a', 'b'] as const) {
+        if (!this.#windows.some(({ app }) => app.letter === letter)) await this.#openPage(letter);
+      }
       await pass(round < 5 ? 5_000 : 2_000);
       for (const { page } of this.#windows) this.#fire(page, 'focus');
       await pass(500);
@@ -213,7 +217,9 @@ class TypingStorm {
     const lines = text === '' ? [] : text.split('\n');
     const index = at ?? luck.below(lines.length + 1);
     const old = lines[index];
-    if (old !== undefined && luck.chance(window ? 0.06 : 0.25)) {
+    // Without a line end, what a program adds behind a word is like what somebody types there.
+    const isEnd = old === '' && index === lines.length - 1;
+    if (old !== undefined && !isEnd && luck.chance(window ? 0.06 : 0.25)) {
       lines.splice(index, 1);
       account.touch(old, window, true);
     } else {

@@ -5,7 +5,8 @@ import { vi } from 'vitest';
 
 import { toHex } from '~/base/bytes';
 import { mulberry32 } from '~/base/seeded-draws';
-import { stopTime } from '~/vault/storm/storm-weather';
+
+import { stopTime } from './storm-weather';
 
 const tagBytes = 16;
 
