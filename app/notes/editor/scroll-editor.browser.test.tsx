@@ -676,6 +676,14 @@ it('Home goes to the first word of an item, and from there to the start of the l
   expect(textOf(view)).toBe('2- [ ] 1하나');
 });
 
+it('going word by word passes the signs of items and headings', async () => {
+  const { view } = await openAlone('# 가\n- [ ] 하나 둘');
+  writeAfter(view, '둘');
+  await userEvent.keyboard('{Control>}{ArrowLeft>4/}{/Control}1');
+  await userEvent.keyboard('{Control>}{ArrowRight>2/}{/Control}2');
+  expect(textOf(view)).toBe('# 1가\n- [ ] 하나2 둘');
+});
+
 it('Ctrl+U, which would underline elsewhere, leaves what was typed', async () => {
   const { view } = await openAlone('하나');
   view.focus();

@@ -2,9 +2,11 @@ import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown';
 import {
   ChangeSet,
   type ChangeSpec,
+  EditorSelection,
   type EditorState,
   type Extension,
   Prec,
+  type SelectionRange,
   type StateCommand,
   type Text,
   type Transaction,
@@ -24,7 +26,7 @@ import {
 import { withLooseMarks } from '../marks/waiting-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
-import { readItem, contentStart, wordsStart } from './list-items';
+import { readItem, contentStart, textStart, wordsStart } from './list-items';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 
@@ -227,6 +229,30 @@ const toWords =
     return true;
   };
 
+/** The next place of a cursor that goes word by word: what makes an item or a heading of a line is no word. */
+function nextWord(view: EditorView, range: SelectionRange, forward: boolean): SelectionRange {
+  const { doc } = view.state;
+  const next = view.moveByGroup(range, forward);
+  const line = doc.lineAt(next.head);
+  const words = EditorSelection.cursor(textStart(line));
+  if (next.head >= words.head || isInCode(view.state, line.to)) return next;
+  if (forward) return words.head === line.to ? words : view.moveByGroup(words, true);
+  if (range.head > words.head) return words;
+  return line.number === 1 ? range : nextWord(view, EditorSelection.cursor(line.from), false);
+}
+
+/** Among the signs of an item the next letter would make plain text of it. */
+const byWord =
+  (forward: boolean, selects: boolean) =>
+  (view: EditorView): boolean => {
+    const { main, ranges } = view.state.selection;
+    if (ranges.length > 1 || !(main.empty || selects)) return false;
+    const { head } = nextWord(view, main, forward);
+    const selection = { anchor: selects ? main.anchor : head, head };
+    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select' });
+    return true;
+  };
+
 export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
@@ -247,6 +273,12 @@ export const listKeys: Extension = Prec.highest(
       { key: 'Mod-Delete', mac: 'Alt-Delete', run },
     ]),
     { key: 'Home', mac: 'Cmd-ArrowLeft', run: toWords(false), shift: toWords(true) },
+    ...[false, true].map((forward) => ({
+      key: forward ? 'Mod-ArrowRight' : 'Mod-ArrowLeft',
+      mac: forward ? 'Alt-ArrowRight' : 'Alt-ArrowLeft',
+      run: byWord(forward, false),
+      shift: byWord(forward, true),
+    })),
     { key: 'Tab', run: indentItems, shift: dedentItems },
     { key: 'Alt-ArrowUp', run: moveLinesUp },
     { key: 'Alt-ArrowDown', run: moveLinesDown },
