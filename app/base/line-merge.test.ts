@@ -104,6 +104,13 @@ describe('mergeText', () => {
     ],
     ['joined here, written on there', 'a b\nc d\n', 'a b c d\n', 'a b\nc d 너\n', 'a b c d 너\n'],
     [
+      'moved up there, the blank line above it taken out here',
+      'a b\n\nc d\n',
+      'a b 나\nc d\n',
+      'c d 너\na b\n',
+      'c d 너\na b 나\n',
+    ],
+    [
       'joined here, cut in two there',
       '- 하나\n- 둘 셋\n\n넷\n',
       '- 하나둘 셋 넷\n',

@@ -96,20 +96,25 @@ function joinedWith(
 ): readonly number[] {
   return [1, -1].flatMap((step) => {
     const joined: number[] = [];
+    // A blank line only goes with one behind it.
+    let count = 0;
     let rest = withoutWords(form, words, step);
     for (let next = at + step; !places.has(next); next += step) {
       const line = gone.find((other) => other.at === next);
       if (!line || !holds(rest, line)) break;
       rest = withoutWords(rest, line.words, step);
       joined.push(next);
+      if (line.text.trim() !== '') count = joined.length;
     }
-    return joined;
+    return joined.slice(0, count);
   });
 }
 
 /** Whether most words of a line stand in another text, or all its letters: the first may stick to the word before. */
 const holds = (text: Line, line: Line): boolean =>
-  text.letters.includes(line.letters) || lettersKept(line, text) * 2 > line.letters.length;
+  line.letters === ''
+    ? text.text.includes(line.text.trim())
+    : text.letters.includes(line.letters) || lettersKept(line, text) * 2 > line.letters.length;
 
 /** What is left of a line without words that begin or, where `step` is negative, end it. */
 function withoutWords(line: Line, words: ReadonlySet<string>, step: number): Line {
