@@ -62,6 +62,9 @@ it.each<[string, string, string?]>([
   ['**가**‹ ›**나**', '**가**마**나**', '**가나**'],
   ['`가‹나` ``다›라``', '``가마라``'],
   ['[[가]]‹ ›[[나]]', '[[가]]마[[나]]'],
+  // Right beside a letter the grammar reads no underscores.
+  ['__가__|', '**가**마', '__가__'],
+  ['http://a.kr/_가_|', 'http://a.kr/_가_마'],
   // Operators aren't marks.
   ['2*‹3›*4', '2*마*4'],
   ['가로*세‹로*높›이', '가로*세마이'],
@@ -100,6 +103,8 @@ it.each([
   ['`가|다`', '`나` 나', '`가나` 나`다`'],
   ['`가|` 다', '*나*', '`가*나*` 다'],
   ['가|', '` 나 `', '가` 나 `'],
+  ['가|', '_나_', '가*나*'],
+  ['snake|', '_case_', 'snake_case_'],
   ['**가|나**', '==다== ~~라~~', '**가==다== ~~라~~나**'],
   ['**가|나**', '다 **라**', '**가**다 **라나**'],
   ['**가|나**', '다\n라', '**가**다\n라**나**'],
@@ -127,6 +132,7 @@ it.each([
   ['**가나 다|** 라', 2, '**가나|** 라'],
   ['**가나 다|** 라', 3, '**가|** 라'],
   ['가 **나|** 다', 2, '가| 다'],
+  ['_가_ |나', 1, '*가*|나'],
 ])('Backspace in %j, pressed %i times, leaves %j', (text, times, expected) => {
   expect(erase(text, times)).toBe(expected);
 });
@@ -135,12 +141,15 @@ it('Delete stays among marked words behind a blank', () => {
   expect(erase('가 **|나 다라** 마', 3, true)).toBe('가 **|라** 마');
 });
 
-it('a blank stays behind the star that was written right before it, as in "5 * 3"', () => {
-  let state = select('5 |개, 가격*');
-  for (const sign of '* 3') {
+it.each([
+  ['5 |개, 가격*', '* 3', '5 * 3|개, 가격*'],
+  ['|', '_회의_기록', '_회의_기록|'],
+])('in %j, signs among what is typed as %j are none that mark words', (text, typed, expected) => {
+  let state = select(text);
+  for (const sign of typed) {
     state = state.update(state.replaceSelection(sign), { userEvent: 'input.type' }).state;
   }
-  expect(show(state)).toBe('5 * 3|개, 가격*');
+  expect(show(state)).toBe(expected);
 });
 
 it('words that are dropped right beside their marks stay', () => {

@@ -3,7 +3,7 @@ import { EditorState, type Extension, StateField, Transaction } from '@codemirro
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from '../markdown';
-import { isCode, isName, type Span, takeApart, writeMarks } from './marked-spans';
+import { isCode, isName, isSameMark, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { setWaiting, waitingFor, waitingMarks } from './waiting-marks';
 
@@ -38,13 +38,12 @@ function mayPart({ startState: state, changes }: Transaction, isBrought: boolean
     const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
     // Who takes signs away sees them and means these: a second press for one that went along would take a letter.
     const isSign = isMarks(state.sliceDoc(from, to));
-    // A blank between a mark and its words parts them.
-    const isBlankBeside =
-      isBlank(inserted.toString()) &&
-      !state.field(hasWrittenSign) &&
-      /[*~=_]/.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
+    // A blank between a mark and its words parts them, and a letter beside underscores makes signs of these.
+    const parted = isBlank(inserted.toString()) ? /[*~=_]/ : /_/;
+    const isBeside =
+      !state.field(hasWrittenSign) && parted.test(state.sliceDoc(Math.max(0, from - 1), to + 1));
     may ||= !isPlain && !isSign;
-    may ||= inserted.length > 0 && (inserted.lines > 1 || isBrought || isBlankBeside);
+    may ||= inserted.length > 0 && (inserted.lines > 1 || isBrought || isBeside);
   });
   return may;
 }
@@ -130,7 +129,7 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
         piece.start >= first &&
         piece.end <= last &&
         // Words that bring the same marks are marked as they came.
-        (piece.hasLines || piece.brought.some((other) => other.opening === opening)),
+        (piece.hasLines || piece.brought.some((other) => isSameMark(other, each))),
     );
     const isSame = newDoc.sliceString(first, last) === doc.sliceString(start, end);
     // Half a name names nothing.
@@ -152,7 +151,6 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
     const isWhole = [takeMark(each.from, each.start), takeMark(each.end, each.to)].every(Boolean);
     keep(each, isWhole);
   }
-  if (beside.length + waiting.length === 0) return touched;
   for (const { from, to, ...each } of waiting) {
     keep({ ...each, from, start: from, end: to, to }, true);
   }

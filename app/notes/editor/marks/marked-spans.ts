@@ -47,9 +47,14 @@ export const isCode = ({ opening }: Opening): boolean => opening.endsWith('`');
 /** Whether the words are the name of a scroll. */
 export const isName = ({ opening }: Opening): boolean => opening.endsWith('[[');
 
+/** Underscores mark like stars. */
+const marksOf = (signs: string): string => signs.replaceAll('_', '*');
+export const isSameMark = (one: Opening, other: Opening): boolean =>
+  marksOf(one.opening) === marksOf(other.opening);
+
 const isAlike = (one: Span, other: Span): boolean =>
   (isCode(one) && isCode(other)) ||
-  (one.opening === other.opening && one.closing === other.closing && !isName(one));
+  (isSameMark(one, other) && marksOf(one.closing) === marksOf(other.closing) && !isName(one));
 
 /** Spans of the same marks that touch are one, as four stars in a row mark nothing, and so is all code. Two names never are. */
 function joinSpans(spans: readonly Span[]): readonly Span[] {
@@ -136,6 +141,14 @@ function readableMarks(text: Text, marks: readonly Mark[]): readonly Mark[] {
   return readableMarks(text, others);
 }
 
+/** Whether underscores at a place may mark nothing for what they touch, and are no part of a name or an address either. */
+function isAmidWord(text: Text, at: number): boolean {
+  const { from, to } = text.lineAt(at);
+  const [before, after] = [text.sliceString(from, at), text.sliceString(at, to)];
+  const isName = /\/\S*$/.test(before) || (/\w$/.test(before) && /^\w/.test(after));
+  return !isName && /\S$/.test(before) && /^\S/.test(after);
+}
+
 interface Written {
   /** Null when the marks stand already as they should. */
   readonly changes: readonly ChangeSpec[] | null;
@@ -189,7 +202,8 @@ export function writeMarks(
   const nested = nestMarks(wanted, trim);
   // Marks that nobody touched may wait for a blank beside them, but not for one between them.
   const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
-  const isNew = changesFor(nested).length > 0 || isTight;
+  const isJoined = nested.some((mark) => mark.text.startsWith('_') && isAmidWord(text, mark.at));
+  const isNew = changesFor(nested).length > 0 || isTight || isJoined;
   const written = isNew ? readableMarks(text, nested) : nested;
   const changes = changesFor(written);
 

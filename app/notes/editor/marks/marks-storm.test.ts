@@ -105,7 +105,7 @@ function drawText(random: (below: number) => number): string {
   const word = () =>
     Array.from({ length: 1 + random(3) }, () => String.fromCharCode(letter++)).join('');
   const phrase = (within: string): string => {
-    const mark = pick(['**', '**', '~~', '==', '`', '[']);
+    const mark = pick(['**', '**', '~~', '==', '_', '`', '[']);
     if (within.includes(mark) || (mark === '`' && hasCode)) return word();
     const words = `${word()}${pick(['', ' '])}`;
     hasCode ||= mark === '`';
@@ -134,9 +134,11 @@ test('whatever the user does, no mark is left alone, and the words are those of 
     const [from = 0, to = 0] = random(3) === 0 ? [ends[0], ends[0]] : ends;
     const before = open(doc, from, to);
     const { text, placeOf } = see(before);
+    // Right beside a letter underscores are none.
+    if (text.includes('_')) continue;
     const plain = open(text, placeOf(from), placeOf(to));
     // What is done to marks alone is meant for them.
-    const isBesideMark = /[*~=`[\]()]/.test(doc.slice(Math.max(0, from - 1), from + 1));
+    const isBesideMark = /[*~=_`[\]()]/.test(doc.slice(Math.max(0, from - 1), from + 1));
     if (from === to ? isBesideMark : placeOf(from) === placeOf(to)) continue;
     for (const [name, gesture] of Object.entries(gestures)) {
       const after = gesture(before);
