@@ -177,6 +177,9 @@ it.each([
   ['- [가|나](u)', '- [가](u)\n- |[나](u)'],
   ['- [[가|나]] 다', '- 가\n- |나 다'],
   ['가 ‹**나› 다** 라', '가 \n|**다** 라'],
+  // A date or a tag that a mark touches would be none.
+  ['- [ ] **가 %1-3| 나**', '- [ ] **가** %1-3\n- [ ] |**나**'],
+  ['- [ ] ==가| #집 나==', '- [ ] ==가==\n- [ ] |#집 ==나=='],
 ])('Enter makes %j into %j', (text, expected) => {
   expect(press(text, leaveMarks, continueList, insertNewlineAndIndent)).toBe(expected);
 });

@@ -1,5 +1,6 @@
 import { type ChangeSpec, ChangeSet, type Text } from '@codemirror/state';
 
+import { blankMarks } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
 import { textStart } from '../lists/list-items';
@@ -170,20 +171,32 @@ export function writeMarks(
   const place = cursor === null ? null : bare.mapPos(cursor);
   const isAmid = ({ from, to }: Span) => place !== null && from <= place && to >= place;
 
-  /** Marks stand right at words: beside a blank, or before what makes an item of a line, they mark nothing. */
+  const back = bare.invertedDesc;
+  /** A stretch with blanks in the place of a quest's marks, and where it begins with those that stand there. */
+  function plainWords({ from, to }: Span) {
+    const [first, last] = [back.mapPos(from, 1), back.mapPos(to, -1)];
+    const start = doc.lineAt(first).from;
+    const lines = blankMarks(doc.sliceString(start, doc.lineAt(last).to));
+    return { first, words: lines.slice(first - start, last - start) };
+  }
+
+  /**
+   * Marks stand right at words: beside a blank, or before what makes an item of a line, they mark nothing, and a date that one
+   * touches is none.
+   */
   function trim(span: Span): readonly Span[] {
-    const words = text.sliceString(span.from, span.to);
     const isLink = span.closing.startsWith(']');
     // A link waits for another name.
-    if (isBlank(words)) return span.isWhole && isLink ? [span] : [];
+    if (isBlank(text.sliceString(span.from, span.to))) return span.isWhole && isLink ? [span] : [];
     if (span.isWhole && (isLink || isCode(span))) return [span];
-    const start = span.from + words.search(/\S/);
+    const { first, words } = plainWords(span);
+    if (isBlank(words)) return [];
+    const start = bare.mapPos(first + words.search(/\S/));
     const from = Math.max(start, textStart(text.lineAt(start)));
-    const to = span.from + words.trimEnd().length;
+    const to = bare.mapPos(first + words.trimEnd().length);
     return from < to ? [{ ...span, from, to }] : [];
   }
 
-  const back = bare.invertedDesc;
   /** The signs at each place where marks were or are to be. */
   const signsOf = (written: readonly Mark[]) => {
     const signs = new Map(marks.map(({ from }) => [bare.mapPos(from), '']));

@@ -85,11 +85,11 @@ export function toggleMark(mark: Mark): RangeEdit {
       .filter(({ from, to }) => from < last && to > first)
       .flatMap(({ from, to }) => {
         const [start, end] = [from + size, to - size];
-        const before = state.sliceDoc(start, Math.max(start, first)).trimEnd();
-        const after = state.sliceDoc(Math.min(end, last), end).trimStart();
+        const before = selectedWords(state, { from: start, to: first }).at(-1);
+        const [after] = selectedWords(state, { from: last, to: end });
         return [
-          hasWords(before) ? { from: start + before.length, insert: mark } : remove(from),
-          hasWords(after) ? { from: end - after.length, insert: mark } : remove(end),
+          before ? { from: before.to, insert: mark } : remove(from),
+          after ? { from: after.from, insert: mark } : remove(end),
         ];
       });
   }
