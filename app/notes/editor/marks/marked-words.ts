@@ -7,6 +7,7 @@ import {
 } from '@codemirror/state';
 
 import { textStart } from '../lists/list-items';
+import { withSelectionRead } from '../markdown';
 import { uncross } from './crossed-marks';
 import { marksIn } from './read-marks';
 import { cursorPlace, hasWords, selectedWords, type Words } from './selected-words';
@@ -45,8 +46,7 @@ export function toggleMark(mark: Mark): RangeEdit {
     const marked = new Map<number, Words>();
     for (const words of selected) {
       const read = marksIn(syntaxTree(state), state.doc, words.from, words.to).filter(
-        // Underscores mark like stars.
-        ({ opening }) => opening.replaceAll('_', '*') === mark,
+        ({ opening }) => opening === mark,
       );
       const found = read.length > 0 ? read : unreadAt(state, words);
       for (const each of found) marked.set(each.from, each);
@@ -120,7 +120,7 @@ export function toggleMark(mark: Mark): RangeEdit {
     return goTo(head + size, amid.length > 0 ? amid : { from: head, insert: mark + mark });
   }
 
-  return (state, range) => {
+  const toggle: RangeEdit = (state, range) => {
     if (range.empty) return toggleAt(state, range.head);
     const words = selectedWords(state, range);
     const [first, last] = [words[0], words.at(-1)];
@@ -143,5 +143,22 @@ export function toggleMark(mark: Mark): RangeEdit {
       range: EditorSelection.range(placeOf(from), placeOf(to)),
       changes: uncrossed.changes,
     };
+  };
+
+  /** Underscores mark like stars, but not amid a word: where the selection touches some, stars take their place first. */
+  return (state, range) => {
+    const underscores = marksIn(syntaxTree(state), state.doc, range.from, range.to).filter(
+      ({ opening }) => opening.startsWith('_') && opening.length === size && mark.startsWith('*'),
+    );
+    if (underscores.length === 0) return toggle(state, range);
+    const stars = state.changes(
+      underscores.flatMap(({ from, start, end, to }) => [
+        { from, to: start, insert: mark },
+        { from: end, to, insert: mark },
+      ]),
+    );
+    const starred = withSelectionRead(state.update({ changes: stars, filter: false }).state);
+    const edit = toggle(starred, range);
+    return { range: edit.range, changes: stars.compose(starred.changes(edit.changes)) };
   };
 }

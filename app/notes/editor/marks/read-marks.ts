@@ -40,11 +40,12 @@ function innerEnds(node: SyntaxNode, text: Text): readonly (number | undefined)[
  */
 function areOperators(text: Text, { from, start, to, opening }: Marked): boolean {
   const sides = [text.sliceString(Math.max(0, from - 1), from), text.sliceString(to, to + 1)];
-  if (opening !== '*') return /^[*~=]/.test(opening) && sides.every((side) => /[\w/]/.test(side));
+  if (opening !== '*')
+    return /^[*~=]/.test(opening) && sides.every((side) => /[a-z\d/]/i.test(side));
   return (
-    sides.some((side) => /\w/.test(side)) ||
+    sides.some((side) => /[a-z\d]/i.test(side)) ||
     sides.every((side) => /[\p{L}/.]/u.test(side)) ||
-    text.sliceString(start, start + 1) === '.'
+    /^\.\w/.test(text.sliceString(start, start + 2))
   );
 }
 
