@@ -2,6 +2,9 @@ import { syntaxTree } from '@codemirror/language';
 import type { EditorState, SelectionRange } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
+import { blankMarks } from '~/grammar/line-marks';
+import { isBlank } from '~/grammar/lines';
+
 import { isMarks, marksIn } from './read-marks';
 
 /** What has its closing mark in the selection, and its opening one before; from the inside to the outside. */
@@ -45,5 +48,9 @@ export const copiedPairs = EditorView.clipboardOutputFilter.of((text, state) => 
     else last = half.from;
   }
   const words = text.slice(first - main.from, text.length - (main.to - last));
-  return words.replace(words.trim(), (trimmed) => opening + trimmed + closing);
+  // A date that a mark touches is none, but code has no dates.
+  const plain = /`/.test(opening + closing) ? words : blankMarks(words);
+  if (isBlank(plain)) return words;
+  const [start, end] = [plain.search(/\S/), plain.trimEnd().length];
+  return words.slice(0, start) + opening + words.slice(start, end) + closing + words.slice(end);
 });
