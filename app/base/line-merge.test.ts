@@ -46,10 +46,24 @@ describe('mergeText', () => {
     ['the same word of one line', 'a 12 c\n', 'a 123 c\n', 'a 124 c 너\n', 'a 124 c 너\na 123 c\n'],
     [
       'a list that both counted anew',
-      '1. a\n2. b\n> 3. c\n',
-      '1. a\n2. 나\n3. b\n> 4. c\n',
-      '1. a\n2. 너\n3. 노\n4. b 너\n> 5. c\n',
-      '1. a\n2. 너\n3. 노\n2. 나\n5. b 너\n> 6. c\n',
+      '1. a\n2. b\n3. c\n',
+      '1. a\n2. 나\n3. b\n4. c\n',
+      '1. a\n2. 너\n3. 노\n4. b 너\n5. c\n',
+      '1. a\n2. 너\n3. 노\n4. 나\n5. b 너\n6. c\n',
+    ],
+    [
+      'both add to a list that begins at 5, whose first item is gone',
+      '5. a\n   1. b\n6. c\n\n2. d\n',
+      '5. c\n6. 나\n\n2. d\n',
+      '5. a\n   1. b\n   2. 너\n6. c\n7. 너\n\n2. d\n',
+      '   1. 너\n5. c\n6. 너\n7. 나\n\n2. d\n',
+    ],
+    [
+      'numbers that somebody wrote',
+      '1. a\n1. b\n\n2026. c\n',
+      '1. a 나\n1. b\n1. 나\n\n2026. c\n2027. 나\n',
+      '1. a\n1. b 너\n\n2026. c\n2027. 너\n',
+      '1. a 나\n1. b 너\n1. 나\n\n2026. c\n2027. 너\n2027. 나\n',
     ],
     [
       'the same day',
@@ -135,6 +149,7 @@ describe('mergeText', () => {
     ],
     ['most of it gone here, written on there', 'a 하나둘\n', 'a\n', 'a 하나둘 너\n', 'a 너\n'],
     ['another kind of line on both sides', '- a b\n', '# a b\n', '1. a b 너\n', '# a b 너\n'],
+    ['a quote here, a numbered item there', '- a\n', '> - a\n', '1. a\n', '> 1. a\n'],
     ['no quest here, done there', '- [ ] a\n', 'a\n', '- [x] a 너\n', 'a 너\n'],
     [
       'joined here, done there',

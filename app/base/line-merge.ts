@@ -1,5 +1,6 @@
 import { withLineEndsOf, withLineFeeds } from './line-ends';
 import { editOf, isAmong, lineHunks } from './line-hunks';
+import { hideCounts, showCounts } from './list-counts';
 import { joinWrittenOn, type OpenEnds } from './word-merge';
 
 export { lineHunks } from './line-hunks';
@@ -14,30 +15,31 @@ const longestText = 512_000;
  */
 export function mergeText(base: string, mine: string, theirs: string): string | null {
   return withOwnLineEnds(base, mine, theirs, (...texts) => {
-    const head = sharedHead(...texts);
-    const [before, own, other] = texts;
+    const [before = '', own = '', other = ''] = texts.map(hideCounts);
+    const head = sharedHead(before, own, other);
     const tail = sharedTail(before.slice(head), own.slice(head), other.slice(head));
     const middle = (text: string) => text.slice(head, text.length - tail);
     const merged = mergeLines(middle(before), middle(own), middle(other));
     return merged === null
       ? null
-      : before.slice(0, head) + merged + before.slice(before.length - tail);
+      : showCounts(before.slice(0, head) + merged + before.slice(before.length - tail));
   });
 }
 
 /** The length of the whole lines with which all three texts begin. */
 function sharedHead(a: string, b: string, c: string): number {
+  const isShared = (at: number) =>
+    a.charCodeAt(at) === b.charCodeAt(at) && a.charCodeAt(at) === c.charCodeAt(at);
   let length = 0;
-  while (length < a.length && a[length] === b[length] && a[length] === c[length]) length++;
+  while (isShared(length)) length++;
   return a.slice(0, length).lastIndexOf('\n') + 1;
 }
 
 /** The length of the whole lines with which all three texts end. */
 function sharedTail(a: string, b: string, c: string): number {
-  const fromEnd = (text: string, distance: number) => text[text.length - distance];
+  const fromEnd = (text: string, distance: number) => text.charCodeAt(text.length - distance);
   let length = 0;
   while (
-    length < a.length &&
     fromEnd(a, length + 1) === fromEnd(b, length + 1) &&
     fromEnd(a, length + 1) === fromEnd(c, length + 1)
   ) {

@@ -203,7 +203,7 @@ function bestOf(scores: readonly number[]): number {
 /** What stands before the words of a line: how far in it is, what kind of line that makes it, and whether it is done. */
 export type Head = readonly [indent: string, mark: string, box: string];
 
-const head = /^([^\S\n]*(?:>[^\S\n]*)*)((?:[-*+]|\d+[.)]|#{1,6})[^\S\n]+)?(\[.\][^\S\n]+)?/;
+const head = /^([^\S\n]*(?:>[^\S\n]*)*)((?:[-*+]|\d+\0?[.)]|#{1,6})[^\S\n]+)?(\[.\][^\S\n]+)?/;
 
 export function headOf(line: string): Head {
   const [, indent = '', mark = '', box = ''] = head.exec(line) ?? [];

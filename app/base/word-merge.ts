@@ -35,7 +35,11 @@ export function joinWrittenOn(
     mine: [],
     theirs: [],
   };
+  const isKept = (at: number) =>
+    mine.lines[keptInMine.get(at)?.start ?? -1] === old[at] &&
+    theirs.lines[keptInTheirs.get(at)?.start ?? -1] === old[at];
   for (const lines of joinedLines(old.length, inMine, inTheirs)) {
+    if (lines.every(isKept)) continue;
     const before = lines.map((at) => ({ start: at, end: at + 1 }));
     const own = placesIn(lines, inMine, keptInMine);
     const other = placesIn(lines, inTheirs, keptInTheirs);
@@ -43,8 +47,8 @@ export function joinWrittenOn(
       const isMine = other.length === 0;
       const [places, side] = isMine ? [own, mine] : [other, theirs];
       const isChanged = lines.some((at) => inMine.has(at) || inTheirs.has(at));
-      // Who only moves a line, or counts it anew, doesn't write on it: it stays deleted.
-      if (!isChanged || !isSameItem(textAt(old, before), textAt(side.lines, places))) continue;
+      // Who only moves a line doesn't write on it: it stays deleted.
+      if (!isChanged || textAt(old, before) !== textAt(side.lines, places)) continue;
       changes.base.push(...inPlaceOf(before, []));
       changes[isMine ? 'mine' : 'theirs'].push(...inPlaceOf(places, []));
       continue;
@@ -150,27 +154,9 @@ function apart(words: readonly string[], old: readonly string[], edit: Edit): re
   return words.toSpliced(at, 1, `${last} `, added);
 }
 
-const itemNumber = /^\d+/;
-
-/** Whether a line is the same, perhaps with another number in its list. */
-const isSameItem = (line: string, form: string): boolean =>
-  withoutNumber(line) === withoutNumber(form);
-
-function withoutNumber(line: string): string {
-  const [indent, mark] = headOf(line);
-  return indent + mark.replace(itemNumber, '') + line.slice(indent.length + mark.length);
-}
-
-/** What both made of an item's number: each counted what the other did not have. */
-function countedBy(old = '', own = '', other = ''): string {
-  const [before, mine, theirs] = [old, own, other].map((mark) => Number.parseInt(mark));
-  const number = (mine ?? 0) + (theirs ?? 0) - (before ?? 0);
-  return number > 0 ? own.replace(itemNumber, String(number)) : own;
-}
-
 /**
  * The line with what both changed in it, before its words and in them; null where both changed the same word. Of two kinds
- * of line that they made it, or two numbers of one item, mine will do.
+ * of line that they made it, mine will do.
  */
 function joinForms(
   line: string,
@@ -190,10 +176,7 @@ function joinForms(
     !isSameLine(line, form) && !isOnlyMarked(before, others);
   if (isAnew(mine, theirWords) || isAnew(theirs, myWords)) return null;
   const words = joinWords(before, myWords, theirWords, stuck);
-  const [indent, mark, box] = own.map((part, at) => {
-    if (part === old[at] || part === other[at]) return other[at];
-    return other[at] === old[at] ? part : countedBy(old[at], part, other[at]);
-  });
+  const [indent, mark, box] = own.map((part, at) => (part === old[at] ? other[at] : part));
   return words === null ? null : `${indent}${mark}${mark === '' ? '' : box}${words}`;
 }
 
