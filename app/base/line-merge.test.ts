@@ -179,6 +179,22 @@ describe('mergeText', () => {
     ['bold here, cut in two there', '- a b\n', '- **a b**\n', '- a\n- b\n', '- a\n- b\n'],
     ['bold begun elsewhere by both', 'a b c\n', '**a b** c\n', 'a **b c**\n', 'a **b c**\n'],
     ['bold no more here, written on there', 'a **b** c\n', 'a b c\n', 'a **너b** c\n', 'a 너b c\n'],
+    [
+      'a link here, written on there',
+      '> **호수 보**라\n',
+      '> [**호수 보**라]()\n',
+      '> **호수 보**라색 너\n',
+      '> [**호수 보**라색 너]()\n',
+    ],
+    ['a name here, written on there', '- a b\n', '- [[a b]]\n', '- a b너\n', '- [[a b너]]\n'],
+    ['an address here, written on there', '[a]()\n', '[a](x)\n', '[너a]()\n', '[너a](x)\n'],
+    [
+      'a comment here, a word more there',
+      'a b\n',
+      'a <!-- b -->\n',
+      'a 너 b\n',
+      'a 너 <!-- b -->\n',
+    ],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

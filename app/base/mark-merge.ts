@@ -1,7 +1,7 @@
 import { changedText, smallestChange } from './text-change';
 
-/** What makes words bold and the like. */
-const marks = /[*_~=`]+/g;
+/** What makes words bold, a link and the like. */
+const marks = /(?:\]\([^)\n]*\)|<!--[^\S\n]?|[^\S\n]?-->|[*_~=`[\]])+/g;
 
 const lettersOf = (text: string): string => text.replace(marks, '');
 
@@ -32,10 +32,10 @@ export function joinMarks(line: string, marked: string, written: string): string
 /** Where a place among the letters of a text is in it, before the marks that stand there or behind them. */
 function placeOf(text: string, letters: number, isBehind: boolean): number {
   let [at, left] = [0, letters];
-  const isMark = () => lettersOf(text.charAt(at)) === '';
-  while (at < text.length && (left > 0 || (isBehind && isMark()))) {
-    if (!isMark()) left--;
-    at++;
+  for (const { 0: mark, index } of text.matchAll(marks)) {
+    const before = index - at;
+    if (left < before || (left === before && !isBehind)) break;
+    [at, left] = [index + mark.length, left - before];
   }
-  return at;
+  return at + left;
 }
