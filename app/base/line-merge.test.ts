@@ -195,6 +195,13 @@ describe('mergeText', () => {
       'a 너 b\n',
       'a 너 <!-- b -->\n',
     ],
+    [
+      'a longer word gone here, a date there',
+      'a 하나둘\n',
+      'a 나\n',
+      'a 하나둘 %1-5\n',
+      'a 나 %1-5\n',
+    ],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

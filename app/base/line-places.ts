@@ -83,9 +83,11 @@ function placeAnew(at: number, hunks: readonly LineHunk[]): Place | null {
   return null;
 }
 
-/** Whether a line is still the same, and not another one in its place. */
-export const isSameLine = (line: string, form: string): boolean =>
-  likeness(readLine(line, 0), readLine(form, 0)) > 0;
+/** Whether a line is still the same, if only by a word, and not another one in its place. */
+export function isSameLine(line: string, form: string): boolean {
+  const [before, after] = [readLine(line, 0), readLine(form, 0)];
+  return lettersKept(before, after) > 0 || likeness(before, after) > 0;
+}
 
 /** The lines above and below that were joined with one: they stand beside it in what it has become. */
 function joinedWith(
