@@ -202,6 +202,7 @@ describe('mergeText', () => {
       'a 하나둘 %1-5\n',
       'a 나 %1-5\n',
     ],
+    ['a heading here, a quest there', '- a\n', '# a\n', '- [ ] a\n', '# a\n'],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

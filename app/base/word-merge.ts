@@ -177,7 +177,8 @@ function joinForms(
   if (isAnew(mine, theirWords) || isAnew(theirs, myWords)) return null;
   const words = joinWords(before, myWords, theirWords, stuck);
   const [indent, mark, box] = own.map((part, at) => (part === old[at] ? other[at] : part));
-  return words === null ? null : `${indent}${mark}${mark === '' ? '' : box}${words}`;
+  const isItem = /^[-*+\d]/.test(mark ?? '');
+  return words === null ? null : `${indent}${mark}${isItem ? box : ''}${words}`;
 }
 
 /**
