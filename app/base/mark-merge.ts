@@ -1,41 +1,168 @@
-import { changedText, smallestChange } from './text-change';
+import { headOf } from './line-places';
+import { textChanges } from './text-change';
 
-/** What makes words bold, a link and the like. */
-const marks = /(?:\]\([^)\n]*\)|<!--[^\S\n]?|[^\S\n]?-->|[*_~=`[\]])+/g;
+/** The signs before and behind marked words, such as "**" twice, or "[" and "](address)". */
+type Mark = `${string}\0${string}`;
 
-const lettersOf = (text: string): string => text.replace(marks, '');
-
-/** Whether one side changed nothing in a line but such marks. */
-export const isOnlyMarked = (line: string, form: string): boolean =>
-  lettersOf(line) === lettersOf(form);
-
-/**
- * What one side wrote in a line, with the marks that the other changed there. Null where that changed words, too, or where
- * both changed marks.
- */
-export function joinMarks(line: string, marked: string, written: string): string | null {
-  const marksOf = (text: string) => text.match(marks)?.join(' ');
-  if (!isOnlyMarked(line, marked) || marksOf(line) !== marksOf(written)) return null;
-  const { from, to, insert } = smallestChange(lettersOf(line), lettersOf(written));
-  // Who goes on with a word is within the marks around it, and a new word beside it is not.
-  const isBeforeWord = /(?:^|\s)$/.test(lettersOf(line).slice(0, from));
-  const isBehind = isBeforeWord ? !/\s$/.test(insert) : /^\s/.test(insert);
-  const start = placeOf(marked, from, from < to || isBehind);
-  const end = Math.max(start, placeOf(marked, to, false));
-  if (lettersOf(marked.slice(start, end)).length < end - start) return null;
-  const isOpen = (marked.slice(0, start).match(marks) ?? []).length % 2 === 1;
-  // They don't reach from one line to the next.
-  if (isOpen && insert.includes('\n')) return written;
-  return changedText(marked, { from: start, to: end, insert });
+/** A text without the signs of its marks, and what marks each of its letters, from without to within. */
+interface MarkedText {
+  readonly letters: string;
+  readonly marks: readonly (readonly Mark[])[];
 }
 
-/** Where a place among the letters of a text is in it, before the marks that stand there or behind them. */
-function placeOf(text: string, letters: number, isBehind: boolean): number {
-  let [at, left] = [0, letters];
-  for (const { 0: mark, index } of text.matchAll(marks)) {
-    const before = index - at;
-    if (left < before || (left === before && !isBehind)) break;
-    [at, left] = [index + mark.length, left - before];
+const signs = /\*{1,3}|~~|==|`|\[\[|\]\]|\[|\]\([^)\n]*\)|<!--[^\S\n]?|[^\S\n]?-->/g;
+
+function isClosedBy(open: string, sign: string): boolean {
+  if (open === '[') return sign.startsWith('](');
+  if (open === '[[') return sign === ']]';
+  return open.startsWith('<') ? sign.endsWith('-->') : /^[*~=`]/.test(open) && open === sign;
+}
+
+function readMarks(text: string): MarkedText {
+  const waiting: { readonly open: string; readonly from: number }[] = [];
+  const found = new Map<number, readonly [sign: string, mark: Mark]>();
+  for (const { 0: sign, index } of text.matchAll(signs)) {
+    const at = waiting.findLastIndex(({ open }) => isClosedBy(open, sign));
+    const { open, from } = waiting[at] ?? { open: '', from: 0 };
+    // Blanks within stand beside no sign: "2 * 3 * 4" marks nothing.
+    if (at >= 0 && from + open.length < index && /\S/.test(text.charAt(index - 1))) {
+      const mark: Mark = `${open}\0${sign}`;
+      found.set(from, [open, mark]).set(index, [sign, mark]);
+      waiting.length = at;
+    } else if (/\S/.test(text.charAt(index + sign.length))) {
+      waiting.push({ open: sign, from: index });
+    }
   }
-  return at + left;
+  let letters = '';
+  let within: readonly Mark[] = [];
+  const marks: (readonly Mark[])[] = [];
+  for (let at = 0; at < text.length;) {
+    const [sign, mark] = found.get(at) ?? [text.charAt(at)];
+    if (mark === undefined) {
+      letters += sign;
+      marks.push(within);
+    } else {
+      within = within.includes(mark) ? within.filter((other) => other !== mark) : [...within, mark];
+    }
+    at += sign.length;
+  }
+  return { letters, marks };
+}
+
+function writeMarks({ letters, marks }: MarkedText): string {
+  const marksAt = (at: number) => marks[at] ?? [];
+  const endOf = (mark: Mark, from: number) => {
+    let end = from;
+    while (marksAt(end).includes(mark)) end++;
+    return end;
+  };
+  let text = '';
+  const open: Mark[] = [];
+  for (let at = 0; at <= letters.length; at++) {
+    const gone = open.findIndex((mark) => !marksAt(at).includes(mark));
+    const closed = gone < 0 ? [] : open.splice(gone);
+    for (const mark of closed.toReversed()) text += mark.slice(mark.indexOf('\0') + 1);
+    const letter = letters.charAt(at);
+    const begun = /\s/.test(letter) ? [] : marksAt(at).filter((mark) => !open.includes(mark));
+    // What reaches further stands around the others.
+    for (const mark of begun.toSorted((one, other) => endOf(other, at) - endOf(one, at))) {
+      text += mark.slice(0, mark.indexOf('\0'));
+      open.push(mark);
+    }
+    text += letter;
+  }
+  return text;
+}
+
+/** Whether one side changed nothing in a line but its marks. */
+export const isOnlyMarked = (line: string, form: string): boolean =>
+  readMarks(line).letters === readMarks(form).letters;
+
+/**
+ * Joins two edits of a line of which one at least changed marks: `joinLetters` does so without them, and each letter gets
+ * the marks that both kept there and those that either side gave it. Undefined where marks don't matter.
+ */
+export function joinMarked(
+  texts: readonly [line: string, mine: string, theirs: string],
+  joinLetters: (line: string, mine: string, theirs: string) => string | null,
+): string | null | undefined {
+  const [line, mine, theirs] = texts;
+  const [before, own, other] = [readMarks(line), readMarks(mine), readMarks(theirs)];
+  const signsOf = (text: string) => text.match(signs)?.join(' ');
+  const isMarkedAnew = [mine, theirs].some((text) => signsOf(text) !== signsOf(line));
+  const isRead = [before, own, other].every((text, at) => writeMarks(text) === texts[at]);
+  const hasMarks = [before, own, other].some(({ marks }) => marks.some(({ length }) => length > 0));
+  if (!isMarkedAnew || !isRead || !hasMarks) return undefined;
+  const letters = joinLetters(before.letters, own.letters, other.letters);
+  return letters === null
+    ? null
+    : writeMarks({ letters, marks: joinMarks(letters, before, own, other) });
+}
+
+function joinMarks(
+  letters: string,
+  ...texts: readonly [before: MarkedText, own: MarkedText, other: MarkedText]
+): MarkedText['marks'] {
+  const places = texts.map((text) => placesIn(text.letters, letters));
+  const marksIn = (side: number, at: number) => texts[side]?.marks[places[side]?.[at] ?? -1];
+  const isShared = (at: number) => marksIn(1, at) !== undefined && marksIn(2, at) !== undefined;
+  /** The letters that tell what the other side did around what one wrote: those of the same word, or on both sides. */
+  const besideOf = (at: number): readonly number[] => {
+    let [from, to] = [at, at];
+    while (from >= 0 && !isShared(from)) from--;
+    while (to < letters.length && !isShared(to)) to++;
+    const isWord = (start: number, end: number) =>
+      start >= 0 && /^\S+$/.test(letters.slice(start, end + 1));
+    if (isWord(from, at)) return [from];
+    return isWord(at, to) ? [to] : [from, to];
+  };
+  const heads = headsIn(letters);
+  const joined = Array.from({ length: letters.length }, (_, at): readonly Mark[] => {
+    if (heads.has(at)) return [];
+    const beside = besideOf(at);
+    const [before = [], own = [], other = []] = [0, 1, 2].map((side) => {
+      const written = side > 0 && !isShared(at) ? marksIn(side, at) : undefined;
+      return written ?? inAll(beside.map((place) => marksIn(side, place) ?? []));
+    });
+    const all = [
+      ...own.filter((mark) => other.includes(mark) || !before.includes(mark)),
+      ...other.filter((mark) => !own.includes(mark) && !before.includes(mark)),
+    ];
+    const link = all.findLast((mark) => mark.startsWith('['));
+    return all.filter((mark) => mark === link || !mark.startsWith('['));
+  });
+  // Blanks are marked between marked words only.
+  for (let at = 0; at < letters.length; at++) {
+    const next = at + letters.slice(at).search(/\S|$/);
+    if (next > at) joined[at] = inAll([joined[at] ?? [], joined[at - 1] ?? [], joined[next] ?? []]);
+  }
+  return joined;
+}
+
+const inAll = ([first = [], ...others]: readonly (readonly Mark[])[]): readonly Mark[] =>
+  first.filter((mark) => others.every((marks) => marks.includes(mark)));
+
+/** Where each letter of a text stood in an older one; -1 for new ones. */
+function placesIn(before: string, after: string): readonly number[] {
+  const places: number[] = [];
+  let next = 0;
+  for (const { from, to, insert } of [
+    ...textChanges(before, after),
+    { from: before.length, to: before.length, insert: '' },
+  ]) {
+    while (next < from) places.push(next++);
+    for (let count = insert.length; count > 0; count--) places.push(-1);
+    next = to;
+  }
+  return places;
+}
+
+/** The line ends in a text, with what stands behind them before the words of the next line: no marks reach over those. */
+function headsIn(text: string): ReadonlySet<number> {
+  const places = new Set<number>();
+  for (const { index } of text.matchAll(/\n/g)) {
+    const end = index + 1 + headOf(text.slice(index + 1)).join('').length;
+    for (let at = index; at < end; at++) places.add(at);
+  }
+  return places;
 }

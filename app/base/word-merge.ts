@@ -9,7 +9,7 @@ import {
   type Place,
   type Version,
 } from './line-places';
-import { isOnlyMarked, joinMarks } from './mark-merge';
+import { isOnlyMarked, joinMarked } from './mark-merge';
 import { changedText, smallestChange } from './text-change';
 
 /** Which texts have no line end behind their last line. */
@@ -193,8 +193,8 @@ function joinWords(
 ): string | null {
   if (line === theirs) return mine;
   if (line === mine) return theirs;
-  const marked = joinMarks(line, mine, theirs) ?? joinMarks(line, theirs, mine);
-  if (marked !== null) return marked;
+  const marked = joinMarked([line, mine, theirs], (...letters) => joinWords(...letters, stuck));
+  if (marked !== undefined) return marked;
   const old = wordsOf(line);
   const read = (words: readonly string[]) => {
     const hunks = lineHunks(old, words);
@@ -246,8 +246,6 @@ function joinWithin(line: string, mine: string, theirs: string): string | null {
   const [typed, added] = [own.insert, other.insert];
   const isOnePlace = new Set([own.from, own.to, other.from, other.to]).size === 1;
   const areApart = [/^\s/, /\s$/].some((blank) => blank.test(typed) && blank.test(added));
-  if (isOnlyMarked(line, mine)) return theirs;
-  if (isOnlyMarked(line, theirs)) return mine;
   if (!isOnePlace || !areApart) return null;
   if (typed.startsWith(added)) return mine;
   return added.startsWith(typed)
