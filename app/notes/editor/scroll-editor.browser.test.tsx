@@ -567,20 +567,24 @@ describe('Hangul', () => {
     ['말 **‹굵게›** 끝', '말 **한** 끝'],
     ['~~‹굵게›~~\n끝', '~~한~~\n끝'],
     ['```\n글‹\n```\n글›', '```\n글한\n```'],
+    ['안 ‹`코›드` 밖', '안 한`드` 밖'],
+    ['-‹ [› ] 말', '-한 ] 말'],
   ])('takes the place of the words selected in %j', async (written, expected) => {
     const text = written.replace(/[‹›]/g, '');
     const { view } = await openAlone(text);
     view.focus();
     const selection = { anchor: written.indexOf('‹'), head: written.indexOf('›') - 1 };
-    view.dispatch({ selection });
-    // The input method takes the key.
-    const key = { type: 'rawKeyDown', code: 'KeyG', windowsVirtualKeyCode: 229 } as const;
-    await cdp().send('Input.dispatchKeyEvent', key);
-    for (const syllable of ['ㅎ', '하', '한']) await compose(syllable);
-    await cdp().send('Input.insertText', { text: '한' });
-    await expect.poll(() => textOf(view)).toBe(expected);
-    undo(view);
-    expect(textOf(view)).toBe(text);
+    // Not every input method tells of the key that it takes.
+    for (const code of ['KeyG', null]) {
+      view.dispatch({ selection });
+      const key = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const;
+      if (code) await cdp().send('Input.dispatchKeyEvent', { ...key, code });
+      for (const syllable of ['ㅎ', '하', '한']) await compose(syllable);
+      await cdp().send('Input.insertText', { text: '한' });
+      await expect.poll(() => textOf(view)).toBe(expected);
+      undo(view);
+      expect(textOf(view)).toBe(text);
+    }
   });
 
   it('is bold from its first letter on behind a blank that was written among bold words', async () => {

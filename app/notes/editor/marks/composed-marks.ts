@@ -1,8 +1,9 @@
 import type { ChangeSet, EditorState, Extension } from '@codemirror/state';
-import { ViewPlugin, type ViewUpdate } from '@codemirror/view';
+import { EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { smallestChange } from '~/base/text-change';
 
+import { isReplaceable, replaceSelection } from '../replaced-selection';
 import { awaitsWords } from './waiting-marks';
 
 /** The history joins it with what was composed before. */
@@ -12,10 +13,22 @@ const composed = 'input.type.compose';
 const isOwed = (state: EditorState): boolean => !state.selection.main.empty || awaitsWords(state);
 
 /**
+ * Input methods that announce no key find the selected words still there. The browser would write among their marks, which
+ * the kit then draws anew, and with them the first letter is left behind. It counts on what is before the words, which stays.
+ */
+const selectionMakesWay: Extension = EditorView.domEventObservers({
+  compositionstart(_, view) {
+    if (!isReplaceable(view)) return;
+    const userEvent = `${composed}.start`;
+    replaceSelection(view, '', { ...view.state.replaceSelection(''), filter: false, userEvent });
+  },
+});
+
+/**
  * An input method counts on the text as it is while it composes. What it wrote in the place of a selection, or where marks
  * wait for words, is looked at again when it is done, as if it had been written at once.
  */
-export const composedMarks: Extension = ViewPlugin.define((view) => {
+const settledMarks: Extension = ViewPlugin.define((view) => {
   let before: EditorState | null = null;
   let changes: ChangeSet | null = null;
   let listening = new AbortController();
@@ -55,3 +68,5 @@ export const composedMarks: Extension = ViewPlugin.define((view) => {
     destroy: () => listening.abort(),
   };
 });
+
+export const composedMarks: Extension = [selectionMakesWay, settledMarks];
