@@ -15,6 +15,7 @@ import { mergeText } from '~/base/line-merge';
 import { textChanges, type TextChange } from '~/base/text-change';
 import type { VaultSession } from '~/vault/session';
 
+import { afterComposing } from './after-composing';
 import { readChanges } from './others-changes';
 import { undoBesideOthers } from './undo-beside-others';
 
@@ -171,10 +172,7 @@ export const paneSync = (session: VaultSession, path: string): Extension => [
       }
     }
   }),
-  EditorView.domEventObservers({
-    // The kit reads the last syllable from the page after this.
-    compositionend: (_event, view) => void setTimeout(() => showHeldBack(view)),
-  }),
+  afterComposing(showHeldBack),
 ];
 
 function showHeldBack(view: EditorView): void {
