@@ -103,7 +103,14 @@ const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
     if (isBlank(doc.sliceString(from, closed.from))) from = Math.min(closed.to + 1, to);
     else {
       const opened = doc.lineAt(upper.opening.from);
-      opening = opened.to < from ? opened.text + lineBreak : doc.sliceString(opened.from, from);
+      const first = doc.lineAt(from);
+      // Half a line stays in the quote or the item.
+      const lead = doc.sliceString(
+        first.from,
+        Math.min(from, first.from + upper.opening.from - opened.from),
+      );
+      opening =
+        opened.to < from ? opened.text + lineBreak + lead : doc.sliceString(opened.from, from);
     }
   }
   if (lower) {

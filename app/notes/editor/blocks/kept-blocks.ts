@@ -5,6 +5,7 @@ import { fenceEdges } from './fence-edges';
 import { halfFences } from './half-fences';
 import { nestedCode } from './nested-code';
 import { pastedLines } from './pasted-lines';
+import { quotedLines } from './quoted-lines';
 import { returnedText } from './returned-text';
 import { wholeLines } from './whole-lines';
 import { wordsPlaces } from './words-place';
@@ -20,6 +21,7 @@ export const keptBlocks: Extension = [
   halfFences,
   fenceEdges,
   commentEnds,
+  quotedLines,
   pastedLines,
   returnedText,
 ];

@@ -13,6 +13,7 @@ import { continuedSigns, textStart, wordsStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
 import { looksLikeFence } from './code-lines';
 import { putText, type PutText } from './put-text';
+import { quotesOf, unquoted } from './quoted-lines';
 
 /** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row, a rule or a fence. */
 function isMarked(text: string): boolean {
@@ -106,18 +107,21 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
 
   const before = doc.sliceString(doc.lineAt(from).from, from);
   const behind = doc.sliceString(to, doc.lineAt(to).to);
-  const [first = '', ...others] = pasted.toJSON();
-  const isLine = others.at(-1) === '';
   const lead = /^[\s>]*/.exec(before)?.[0] ?? '';
+  const quotes = quotesOf(before);
+  const [first = '', ...others] = pasted.toJSON().map((line) => unquoted(line, quotes));
+  const isLine = others.at(-1) === '';
   const isInEmptyItem = before !== '' && wordsStart(before) === before.length;
   const isItem = isInEmptyItem && wordsStart(first) > 0;
   const isBehindWords = !isItem && others.length > 0 && isMarked(first) && lead !== before;
 
-  const isMoved = isItem || isBehindWords || (lead !== '' && isMarked(first));
-  const depth = isMoved ? first.search(/\S/) : 0;
-  const lines = others.map((line) =>
-    isBlank(line) || !isMoved ? line : lead + line.slice(Math.min(depth, line.search(/\S/))),
-  );
+  const isMoved = isItem || isBehindWords || quotes > 0 || (lead !== '' && isMarked(first));
+  const depth = isMoved ? Math.max(0, first.search(/\S/)) : 0;
+  const lines = others.map((line, index) => {
+    // A blank line ends a quote.
+    if (isBlank(line)) return quotes > 0 && index < others.length - 1 ? lead.trimEnd() : line;
+    return isMoved ? lead + line.slice(Math.min(depth, line.search(/\S/))) : line;
+  });
   if (isBehindWords && isLine && isBlank(behind)) lines.pop();
   const written = [first.slice(depth), ...lines].join(lineBreak);
 
@@ -125,7 +129,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   let rest = '';
   if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
-  else if (isLine) rest = isBehindWords ? lead : '';
+  else if (isLine) rest = isBehindWords || quotes > 0 ? lead : '';
   else if (isPushed && (others.length > 0 || isMarked(first))) rest = lineBreak + lead;
 
   const place = isItem ? start - before.length + lead.length : start;
