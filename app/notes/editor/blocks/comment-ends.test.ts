@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
 import { commentEnds } from './comment-ends';
+import { copiedText } from './returned-text';
 
 it.each([
   ['<!-- ‹메모 -->›\n글', '<!-- x| -->\n글'],
@@ -22,4 +23,14 @@ it.each([
   const after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});
+
+it('half a comment is copied with an end', () => {
+  const doc = '글\n<!--\n메모\n-->';
+  const state = EditorState.create({
+    doc,
+    selection: { anchor: 0, head: 8 },
+    extensions: [scrollMarkdown, commentEnds],
+  });
+  expect(copiedText(state)).toBe('글\n<!--\n메 -->');
 });

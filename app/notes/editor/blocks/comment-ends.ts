@@ -1,15 +1,24 @@
 import { syntaxTree } from '@codemirror/language';
 import { EditorState, type Extension } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
 import { putOverSelection } from './put-text';
 
+/** A comment that is copied without its end gets one, or it would take in all that follows where it is pasted. */
+const copyEnds = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { from, to } = state.selection.main;
+  const comment = syntaxTree(state).resolveInner(to, -1);
+  const isHalf = comment.name.startsWith('Comment') && comment.from >= from;
+  return isHalf && !state.sliceDoc(comment.from, to).includes('-->') ? `${text} -->` : text;
+});
+
 /**
  * Keeps the end of a comment that was selected together with some of its words: without it all that follows would be a part of
  * the comment. Whoever takes the end alone away means it.
  */
-export const commentEnds: Extension = EditorState.transactionFilter.of((tr) => {
+const keepEnds = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
   const { from, to } = state.selection.main;
   const put = putOverSelection(tr);
@@ -35,3 +44,5 @@ export const commentEnds: Extension = EditorState.transactionFilter.of((tr) => {
     },
   ];
 });
+
+export const commentEnds: Extension = [copyEnds, keepEnds];
