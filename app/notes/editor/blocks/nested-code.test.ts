@@ -38,16 +38,22 @@ it('moves out of its quote as a whole', () => {
   expect(newDoc.toString()).toBe('```\n가\n```');
 });
 
-it('takes in what is dropped before one of its lines', () => {
+it.each([
+  ['글 ‹말›\n- ```\n^  가\n  ```', '글 \n- ```\n  말  가\n  ```'],
+  ['- 글\n‹말\n›  ```\n^  가\n  ```', '- 글\n  ```\n  말\n  가\n  ```'],
+])('takes in what is dropped before one of its lines: %j', (text, expected) => {
+  const place = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›^]/g, '').length;
+  const [from, to] = [place('‹'), place('›')];
   const state = EditorState.create({
-    doc: '글 말\n- ```\n  가\n  ```',
-    selection: { anchor: 2, head: 3 },
+    doc: text.replace(/[‹›^]/g, ''),
+    selection: { anchor: from, head: to },
     extensions: [scrollMarkdown, nestedCode],
   });
+  const insert = state.sliceDoc(from, to);
   const changes = [
-    { from: 2, to: 3 },
-    { from: 10, insert: '말' },
+    { from, to },
+    { from: place('^'), insert },
   ];
   const { newDoc } = state.update({ changes, userEvent: 'move.drop' });
-  expect(newDoc.toString()).toBe('글 \n- ```\n  말  가\n  ```');
+  expect(newDoc.toString()).toBe(expected);
 });

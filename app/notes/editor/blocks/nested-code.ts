@@ -25,7 +25,11 @@ interface Place {
 /** The quotes and the item in which a block of code stands; null for one of its own, and for one that moves as a whole. */
 function placeOf({ changes, startState: { doc } }: Transaction, code: SyntaxNode): Place | null {
   const { from, text } = doc.lineAt(code.from);
-  if (changes.touchesRange(from, code.from)) return null;
+  let isMoved = false;
+  changes.iterChangedRanges((start) => {
+    isMoved ||= start >= from && start < code.from;
+  });
+  if (isMoved) return null;
   const lead = continuedSigns(text.slice(0, code.from - from));
   const quotes = lead.split('>').length - 1;
   const mark = code.parent?.getChild('ListMark');
