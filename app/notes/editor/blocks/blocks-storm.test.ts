@@ -83,24 +83,41 @@ const remove =
 const cutAndPaste = (state: EditorState): EditorState =>
   write(write(state, '', 'delete.cut'), copiedText(state), 'input.paste');
 
-const gestures: readonly (readonly [string, (state: EditorState) => EditorState])[] = [
-  ['write', (state) => write(state, '힣', 'input.type')],
-  ['delete', (state) => write(state, '', 'delete.selection')],
-  ['compose', compose],
-  ['Backspace', remove(-1, removePrefix, joinAbove)],
-  ['Delete', remove(1, removePrefixOn, joinBelow)],
-  ['cut and paste', cutAndPaste],
-  ['paste items', (state) => write(state, '- [ ] 힣\n- 힣', 'input.paste')],
-  ['paste code', (state) => write(state, '```\n힣\n```', 'input.paste')],
-  ['Enter', press(continueList, insertNewlineAndIndent)],
-  ['Ctrl+Enter', press(addLineBelow)],
-  ['up', press(moveLinesUp)],
-  ['down', press(moveLinesDown)],
-  ['copy up', press(copyCodeUp, copyLineUp)],
-  ['copy down', press(copyCodeDown, copyLineDown)],
-  ['Tab', press(indentItems, indentCode)],
-  ['Shift+Tab', press(dedentItems)],
-];
+/** Moves the selected text to another place with the pointer, or puts a copy there. */
+const drag =
+  (userEvent: 'move.drop' | 'input.drop') =>
+  (state: EditorState, place: number): EditorState => {
+    const { from, to } = state.selection.main;
+    if (place >= from && place <= to) return state;
+    const changes = state.changes([
+      userEvent === 'move.drop' ? { from, to } : [],
+      { from: place, insert: copiedText(state) },
+    ]);
+    const selection = { anchor: changes.mapPos(place, -1), head: changes.mapPos(place, 1) };
+    return state.update({ changes, selection, userEvent }).state;
+  };
+
+const gestures: readonly (readonly [string, (state: EditorState, place: number) => EditorState])[] =
+  [
+    ['write', (state) => write(state, '힣', 'input.type')],
+    ['delete', (state) => write(state, '', 'delete.selection')],
+    ['compose', compose],
+    ['Backspace', remove(-1, removePrefix, joinAbove)],
+    ['Delete', remove(1, removePrefixOn, joinBelow)],
+    ['cut and paste', cutAndPaste],
+    ['paste items', (state) => write(state, '- [ ] 힣\n- 힣', 'input.paste')],
+    ['paste code', (state) => write(state, '```\n힣\n```', 'input.paste')],
+    ['drag', drag('move.drop')],
+    ['drag with Ctrl', drag('input.drop')],
+    ['Enter', press(continueList, insertNewlineAndIndent)],
+    ['Ctrl+Enter', press(addLineBelow)],
+    ['up', press(moveLinesUp)],
+    ['down', press(moveLinesDown)],
+    ['copy up', press(copyCodeUp, copyLineUp)],
+    ['copy down', press(copyCodeDown, copyLineDown)],
+    ['Tab', press(indentItems, indentCode)],
+    ['Shift+Tab', press(dedentItems)],
+  ];
 
 const lettersOf = (text: string): string => text.replace(/[^가-힣]/g, '');
 
@@ -133,20 +150,29 @@ test('whatever the user does above, no other word goes, the last ones stay text,
       /<!-*$/.test(doc.slice(0, main.from));
     const isEndAlone = /^\s*-+>?\s*$/.test(doc.slice(main.from, main.to));
     if (isWithinFence || isWithinMark || isEndAlone) continue;
-    const after = act(state);
+    const place = random(above.length + 1);
+    const after = act(state, place);
     const shown = `${doc.slice(0, main.from)}‹${doc.slice(main.from, main.to)}›${doc.slice(main.to)}`;
-    const what = `seed ${seed}, ${name} in ${JSON.stringify(shown)}`;
+    const what = `seed ${seed}, ${name} (${place}) in ${JSON.stringify(shown)}`;
     expect(after.doc.toString().endsWith('\n끝말'), what).toBe(true);
     const tree = ensureSyntaxTree(after, after.doc.length, 10_000);
     expect(tree?.resolveInner(after.doc.length, -1).name, what).toBe('Paragraph');
-    const [left, selected, right] = [
+    const [left = '', selected = '', right = ''] = [
       doc.slice(0, main.from),
       doc.slice(main.from, main.to),
       doc.slice(main.to),
     ].map(lettersOf);
     const isMoved = /up|down/.test(name) || (main.empty && /Backspace|Delete/.test(name));
     const kept = new RegExp(`^${left}(?:힣|${selected})*${right}$`);
-    if (!isMoved) expect(lettersOf(after.doc.toString()), what).toMatch(kept);
+    const letters = lettersOf(after.doc.toString());
+    if (name.startsWith('drag')) {
+      const rest = name === 'drag' ? left + right : left + selected + right;
+      const places = Array.from(
+        { length: rest.length + 1 },
+        (_, at) => rest.slice(0, at) + selected + rest.slice(at),
+      );
+      expect([left + selected + right, ...places], what).toContain(letters);
+    } else if (!isMoved) expect(letters, what).toMatch(kept);
     let now = after;
     while (undo({ state: now, dispatch: (tr) => (now = tr.state) }));
     expect(now.doc.toString(), what).toBe(doc);

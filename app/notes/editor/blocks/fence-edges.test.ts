@@ -95,15 +95,3 @@ it.each([
   const after = `${tr.newDoc.sliceString(0, head)}|${tr.newDoc.sliceString(head)}`;
   expect(tr.docChanged ? after : null).toBe(expected);
 });
-
-it('words that are dropped amid the signs of a fence stay where they were', () => {
-  const state = EditorState.create({
-    doc: '글\n```\n가\n```',
-    extensions: [scrollMarkdown, fenceEdges],
-  });
-  const changes = [
-    { from: 0, to: 1 },
-    { from: 3, insert: '글' },
-  ];
-  expect(state.update({ changes, userEvent: 'move.drop' }).docChanged).toBe(false);
-});

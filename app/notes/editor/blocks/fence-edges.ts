@@ -8,11 +8,11 @@ import { codeAt } from '../markdown';
 import { isFence } from './code-lines';
 import { isDropped, putOverSelection, putText } from './put-text';
 
-/** Whether the line is drawn as a rule, with a name or without, or holds a comment. */
+/** Whether the line is drawn as a rule, with a name or without, or holds an end of a comment. */
 function isRule(state: EditorState, { from, text }: Line): boolean {
   if (dividerLabel(text) !== null) return true;
   const { name } = syntaxTree(state).resolveInner(from + text.search(/\S|$/), 1);
-  return name === 'HorizontalRule' || name === 'CommentBlock';
+  return name === 'HorizontalRule' || (name === 'CommentBlock' && /<!--|-->/.test(text));
 }
 
 /**
@@ -71,14 +71,21 @@ const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes: [...parted, changes], sequential: true }];
 });
 
-/** A line of its own for what is written right before a fence, or behind the last one of a block. Null anywhere else. */
-function roomBeside(state: EditorState, head: number): { above: boolean; insert: string } | null {
+/**
+ * A line of its own for what is written right before a fence, or behind the last one of a block; for what is dropped beside any
+ * fence or rule. Null anywhere else.
+ */
+function roomBeside(
+  state: EditorState,
+  head: number,
+  isDrop: boolean,
+): { above: boolean; insert: string } | null {
   const line = state.doc.lineAt(head);
-  if (!isFence(state, line)) return null;
+  if (!isFence(state, line) && !(isDrop && isRule(state, line))) return null;
   const start = line.from + contentStart(line.text);
   const above = head <= start;
   const isLast = line.from > (codeAt(state, line.to)?.from ?? line.from);
-  const isBehind = isLast && /^([`~])\1*\s*$/.test(state.sliceDoc(start, head));
+  const isBehind = isDrop || (isLast && /^([`~])\1*\s*$/.test(state.sliceDoc(start, head)));
   if (!above && !(isBehind && isBlank(state.sliceDoc(head, line.to)))) return null;
   // The rest stays in the quote or the item.
   const signs = continuedSigns(state.sliceDoc(line.from, Math.min(head, start)));
@@ -87,14 +94,14 @@ function roomBeside(state: EditorState, head: number): { above: boolean; insert:
 
 const giveRoom = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
+  const isDrop = isDropped(tr);
+  if (!put || put.from < put.to) return tr;
   // More backticks make a longer fence.
-  if (!put || put.from < put.to || !/[^\s`~]/.test(put.text.toString())) return tr;
-  const { doc } = tr.startState;
-  const isAmidSigns = /^[`~]{2}$/.test(doc.sliceString(Math.max(0, put.from - 1), put.from + 1));
-  // What is dropped there stays where it was.
-  if (isDropped(tr) && isAmidSigns && isFence(tr.startState, doc.lineAt(put.from))) return [];
-  const room = roomBeside(tr.startState, put.from);
-  if (!room || put.text.line(room.above ? put.text.lines : 1).length === 0) return tr;
+  if (!isDrop && !/[^\s`~]/.test(put.text.toString())) return tr;
+  const room = roomBeside(tr.startState, put.from, isDrop);
+  if (!room) return tr;
+  const end = put.text.line(room.above ? put.text.lines : 1).text;
+  if (end === '' || tr.startState.lineBreak + end === room.insert) return tr;
   const changes = { from: room.above ? put.end : put.start, insert: room.insert };
   return [tr, { changes, sequential: true }];
 });

@@ -69,27 +69,12 @@ it.each([
   expect(copiedText(state)).toBe(expected);
 });
 
-it('code holds fences that are pasted into it', () => {
+it.each(['input.paste', 'input.drop'])('code holds fences that come into it by %s', (userEvent) => {
   const state = EditorState.create({
     doc: '```js\n가\n```\n글',
-    selection: { anchor: 7 },
     extensions: [scrollMarkdown, halfFences],
   });
-  const paste = { ...state.replaceSelection('\n```\n나\n```'), userEvent: 'input.paste' };
-  expect(state.update(paste).newDoc.toString()).toBe('````js\n가\n```\n나\n```\n````\n글');
-});
-
-it('nothing is lost that is dragged from between its fences to beside them', () => {
-  for (const place of [0, 3]) {
-    const state = EditorState.create({
-      doc: '```\n가\n```\n글',
-      selection: { anchor: 4, head: 9 },
-      extensions: [scrollMarkdown, halfFences],
-    });
-    const changes = [
-      { from: 4, to: 9 },
-      { from: place, insert: '가\n```' },
-    ];
-    expect(state.update({ changes, userEvent: 'move.drop' }).newDoc.toString()).toContain('가');
-  }
+  const changes = { from: 7, insert: '\n```\n나\n```' };
+  const { newDoc } = state.update({ changes, userEvent });
+  expect(newDoc.toString()).toBe('````js\n가\n```\n나\n```\n````\n글');
 });

@@ -14,7 +14,8 @@ interface Fences {
   readonly closing: SyntaxNode | null;
 }
 
-function fencesAround(state: EditorState, line: Line): Fences | null {
+/** The fences of the code in which a line stands. */
+export function fencesAround(state: EditorState, line: Line): Fences | null {
   const [opening, closing = null] = codeAt(state, line.to)?.getChildren('CodeMark') ?? [];
   return opening ? { opening, closing } : null;
 }
@@ -55,16 +56,14 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
 
   const changes: ChangeSpec[] = [];
   const kept: string[] = [];
-  // What is dragged may come to lie between the fences.
-  const isDropped = tr.isUserEvent('move.drop');
   if (upper?.closing) {
     const opened = state.doc.lineAt(upper.opening.from);
     const closed = state.doc.lineAt(upper.closing.from);
     // Whoever selects from the first fence on has nothing of the code left.
     const isLeft = opened.to < main.from && !isEmptied;
-    const isEmpty =
-      !isLeft && !isDropped && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
-    if (isEmpty) changes.push({ from: Math.min(opened.from, place), to: place });
+    const isEmpty = !isLeft && isBlank(state.sliceDoc(opened.to, from).replaceAll('>', ''));
+    if (isEmpty)
+      changes.push({ from: Math.min(tr.changes.mapPos(opened.from, 1), place), to: place });
     // What is written belongs below the code when nothing of this was selected, or when it brings code of its own.
     else if (!isEmptied && (main.from === closed.from || fences > 0)) {
       const lead = newDoc.lineAt(place).from < place ? state.lineBreak : '';
@@ -73,7 +72,7 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   }
   if (lower) {
     const isEmpty = isBlank(state.sliceDoc(to, lower.closing?.from ?? state.doc.length));
-    if (!isEmpty || isDropped) kept.push(state.doc.lineAt(lower.opening.from).text);
+    if (!isEmpty) kept.push(state.doc.lineAt(lower.opening.from).text);
     else if (lower.closing) changes.push({ from: end, to: tr.changes.mapPos(lower.closing.to) });
   }
   if (kept.length > 0) {
@@ -124,19 +123,20 @@ const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
   return opening + copied + (isLine ? closing + lineBreak : lineBreak + closing);
 });
 
-/** Code into which other fences are pasted gets longer ones: the first of them would end it. */
+/** Code into which other fences are pasted or dropped gets longer ones: the first of them would end it. */
 const outdoFences = EditorState.transactionFilter.of((tr) => {
-  if (!tr.isUserEvent('input.paste')) return tr;
-  const { from, to } = tr.startState.selection.main;
-  const { opening, closing } = fencesAround(tr.startState, tr.startState.doc.lineAt(from)) ?? {};
-  if (!opening || !closing || from <= opening.to || to >= closing.from) return tr;
-  const sign = tr.startState.sliceDoc(opening.from, opening.from + 1);
-  const pasted = putText(tr)?.text.toString() ?? '';
-  const runs = pasted.match(sign === '~' ? /^[\s>]*~{3,}/gm : /^[\s>]*`{3,}/gm) ?? [];
+  const put = tr.isUserEvent('input.type') ? null : putText(tr);
+  if (!put) return tr;
+  const { startState: state } = tr;
+  const { from, to, text } = put;
+  const { opening, closing } = fencesAround(state, state.doc.lineAt(from)) ?? {};
+  if (!opening || !closing || from <= opening.to || to > closing.from) return tr;
+  const sign = state.sliceDoc(opening.from, opening.from + 1);
+  const runs = text.toString().match(sign === '~' ? /^[\s>]*~{3,}/gm : /^[\s>]*`{3,}/gm) ?? [];
   const longest = Math.max(0, ...runs.map((run) => run.trim().length));
   const insert = sign.repeat(Math.max(0, longest + 1 - (opening.to - opening.from)));
   if (insert === '') return tr;
-  const changes = [opening.to, tr.changes.mapPos(closing.to)].map((at) => ({ from: at, insert }));
+  const changes = [opening.to, closing.to].map((at) => ({ from: tr.changes.mapPos(at), insert }));
   return [tr, { changes, sequential: true }];
 });
 

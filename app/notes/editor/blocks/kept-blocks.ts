@@ -8,6 +8,7 @@ import { pastedLines } from './pasted-lines';
 import { quotedLines } from './quoted-lines';
 import { returnedText } from './returned-text';
 import { wholeLines } from './whole-lines';
+import { dropPlaces } from './drop-places';
 import { wordsPlaces } from './words-place';
 
 /**
@@ -24,4 +25,5 @@ export const keptBlocks: Extension = [
   quotedLines,
   pastedLines,
   returnedText,
+  dropPlaces,
 ];
