@@ -41,6 +41,7 @@ describe('a line that is not being written', () => {
     ['  - [/] 할 일', '  - [/] 할 일', 'vk-task .vk-check.is-half'],
     ['[[노트#절|보이는 글]]', '보이는 글', 'vk-wiki[data-target="노트"]'],
     ['[글](a.md "제목")', '글', 'vk-link[data-href="a.md"][title="a.md"]'],
+    ['[글 **하나**](a.md)', '글 하나', 'vk-link .vk-strong'],
     ['[메모] 말 [](a.md)', '[메모] 말 [](a.md)', null],
     ['2025. 11. 4. 비', '2025. 11. 4. 비', null],
   ])('%j reads %j', (text, shown, drawn) => {

@@ -225,8 +225,6 @@ const link: Rule = (drawing, node) => {
   // The words may name another address than the one to which they lead.
   drawing.mark(opening.to, closing.from, 'vk-link', { 'data-href': href, title: href });
   drawing.markup(closing.from, node.to);
-  if (url) drawing.mark(url.from, url.to, 'vk-aside');
-  return false;
 };
 
 const image: Rule = (drawing, node, host) => {
