@@ -30,11 +30,11 @@ it('marks that a press put around the cursor go when it leaves them without a wo
     selection: { anchor: 4 },
     userEvent,
   }).state;
-  expect(state.update({ selection: { anchor: 5 } }).newDoc.toString()).toBe('다가**** 나');
+  expect(state.update({ selection: { anchor: 4 } }).newDoc.toString()).toBe('다가**** 나');
   const written = state.update({ changes: { from: 4, insert: '라' } }).state;
   expect(written.update({ selection: { anchor: 0 } }).newDoc.toString()).toBe('다가**라** 나');
-  state = state.update({ selection: { anchor: 8 } }).state;
-  expect([state.doc.toString(), state.selection.main.head]).toEqual(['다가 나', 4]);
+  state = state.update({ selection: { anchor: 5 } }).state;
+  expect([state.doc.toString(), state.selection.main.head]).toEqual(['다가 나', 2]);
   undo({ state, dispatch: (tr) => (state = tr.state) });
   expect(state.doc.toString()).toBe('가 나');
 });

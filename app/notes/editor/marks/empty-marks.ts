@@ -50,11 +50,14 @@ const awaitedPair = StateField.define<Pair | null>({
   },
 });
 
-/** Takes them away when the cursor leaves them without a word: they would stand there as signs. Undoing knows nothing of them. */
+/**
+ * Takes them away when the cursor leaves its place between them without a word: they would stand there as signs. Undoing knows
+ * nothing of them.
+ */
 const leftPair = EditorState.transactionFilter.of((tr) => {
   const pair = tr.startState.field(awaitedPair);
   const { head } = tr.newSelection.main;
-  if (!pair || !tr.selection || tr.docChanged || (head > pair.from && head < pair.to)) return tr;
+  if (!pair || !tr.selection || tr.docChanged || head - pair.from === pair.to - head) return tr;
   return [tr, { changes: pair, annotations: Transaction.addToHistory.of(false) }];
 });
 
