@@ -10,7 +10,7 @@ import { textStart } from '../lists/list-items';
 import { withSelectionRead } from '../markdown';
 import { uncross } from './crossed-marks';
 import { marksIn } from './read-marks';
-import { cursorPlace, hasWords, selectedWords, type Words } from './selected-words';
+import { hasWords, markPlace, selectedWords, type Words } from './selected-words';
 
 export type RangeEdit = (
   state: EditorState,
@@ -100,7 +100,7 @@ export function toggleMark(mark: Mark): RangeEdit {
       changes,
       range: EditorSelection.cursor(head),
     });
-    const head = cursorPlace(state, cursor);
+    const head = markPlace(state, cursor, mark);
     if (head === null) return goTo(cursor);
     const line = state.doc.lineAt(head);
     const [before, after] = [state.sliceDoc(line.from, head), state.sliceDoc(head, line.to)];

@@ -41,6 +41,14 @@ export function cursorPlace(state: EditorState, cursor: number): number | null {
   return Math.max(textStart(line), place);
 }
 
+/** The same for a mark, which would be text in code among words: it stands behind that. */
+export function markPlace(state: EditorState, cursor: number, mark = ''): number | null {
+  const place = cursorPlace(state, cursor);
+  if (place === null || mark === '`') return place;
+  const { name, from, to } = syntaxTree(state).resolve(place, 1);
+  return name === 'InlineCode' && from < place ? to : place;
+}
+
 /**
  * The selected words of each line, and links as a whole. A quest's marks at both ends are none of them: a date with stars
  * is no date. Nor are blanks, behind which bold text doesn't end. A table's cells are pieces of their own.

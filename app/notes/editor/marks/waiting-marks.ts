@@ -10,7 +10,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { looksLikeFence } from '../blocks/code-lines';
 import type { Span } from './marked-spans';
-import { cursorPlace } from './selected-words';
+import { markPlace } from './selected-words';
 
 export const setWaiting = StateEffect.define<readonly Span[] | null>({
   map: (spans, changes) =>
@@ -57,7 +57,7 @@ export function toggleWaiting(
   mark: string,
 ): boolean {
   const { main, ranges } = state.selection;
-  const at = main.empty && ranges.length === 1 ? cursorPlace(state, main.head) : null;
+  const at = main.empty && ranges.length === 1 ? markPlace(state, main.head, mark) : null;
   if (state.readOnly || at === null) return false;
   const waiting = waitingAt(state);
   const others = waiting.filter(({ opening }) => opening !== mark);
