@@ -123,8 +123,10 @@ export const continueList: StateCommand = (target) => {
   // The kit takes a line right below an item or a quote for a part of it, whatever it begins with.
   const isPlain = (line: string) => !readItem(line) && !/^\s*>/.test(line);
   const isAnyPlain = newSelection.ranges.some(({ head }) => isPlain(newDoc.lineAt(head).text));
-  // An item below the selected words begins a line already.
-  const isWhole = !empty && readItem(state.sliceDoc(to, state.doc.lineAt(to).to)) !== null;
+  // An item below the selected words begins a line already. A star behind them ends italics.
+  const last = state.doc.lineAt(to);
+  const isStart = /^[\s>]*$/.test(state.sliceDoc(last.from, to));
+  const isWhole = !empty && isStart && readItem(state.sliceDoc(to, last.to)) !== null;
   if (state.readOnly || isAnyPlain || isWhole) return false;
   const continued: Transaction[] = [];
   const trial = { state: replaced.state, dispatch: (tr: Transaction) => continued.push(tr) };
