@@ -211,6 +211,7 @@ describe('mergeText', () => {
       'a 나 %1-5\n',
     ],
     ['a heading here, a quest there', '- a\n', '# a\n', '- [ ] a\n', '# a\n'],
+    ['a numbered item here, a quest there', 'a\n', '1. a\n', '- [ ] a\n', '1. a\n'],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

@@ -176,8 +176,11 @@ function joinForms(
     !isSameLine(line, form) && !isOnlyMarked(before, others);
   if (isAnew(mine, theirWords) || isAnew(theirs, myWords)) return null;
   const words = joinWords(before, myWords, theirWords, stuck);
-  const [indent, mark, box] = own.map((part, at) => (part === old[at] ? other[at] : part));
-  const isItem = /^[-*+\d]/.test(mark ?? '');
+  const isMyKind = own[1] !== old[1] && other[1] !== old[1];
+  const [indent, mark = '', box] = own.map((part, at) =>
+    part === old[at] && !(isMyKind && at === 2) ? other[at] : part,
+  );
+  const isItem = /^[-*+\d]/.test(mark);
   return words === null ? null : `${indent}${mark}${isItem ? box : ''}${words}`;
 }
 
