@@ -50,7 +50,8 @@ export async function lookAround(
     // Another file has yet to leave that place here.
     if (moved !== undefined && ledger.nextHead(moved) !== heads.get(moved)) continue;
     const movedTo = moved && placeOf(moved);
-    const about = { path, place, local, newcomer, agreed: known, head, movedTo };
+    const isLost = moved !== undefined && heads.get(moved)?.deleted === true;
+    const about = { path, place, local, newcomer, agreed: known, head, movedTo, isLost };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
       // What was in step before is looked at again: another window may have changed it just now.

@@ -22,6 +22,8 @@ export interface FileWork extends EditedFile {
   readonly head: SyncHead | undefined;
   /** Where other devices moved it, on this device. */
   readonly movedTo?: string;
+  /** It was moved to and fro at once, and the site has it nowhere. */
+  readonly isLost?: boolean;
 }
 
 export interface FileOutcome {
@@ -58,6 +60,7 @@ export async function reconcileFile(work: FileWork, sides: Sides): Promise<FileO
   const news = { ...work, head };
   if (decision === 'same') return noteSame(news, sides);
   sides.expectBytes(head.bytes);
+  if (work.isLost && local !== null) return keepLost(news, sides);
   const theirs = await sides.backend.download(head, sides.signal);
   if (decision === 'conflict' && local !== null) {
     const mine = await sides.adapter.read(work.place);
@@ -137,6 +140,12 @@ async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promi
   if (kept === null) return { again: true };
   adapter.log('warn', `다른 기기에서 옮기거나 지운 것을 이 기기에서 고쳤다 — 여기 남겼다: ${kept}`);
   return { agreed, again: true };
+}
+
+/** The file comes back where it belongs. If nobody has it there, it does so here. */
+function keepLost({ place, head, movedTo }: FileNews, { mayWait }: Sides): FileOutcome {
+  if (movedTo !== place && mayWait()) return { again: true };
+  return { agreed: versionOf(head), again: true };
 }
 
 /** The file was moved or deleted elsewhere, and nobody wrote in it here. */

@@ -1,5 +1,6 @@
 import { fieldsOf, isRecord, numberOr, textOf, type Fields } from '~/base/fields';
 import { shortId } from '~/base/ids';
+import { byCodeUnit } from '~/base/sorting';
 import { isVaultPath } from '~/grammar/vault-paths';
 
 import type { AgreedVersion, PushItem, SyncHead, SyncVaultAdapter } from './sync-types';
@@ -141,14 +142,19 @@ export class SyncLedger {
     return move && known && known.revision < move.revision ? move : undefined;
   }
 
-  /** Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. */
+  /**
+   * Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. What
+   * two of them moved to and fro at once may be deleted at each of its places: then it belongs to the first of these.
+   */
   movedTo(head: SyncHead | undefined): string | undefined {
-    const places = new Set<string>();
-    while (head?.deleted && head.movedTo !== undefined && !places.has(head.path)) {
-      places.add(head.path);
+    const places: string[] = [];
+    while (head?.deleted && head.movedTo !== undefined) {
+      const before = places.indexOf(head.path);
+      if (before >= 0) return places.slice(before).sort(byCodeUnit)[0];
+      places.push(head.path);
       head = this.heads.get(head.movedTo);
     }
-    return places.size === 0 || head?.deleted ? undefined : head?.path;
+    return places.length === 0 || head?.deleted ? undefined : head?.path;
   }
 
   /** Completes when the items are noted: only then may they be sent. */
