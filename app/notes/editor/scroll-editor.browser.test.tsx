@@ -569,6 +569,7 @@ describe('Hangul', () => {
     ['```\n글‹\n```\n글›', '```\n글한\n```'],
     ['안 ‹`코›드` 밖', '안 한`드` 밖'],
     ['-‹ [› ] 말', '-한 ] 말'],
+    ['```\n글\n```‹›', '```\n글\n```\n한'],
   ])('takes the place of the words selected in %j', async (written, expected) => {
     const text = written.replace(/[‹›]/g, '');
     const { view } = await openAlone(text);

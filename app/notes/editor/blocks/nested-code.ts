@@ -45,8 +45,7 @@ function placeOf({ changes, startState: { doc } }: Transaction, code: SyntaxNode
  */
 export const nestedCode: Extension = EditorState.transactionFilter.of((tr) => {
   const { startState: state, newDoc, newSelection } = tr;
-  const isComposed = tr.isUserEvent('input.type.compose');
-  if (isComposed || !isEdit(tr)) return tr;
+  if (!isEdit(tr)) return tr;
   const changes: ChangeSpec[] = [];
   tr.changes.iterChanges((fromA, toA, fromB, toB) => {
     const line = state.doc.lineAt(fromA);

@@ -15,11 +15,13 @@ export interface PutText {
 export const isDropped = (tr: Transaction): boolean =>
   tr.isUserEvent('input.drop') || tr.isUserEvent('move.drop');
 
-/** What the user types, pastes or drops; null for any other change. What is being composed can't be moved any more. */
+/** Whether an input method writes, which counts on the text as it is. What it wrote is looked at when it is done. */
+const isComposed = (tr: Transaction): boolean => tr.isUserEvent('input.type.compose');
+
+/** What the user types, pastes or drops; null for any other change. */
 export function putText(tr: Transaction): PutText | null {
   const isPut = tr.isUserEvent('input.type') || tr.isUserEvent('input.paste') || isDropped(tr);
-  if (!isPut || tr.isUserEvent('input.type.compose') || tr.startState.selection.ranges.length > 1)
-    return null;
+  if (!isPut || isComposed(tr) || tr.startState.selection.ranges.length > 1) return null;
   let put: PutText | null = null;
   tr.changes.iterChanges((from, to, start, end, text) => {
     if (text.length > 0) put = { text, from, to, start, end };
@@ -29,7 +31,7 @@ export function putText(tr: Transaction): PutText | null {
 
 /** Whether the user writes, deletes, pastes or drops something. */
 export const isEdit = (tr: Transaction): boolean =>
-  ['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event));
+  !isComposed(tr) && ['input', 'delete', 'move.drop'].some((event) => tr.isUserEvent(event));
 
 /** What takes the place of the selected text, be it nothing; null for any other change. */
 export function putOverSelection(tr: Transaction): PutText | null {

@@ -1,7 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 
-it('what is composed on a phone over half of the bold words leaves no mark alone', async () => {
+it.each([
+  ['말 **굵‹게** 하›고 끝', '말 **굵한**고 끝'],
+  ['```js‹\n›글\n```', '```js\n한글\n```'],
+])('what is composed on a phone in %j is as if written at once', async (written, expected) => {
   // The kit looks at this once, when it is loaded.
   const agent = navigator.userAgent.replace('Linux', 'Linux; Android 14');
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(agent);
@@ -9,13 +12,14 @@ it('what is composed on a phone over half of the bold words leaves no mark alone
   const { EditorView } = await import('@codemirror/view');
   const { composedMarks } = await import('./composed-marks');
   const { keptMarks } = await import('./kept-marks');
+  const { keptBlocks } = await import('../blocks/kept-blocks');
   const { scrollMarkdown } = await import('../markdown');
-  const doc = '말 **굵게** 하고 끝';
+  const doc = written.replace(/[‹›]/g, '');
   const view = new EditorView({
     doc,
-    selection: { anchor: 5, head: 10 },
+    selection: { anchor: written.indexOf('‹'), head: written.indexOf('›') - 1 },
     parent: document.body,
-    extensions: [history(), scrollMarkdown, keptMarks, composedMarks],
+    extensions: [history(), scrollMarkdown, keptMarks, composedMarks, keptBlocks],
   });
   view.focus();
   expect(Reflect.get(view.contentDOM, 'editContext')).toBeTruthy();
@@ -23,7 +27,7 @@ it('what is composed on a phone over half of the bold words leaves no mark alone
     await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
   }
   await cdp().send('Input.insertText', { text: '한' });
-  await expect.poll(() => view.state.doc.toString()).toBe('말 **굵한**고 끝');
+  await expect.poll(() => view.state.doc.toString()).toBe(expected);
   undo(view);
   expect(view.state.doc.toString()).toBe(doc);
   view.destroy();

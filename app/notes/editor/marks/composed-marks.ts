@@ -1,16 +1,13 @@
-import type { ChangeSet, EditorState, Extension } from '@codemirror/state';
+import { type ChangeSet, type EditorState, type Extension, Transaction } from '@codemirror/state';
 import { EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { smallestChange } from '~/base/text-change';
 
+import { afterComposing } from '../after-composing';
 import { isReplaceable, replaceSelection } from '../replaced-selection';
-import { awaitsWords } from './waiting-marks';
 
 /** The history joins it with what was composed before. */
 const composed = 'input.type.compose';
-
-/** Whether what is composed there takes words away, or marks wait for it. */
-const isOwed = (state: EditorState): boolean => !state.selection.main.empty || awaitsWords(state);
 
 /**
  * Input methods that announce no key find the selected words still there. The browser would write among their marks, which
@@ -24,49 +21,47 @@ const selectionMakesWay: Extension = EditorView.domEventObservers({
   },
 });
 
-/**
- * An input method counts on the text as it is while it composes. What it wrote in the place of a selection, or where marks
- * wait for words, is looked at again when it is done, as if it had been written at once.
- */
-const settledMarks: Extension = ViewPlugin.define((view) => {
+/** What was composed since the input method was done last. */
+const composition = ViewPlugin.define(() => {
   let before: EditorState | null = null;
   let changes: ChangeSet | null = null;
-  let listening = new AbortController();
 
-  function settle(): void {
-    const { state, composing } = view;
-    if (composing || !before || !changes) return;
-    const atOnce = before.update({ changes, selection: state.selection, userEvent: 'input.type' });
-    before = changes = null;
-    listening.abort();
-    const { newDoc, newSelection: selection } = atOnce;
-    if (newDoc.eq(state.doc)) return;
-    const pairs = smallestChange(state.doc.toString(), newDoc.toString());
-    view.dispatch({ changes: pairs, selection, userEvent: composed });
-  }
-
-  function listen(): void {
-    listening = new AbortController();
-    // Where phones have this, it hears of the input method in place of the page.
-    const context: unknown = Reflect.get(view.contentDOM, 'editContext');
-    const target = context instanceof EventTarget ? context : view.contentDOM;
-    // The kit reads the last syllable from the page after this.
-    const end = () => void setTimeout(settle);
-    target.addEventListener('compositionend', end, { signal: listening.signal });
+  function add(tr: Transaction): void {
+    if (!before || !changes) {
+      if (tr.isUserEvent(composed)) [before, changes] = [tr.startState, tr.changes];
+    } else if (tr.annotation(Transaction.addToHistory) === false) {
+      // What others write meanwhile is theirs, as if it had been there before.
+      const others = tr.changes.map(changes.invertedDesc);
+      before = before.update({ changes: others, filter: false }).state;
+      changes = changes.map(others);
+    } else changes = changes.compose(tr.changes);
   }
 
   return {
     update({ transactions }: ViewUpdate) {
-      for (const tr of transactions) {
-        if (changes) changes = changes.compose(tr.changes);
-        else if (tr.isUserEvent(composed) && isOwed(tr.startState)) {
-          [before, changes] = [tr.startState, tr.changes];
-          listen();
-        }
-      }
+      for (const tr of transactions) if (tr.docChanged) add(tr);
     },
-    destroy: () => listening.abort(),
+    settle(view: EditorView) {
+      const { state, composing } = view;
+      if (composing || !before || !changes) return;
+      if (changes.apply(before.doc).eq(state.doc)) {
+        const { selection } = state;
+        const atOnce = before.update({ changes, selection, userEvent: 'input.type' });
+        const owed = smallestChange(state.doc.toString(), atOnce.newDoc.toString());
+        const spec = { changes: owed, selection: atOnce.newSelection, filter: false };
+        if (!atOnce.newDoc.eq(state.doc)) view.dispatch({ ...spec, userEvent: composed });
+      }
+      before = changes = null;
+    },
   };
 });
 
-export const composedMarks: Extension = [selectionMakesWay, settledMarks];
+/**
+ * An input method counts on the text as it is while it composes. What it wrote is looked at again when it is done, as if it
+ * had been written at once.
+ */
+export const composedMarks: Extension = [
+  selectionMakesWay,
+  composition,
+  afterComposing((view) => view.plugin(composition)?.settle(view)),
+];
