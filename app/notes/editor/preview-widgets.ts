@@ -65,9 +65,12 @@ export class ImageWidget extends TextWidget {
     // A finger sets no cursor in a picture by itself.
     frame.addEventListener('click', () => {
       holdSecondPress();
-      const { from, to } = view.state.doc.lineAt(view.posAtDOM(frame));
-      const { head } = view.state.selection.main;
-      if (view.hasFocus && head >= from && head <= to) return;
+      const start = view.posAtDOM(frame);
+      const { to } = view.state.doc.lineAt(start);
+      const { head, empty } = view.state.selection.main;
+      // Right before it Backspace would join its line to the one above.
+      const isBefore = empty && head === start;
+      if (view.hasFocus && head >= start && head <= to && !isBefore) return;
       view.dispatch({ selection: { anchor: to } });
       view.focus();
     });

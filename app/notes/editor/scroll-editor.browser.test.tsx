@@ -1009,6 +1009,15 @@ describe('a picture', () => {
     expect(width()).toBe(30);
   });
 
+  it('that was pressed has the cursor behind it', async () => {
+    const { view } = await openAlone('첫 줄\n![등대](없음.svg)');
+    writeAfter(view, '첫 줄');
+    const picture = view.contentDOM.querySelector('.vk-img');
+    if (picture) await userEvent.click(picture, { position: { x: 2, y: 5 } });
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('첫 줄\n![등대](없음.svg)!');
+  });
+
   it('that is missing shows its name until it is there', async () => {
     const { view } = await openAlone('첫 줄\n![등대](등대.svg)');
     const name = () => view.contentDOM.querySelector('.vk-img.is-missing')?.textContent;
