@@ -33,6 +33,15 @@ it.each([
   expect(write(text, written, 0)).toBe(expected);
 });
 
+it.each([
+  ['**가*|* 나', ' ', '**가** | 나'],
+  ['나 =|=가==', '다', '나 다|==가=='],
+  ['**가*|* 나', '*', '**가**|* 나'],
+  ['2*|*3', '가', '2*가|*3'],
+])('amid the signs of %j, %j is written beside them: %j', (text, written, expected) => {
+  expect(write(text, written)).toBe(expected);
+});
+
 it('who comes before an item by Home or a press writes there', () => {
   expect(write('|- [ ] 일', '가')).toBe('가|- [ ] 일');
 });

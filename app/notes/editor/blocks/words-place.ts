@@ -4,6 +4,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { contentStart, textStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
+import { placeBesideMark } from '../marks/mark-keys';
 import { cursorPlace } from '../marks/selected-words';
 import { isDropped, putText } from './put-text';
 
@@ -22,7 +23,8 @@ function wordsPlace(state: EditorState, head: number): number | null {
 
 /**
  * Down and up lead to the start of a line, before the box of a quest: a letter there would make plain text of it. It goes to the
- * line's words. So does what is dropped on what is drawn for such signs, and beside a link what is dropped on its name.
+ * line's words. So does what is dropped on what is drawn for such signs, and beside a link what is dropped on its name. Amid the
+ * two stars of a mark, where the arrows lead as well, nothing but signs has its place.
  */
 export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
@@ -32,7 +34,11 @@ export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   let place: number | null = null;
   if (isDropped(tr)) place = cursorPlace(tr.startState, put.from);
   else if (isWords) place = wordsPlace(tr.startState, put.from);
-  if (place === null || place === put.from) return tr;
+  if (place === null || place === put.from) {
+    const isSign = /^[\p{P}\p{S}]/u.test(put.text.toString());
+    place = isSign ? null : placeBesideMark(tr.startState, put.from);
+  }
+  if (place === null) return tr;
   const changes = tr.newDoc.sliceString(put.start, put.end);
   const from = tr.changes.mapPos(place, 1);
   const { anchor, head } = tr.newSelection.main;

@@ -1,5 +1,5 @@
 import { syntaxTree } from '@codemirror/language';
-import type { StateCommand } from '@codemirror/state';
+import type { EditorState, StateCommand } from '@codemirror/state';
 
 import { type Marked, marksIn } from './read-marks';
 
@@ -23,6 +23,15 @@ export const leaveMarks = passMarks(
   ({ from, start, end, to }, at) =>
     (at >= end && at < to && to) || (at > from && at <= start && from),
 );
+
+/** Where a place amid the signs of one mark leads out of them; null anywhere else. */
+export function placeBesideMark(state: EditorState, at: number): number | null {
+  if (!/^([*~=_`])\1$/.test(state.sliceDoc(Math.max(0, at - 1), at + 1))) return null;
+  const mark = marksIn(syntaxTree(state), state.doc, at, at).find(
+    ({ from, start, end, to }) => (at > from && at < start) || (at > end && at < to),
+  );
+  return mark ? (at < mark.start ? mark.from : mark.to) : null;
+}
 
 /** The keys that take a whole word away take the blank with it that parts it from the cursor; marks hide that from the kit. */
 const takeBlank =
