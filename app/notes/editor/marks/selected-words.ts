@@ -41,10 +41,11 @@ export function cursorPlace(state: EditorState, cursor: number): number | null {
   return Math.max(textStart(line), place);
 }
 
-/** The same for a mark, which would be text in code among words: it stands behind that. */
+/** The same for a mark, which would be text in code among words: it stands behind that. Null where code waits for its words. */
 export function markPlace(state: EditorState, cursor: number, mark = ''): number | null {
   const place = cursorPlace(state, cursor);
   if (place === null || mark === '`') return place;
+  if (state.sliceDoc(Math.max(0, place - 1), place + 1) === '``') return null;
   const { name, from, to } = syntaxTree(state).resolve(place, 1);
   return name === 'InlineCode' && from < place ? to : place;
 }
