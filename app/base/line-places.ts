@@ -220,8 +220,12 @@ interface Line {
   readonly text: string;
 }
 
+/** The words of a line, without what stands before them, such as the number of an item. */
+export const wordsOf = (line: string): readonly string[] =>
+  line.replace(head, '').match(/[\p{L}\p{N}]+/gu) ?? [];
+
 function readLine(text: string, at: number): Line {
-  const words = text.replace(head, '').match(/[\p{L}\p{N}]+/gu) ?? [];
+  const words = wordsOf(text);
   return { at, words: new Set(words), letters: words.join(''), text };
 }
 

@@ -293,6 +293,36 @@ describe('a scroll', () => {
     expect(textOf(view)).toBe(after);
   });
 
+  it('has a cut line once that others went on with when the cut is undone', async () => {
+    const { vault, view } = await openAlone('하나\n둘\n셋');
+    view.dispatch({ changes: { from: 3, to: 5 }, userEvent: 'delete.cut' });
+    await expect.poll(() => vault.text('글.md')).toBe('하나\n셋');
+    vault.outside('글.md', '하나\n둘 넷\n셋');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('하나\n둘 넷\n셋');
+    undo(view);
+    await Promise.resolve();
+    expect(textOf(view)).toBe('하나\n둘 넷\n셋');
+    redo(view);
+    await Promise.resolve();
+    expect(textOf(view)).toBe('하나\n둘 넷\n셋');
+  });
+
+  it('undoes the step before one of which others left nothing', async () => {
+    const { vault, view } = await openAlone('하나\n둘');
+    for (const word of ['하나', '둘']) {
+      writeAfter(view, word);
+      await userEvent.keyboard('!');
+    }
+    await expect.poll(() => vault.text('글.md')).toBe('하나!\n둘!');
+    vault.outside('글.md', '하나!\n둘');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('하나!\n둘');
+    undo(view);
+    await Promise.resolve();
+    expect(textOf(view)).toBe('하나\n둘');
+  });
+
   it('undoes what the user took out of the words of others', async () => {
     const { vault, view } = await openAlone('조 각\n');
     vault.outside('글.md', '조 각\n조각 하나\n');
