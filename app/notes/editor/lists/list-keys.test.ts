@@ -15,7 +15,7 @@ import {
   continueList,
   joinAbove,
   joinBelow,
-  moveHeadingDown,
+  moveWholeDown,
   removePrefix,
   removePrefixOn,
 } from './list-keys';
@@ -77,8 +77,10 @@ it.each([
   ['## 제|목', null],
   ['## |', null],
   ['```\n# |글\n```', null],
-])('Enter before the words of a heading makes %j into %j', (text, expected) => {
-  expect(press(moveHeadingDown, text)).toBe(expected);
+  ['> - [x] |편지 ✅ 2026-12-31', '> - [ ] \n> - [x] |편지 ✅ 2026-12-31'],
+  ['- |말', null],
+])('Enter before the words of a heading or a quest makes %j into %j', (text, expected) => {
+  expect(press(moveWholeDown, text)).toBe(expected);
 });
 
 describe('removePrefix', () => {

@@ -101,15 +101,26 @@ const continueItem: StateCommand = ({ state, dispatch }) =>
 /** Stands for selected words while Enter takes their place: without any, the kit would leave the list from their item. */
 const standIn = '가';
 
-/** Enter before a heading's words moves it down as a whole: without its signs it would be none. */
-export const moveHeadingDown: StateCommand = ({ state, dispatch }) => {
+/** What a new line begins with that makes room above a heading or a quest, and where the words of that begin. */
+function roomAbove(text: string): { lead: string; words: number } | null {
+  const item = readItem(text);
+  if (item) {
+    const { status, boxAt, wordsAt } = item;
+    return status === null ? null : { lead: `${text.slice(0, boxAt)}[ ] `, words: wordsAt };
+  }
+  const [signs, lead = ''] = /^([\s>]*)#{1,6}[ \t]+/.exec(text) ?? [];
+  return signs === undefined ? null : { lead, words: signs.length };
+}
+
+/** Enter before the words of a heading or a quest moves it down as a whole: they would lose its signs or its tick. */
+export const moveWholeDown: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
   const { from, to, text } = state.doc.lineAt(main.head);
-  const [signs = '', lead = ''] = /^([\s>]*)#{1,6}[ \t]+/.exec(text) ?? [];
-  const isBeforeWords = signs !== '' && main.head === from + signs.length && main.head < to;
-  if (state.readOnly || ranges.length > 1 || !main.empty || !isBeforeWords) return false;
+  const room = roomAbove(text);
+  const isBeforeWords = main.head === from + (room?.words ?? 0) && main.head < to;
+  if (state.readOnly || ranges.length > 1 || !main.empty || !room || !isBeforeWords) return false;
   if (isInCode(state, to)) return false;
-  const changes = { from, insert: lead + state.lineBreak };
+  const changes = { from, insert: room.lead + state.lineBreak };
   dispatch(state.update({ changes, scrollIntoView: true, userEvent: 'input' }));
   return true;
 };
@@ -258,7 +269,7 @@ const byWord =
 export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
-    { key: 'Enter', run: moveHeadingDown, shift: moveHeadingDown },
+    { key: 'Enter', run: moveWholeDown, shift: moveWholeDown },
     { key: 'Enter', run: continueList },
     ...[takeBlankBefore, passMarksBack].map((run) => ({
       key: 'Mod-Backspace',
