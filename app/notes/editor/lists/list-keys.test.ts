@@ -16,6 +16,7 @@ import {
   joinAbove,
   joinBelow,
   moveWholeDown,
+  partWords,
   removePrefix,
   removePrefixOn,
 } from './list-keys';
@@ -81,6 +82,14 @@ it.each([
   ['- |말', null],
 ])('Enter before the words of a heading or a quest makes %j into %j', (text, expected) => {
   expect(press(moveWholeDown, text)).toBe(expected);
+});
+
+it.each([
+  ['- [ ] 우유 |사기 !2027-02-03', '- [ ] 우유\n- [ ] |사기 !2027-02-03'],
+  ['> 하나 |둘', '> 하나 \n> |둘'],
+  ['> 하나|', null],
+])('Shift+Enter makes %j into %j', (text, expected) => {
+  expect(press(partWords, text)).toBe(expected);
 });
 
 describe('removePrefix', () => {

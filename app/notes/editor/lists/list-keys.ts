@@ -162,6 +162,13 @@ export const continueList: StateCommand = (target) => {
   return true;
 };
 
+/** With Shift, Enter begins a plain line; but words that it parts stay in their item or quote, and a date in its quest. */
+export const partWords: StateCommand = (target) => {
+  const { doc, selection } = target.state;
+  const { to } = selection.main;
+  return !isBlank(doc.sliceString(to, doc.lineAt(to).to)) && continueList(target);
+};
+
 /** Backspace right after an item's marker or box takes both away at once. */
 export const removePrefix: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
@@ -270,7 +277,7 @@ export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
     { key: 'Enter', run: moveWholeDown, shift: moveWholeDown },
-    { key: 'Enter', run: continueList },
+    { key: 'Enter', run: continueList, shift: partWords },
     ...[takeBlankBefore, passMarksBack].map((run) => ({
       key: 'Mod-Backspace',
       mac: 'Alt-Backspace',
