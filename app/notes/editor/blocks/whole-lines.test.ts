@@ -47,6 +47,24 @@ it.each([
   expect(newDoc.toString()).toBe(expected);
 });
 
+it.each([
+  ['- [ ] 하나 ‹둘\n›- [x] 셋', '- [ ] 하나 \n- [x] 셋'],
+  ['- ‹하나\n둘\n›> 셋', '- \n> 셋'],
+  ['  ‹- 하나\n›- 둘', '- 둘'],
+  ['> 하나‹\n›> ## 둘', '> 하나둘'],
+  ['하나 ‹둘\n›셋', '하나 셋'],
+  ['```\n하나 ‹둘\n›- 셋\n```', '```\n하나 - 셋\n```'],
+])('what is selected in %j leaves %j when it is deleted', (text, expected) => {
+  const state = EditorState.create({
+    doc: text.replace(/[‹›]/g, ''),
+    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  const deleted = state.update(state.replaceSelection(''), { userEvent: 'delete.selection' });
+  expect(deleted.newDoc.toString()).toBe(expected);
+  expect(deleted.newSelection.main.head).toBeLessThanOrEqual(text.indexOf('‹'));
+});
+
 it('a blank line is written on before a quest', () => {
   const state = EditorState.create({
     doc: '글\n\n- [ ] 가',

@@ -23,6 +23,10 @@ export const wordsStart = (line: string): number => readItem(line)?.wordsAt ?? 0
 /** Where a line's words or its fence begin, behind the signs of quotes and items. */
 export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
 
+/** Where the words begin that a line has when it joins the one above: it is no item, heading or quote any more. */
+export const joinedStart = (text: string): number =>
+  /^[\s>]*#{1,6}[ \t]+/.exec(text)?.[0].length ?? contentStart(text);
+
 /** What the next line of the same quote or item begins with, in the place of signs such as "> - ". */
 export const continuedSigns = (signs: string): string => signs.replace(/[^\s>]/g, ' ');
 

@@ -26,7 +26,7 @@ import {
 import { withLooseMarks } from '../marks/waiting-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
-import { readItem, contentStart, textStart, wordsStart } from './list-items';
+import { joinedStart, readItem, textStart, wordsStart } from './list-items';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 
@@ -217,8 +217,7 @@ const joinLines =
     if (readOnly || selection.ranges.length > 1 || !empty || !isAtEdge) return false;
     if (upper < 1 || upper === doc.lines || isBlank(doc.line(upper).text)) return false;
     const below = doc.line(upper + 1);
-    const heading = /^[\s>]*#{1,6}[ \t]+/.exec(below.text)?.[0].length;
-    const to = below.from + (heading ?? contentStart(below.text));
+    const to = below.from + joinedStart(below.text);
     if (to === below.from || isInCode(state, below.to)) return false;
     const userEvent = isDelete ? 'delete.forward' : 'delete.backward';
     const changes = { from: doc.line(upper).to, to };
