@@ -1,3 +1,4 @@
+import { insertNewlineAndIndent } from '@codemirror/commands';
 import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
@@ -94,4 +95,21 @@ it.each([
   const { head } = tr.newSelection.main;
   const after = `${tr.newDoc.sliceString(0, head)}|${tr.newDoc.sliceString(head)}`;
   expect(tr.docChanged ? after : null).toBe(expected);
+});
+
+it.each([
+  ['|```\n가\n```', 'x\n|```\n가\n```'],
+  ['> |```\n> 가\n> ```', '> x\n> |```\n> 가\n> ```'],
+  ['|\n```\n가\n```', 'x\n|\n```\n가\n```'],
+])('a word and Enter at the cursor of %j leave no blank line: %j', (text, expected) => {
+  const anchor = text.indexOf('|');
+  const state = EditorState.create({
+    doc: text.replace('|', ''),
+    selection: { anchor },
+    extensions: [scrollMarkdown, fenceEdges],
+  });
+  let after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
+  insertNewlineAndIndent({ state: after, dispatch: (tr) => (after = tr.state) });
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
 });
