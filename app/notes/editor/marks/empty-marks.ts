@@ -39,8 +39,10 @@ const awaitedPair = StateField.define<Pair | null>({
       from: tr.changes.mapPos(before.from, 1),
       to: tr.changes.mapPos(before.to, -1),
     };
-    tr.changes.iterChanges((_from, _to, from, to) => {
-      const isAround = empty && from < head && to > head && tr.isUserEvent('input.format');
+    tr.changes.iterChanges((_from, _to, start, end) => {
+      const size = Math.min(head - start, end - head);
+      const [from, to] = [head - size, head + size];
+      const isAround = empty && size > 0 && tr.isUserEvent('input.format');
       // A second mark stands within the first.
       if (isAround && (!pair || pair.from > from || pair.to < to)) pair = { from, to };
     });
@@ -49,6 +51,12 @@ const awaitedPair = StateField.define<Pair | null>({
       : null;
   },
 });
+
+/** The marks around a place that wait there for a word. */
+export function emptyMarksAt(state: EditorState, at: number): Pair | null {
+  const pair = state.field(awaitedPair, false);
+  return pair && pair.from < at && pair.to > at ? pair : null;
+}
 
 /**
  * Takes them away when the cursor leaves its place between them without a word: they would stand there as signs. Undoing knows

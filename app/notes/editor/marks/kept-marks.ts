@@ -3,6 +3,7 @@ import { EditorState, type Extension, StateField, Transaction } from '@codemirro
 import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from '../markdown';
+import { emptyMarksAt } from './empty-marks';
 import { isCode, isName, isSameMark, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { setWaiting, waitingFor, waitingMarks } from './waiting-marks';
@@ -86,9 +87,11 @@ function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
   const { startState: state, changes, newDoc, newSelection } = tr;
   const { doc } = state;
   const waiting = waitingFor(tr);
+  const isAwaited = emptyMarksAt(state, state.selection.main.head) !== null;
   const found = new Map<string, Marked>();
   for (const { from, to } of [...replaced, ...waiting]) {
-    for (const each of marksBeside(state, from, to)) found.set(`${each.from} ${each.to}`, each);
+    for (const each of marksBeside(state, from, to, isAwaited))
+      found.set(`${each.from} ${each.to}`, each);
   }
   const beside = [...found.values()];
   // Amid code, and in a name, marks are text, unless they end the code as well.

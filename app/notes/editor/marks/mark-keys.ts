@@ -1,6 +1,7 @@
 import { syntaxTree } from '@codemirror/language';
 import type { EditorState, StateCommand } from '@codemirror/state';
 
+import { emptyMarksAt } from './empty-marks';
 import { type Marked, marksIn } from './read-marks';
 
 /** Moves a cursor over the marks beside it, as far as `next` tells its place, and leaves the key to others. */
@@ -26,7 +27,8 @@ export const leaveMarks = passMarks(
 
 /** Where a place amid the signs of one mark leads out of them; null anywhere else. */
 export function placeBesideMark(state: EditorState, at: number): number | null {
-  if (!/^([*~=_`])\1$/.test(state.sliceDoc(Math.max(0, at - 1), at + 1))) return null;
+  const isAmid = /^([*~=_`])\1$/.test(state.sliceDoc(Math.max(0, at - 1), at + 1));
+  if (!isAmid || emptyMarksAt(state, at)) return null;
   const mark = marksIn(syntaxTree(state), state.doc, at, at).find(
     ({ from, start, end, to }) => (at > from && at < start) || (at > end && at < to),
   );

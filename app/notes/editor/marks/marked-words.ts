@@ -1,5 +1,6 @@
 import { syntaxTree } from '@codemirror/language';
 import {
+  ChangeSet,
   type ChangeSpec,
   EditorSelection,
   type EditorState,
@@ -9,6 +10,7 @@ import {
 import { textStart } from '../lists/list-items';
 import { withSelectionRead } from '../markdown';
 import { uncross } from './crossed-marks';
+import { emptyMarksAt } from './empty-marks';
 import { marksIn } from './read-marks';
 import { hasWords, markPlace, selectedWords, type Words } from './selected-words';
 
@@ -16,6 +18,11 @@ export type RangeEdit = (
   state: EditorState,
   range: SelectionRange,
 ) => { range: SelectionRange; changes: ChangeSpec };
+
+interface Edit {
+  readonly changes: ChangeSet;
+  readonly cursor: number;
+}
 
 type Mark = '**' | '*' | '~~' | '==' | '`';
 
@@ -94,6 +101,38 @@ export function toggleMark(mark: Mark): RangeEdit {
       });
   }
 
+  /** Ends the mark around a cursor before it; what is marked behind it stays so. Null where there is none. */
+  function endAt(state: EditorState, head: number): Edit | null {
+    const [first, ...others] = take(state, [{ from: head, to: head }]);
+    if (!first) return null;
+    const changes = state.changes([first, ...others]);
+    const cursor = state.changes(first).mapPos(head, 1);
+    const uncrossed = uncross(state, { from: head, to: head }, changes, mark);
+    return uncrossed
+      ? { changes: uncrossed.changes, cursor: uncrossed.placeOf(cursor) }
+      : { changes, cursor };
+  }
+
+  /** Does the same where other marks wait for a word, or takes this one from them. */
+  function toggleIn(state: EditorState, head: number, pair: Words): Edit | null {
+    let isThere = false;
+    const signs = state.sliceDoc(pair.from, head).replace(new RegExp(`[${mark}]+`, 'g'), (run) => {
+      if (isThere || !isMark(run)) return run;
+      isThere = true;
+      return run.slice(size);
+    });
+    const insert = signs + Array.from(signs).toReversed().join('');
+    if (isThere) {
+      return { changes: state.changes({ ...pair, insert }), cursor: pair.from + signs.length };
+    }
+    const bare = withSelectionRead(state.update({ changes: pair, filter: false }).state);
+    const edit = endAt(bare, pair.from);
+    if (!edit) return null;
+    const changes = state.changes(pair).compose(edit.changes);
+    const put = ChangeSet.of({ from: edit.cursor, insert }, changes.newLength);
+    return { changes: changes.compose(put), cursor: edit.cursor + signs.length };
+  }
+
   /** A cursor beside a mark steps over it: that ends bold text, or goes on with it. */
   function toggleAt(state: EditorState, cursor: number): ReturnType<RangeEdit> {
     const goTo = (head: number, changes: ChangeSpec = []) => ({
@@ -102,6 +141,9 @@ export function toggleMark(mark: Mark): RangeEdit {
     });
     const head = markPlace(state, cursor, mark);
     if (head === null) return goTo(cursor);
+    const pair = emptyMarksAt(state, head);
+    const inner = pair && toggleIn(state, head, pair);
+    if (inner) return goTo(inner.cursor, inner.changes);
     const line = state.doc.lineAt(head);
     const [before, after] = [state.sliceDoc(line.from, head), state.sliceDoc(head, line.to)];
     const wordsEnd = Math.max(line.from + before.trimEnd().length, textStart(line));
@@ -116,8 +158,10 @@ export function toggleMark(mark: Mark): RangeEdit {
       );
     }
     if (endsWithMark(before)) return goTo(head - size);
-    const amid = take(state, [{ from: head, to: head }]);
-    return goTo(head + size, amid.length > 0 ? amid : { from: head, insert: mark + mark });
+    const outer = pair ? null : endAt(state, head);
+    return outer
+      ? goTo(outer.cursor, outer.changes)
+      : goTo(head + size, { from: head, insert: mark + mark });
   }
 
   const toggle: RangeEdit = (state, range) => {

@@ -107,7 +107,12 @@ const signsOf = (marks: readonly Marked[]): number =>
  * What is marked at both ends of a stretch that the user changes. Beside a cursor the marks count that wait for a word there: the
  * grammar reads none that have a blank or nothing between them.
  */
-export function marksBeside(state: EditorState, from: number, to: number): readonly Marked[] {
+export function marksBeside(
+  state: EditorState,
+  from: number,
+  to: number,
+  isAwaited: boolean,
+): readonly Marked[] {
   const { doc, selection } = state;
   const { head, empty } = selection.main;
   const line = doc.lineAt(head);
@@ -119,7 +124,7 @@ export function marksBeside(state: EditorState, from: number, to: number): reado
   const isUnread = (at: number) =>
     /[*~=_`]/.test(state.sliceDoc(at, at + 1)) &&
     !found.some((each) => (at >= each.from && at < each.start) || (at >= each.end && at < each.to));
-  if (![Math.max(head - 1, start), head].some(isUnread)) return found;
+  if (!isAwaited && ![Math.max(head - 1, start), head].some(isUnread)) return found;
   const words = `${state.sliceDoc(start, head)}가${state.sliceDoc(head, line.to)}`;
   const awaited = marksOfWords(words, (at) => at + start - (at > head - start ? 1 : 0));
   const read = marksIn(tree, doc, start, line.to).filter(

@@ -46,8 +46,9 @@ export function markPlace(state: EditorState, cursor: number, mark = ''): number
   const place = cursorPlace(state, cursor);
   if (place === null || mark === '`') return place;
   if (state.sliceDoc(Math.max(0, place - 1), place + 1) === '``') return null;
-  const { name, from, to } = syntaxTree(state).resolve(place, 1);
-  return name === 'InlineCode' && from < place ? to : place;
+  const node = syntaxTree(state).resolve(place, 1);
+  const code = node.name === 'CodeMark' ? node.parent : node;
+  return code?.name === 'InlineCode' && code.from < place ? code.to : place;
 }
 
 /**

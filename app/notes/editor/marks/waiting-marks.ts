@@ -1,3 +1,4 @@
+import { syntaxTree } from '@codemirror/language';
 import {
   type EditorState,
   type StateCommand,
@@ -65,7 +66,8 @@ export function toggleWaiting(
   const after = state.sliceDoc(at, to);
   const isFence =
     !after.startsWith(mark) && looksLikeFence(state.sliceDoc(from, at) + mark + mark + after);
-  if (waiting.length === 0 && !isFence) return false;
+  const isInTag = syntaxTree(state).resolve(at, -1).name === 'Tag';
+  if (waiting.length === 0 && !isFence && !isInTag) return false;
   const span = { from: at, to: at, opening: mark, closing: mark, holds: true, isWhole: true };
   const effects = setWaiting.of(others.length < waiting.length ? others : [...others, span]);
   dispatch(state.update({ selection: { anchor: at }, effects }));
