@@ -815,6 +815,22 @@ test('a scroll that two devices move to each other’s place at once is still th
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '글.md': text }));
 });
 
+test('a scroll has one place, even if its device names another one where it failed to move it', async () => {
+  const text = '하나\n둘\n';
+  const movesTo = (from: string, to: string) => ({
+    adapter: () => ({ movedTo: async (path: string) => (path === from ? to : null) }),
+  });
+  const a = await startDevice('a', { '글.md': text }, movesTo('글.md', '새 글.md'));
+  const b = await startDevice('b', {}, movesTo('새 글.md', '글.md'));
+  a.edit('새 글.md', text);
+  a.edit('글.md', null);
+  await pass(5_000);
+  b.edit('딴 글.md', text);
+  b.edit('새 글.md', null);
+  await pass(10_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '딴 글.md': text }));
+});
+
 test('a scroll that got its old name again and another one of that name are both there', async () => {
   const text = '하나\n둘\n';
   let isLost = false;

@@ -144,17 +144,26 @@ export class SyncLedger {
 
   /**
    * Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. What
-   * two of them moved to and fro at once may be deleted at each of its places: then it belongs to the first of these.
+   * two of them moved to and fro at once may be deleted at each of its places, and its text be nowhere else: then it
+   * belongs to the first of these.
    */
   movedTo(head: SyncHead | undefined): string | undefined {
     const places: string[] = [];
     while (head?.deleted && head.movedTo !== undefined) {
       const before = places.indexOf(head.path);
-      if (before >= 0) return places.slice(before).sort(byCodeUnit)[0];
+      if (before >= 0) {
+        return this.#isAtSite(places[0]) ? undefined : places.slice(before).sort(byCodeUnit)[0];
+      }
       places.push(head.path);
       head = this.heads.get(head.movedTo);
     }
     return places.length === 0 || head?.deleted ? undefined : head?.path;
+  }
+
+  /** Whether the site has what was last agreed on of a file, under whatever name. */
+  #isAtSite(path = ''): boolean {
+    const text = this.agreed.get(path)?.hash ?? undefined;
+    return [...this.heads.values()].some(({ hash }) => hash === text);
   }
 
   /** Completes when the items are noted: only then may they be sent. */
