@@ -13,9 +13,13 @@ it.each([
   ['‹글› *^*가** 말', ' **‹글›가** 말'],
   ['‹글›\n>^ 가', '\n> ‹글›가'],
   ['‹글› 가^나', ' 가‹글›나'],
+  ['‹글›\n^| 가 | 나 |', '\n| ‹글›가 | 나 |'],
+  ['‹글›\n| 가 | 나 |^', '\n| 가 | 나‹글› |'],
+  ['‹글›\n| 가^ | 나 |', '\n| 가‹글› | 나 |'],
   // These stay where they were.
   ['‹글›\n`^``\n가\n```', null],
   ['‹글›\n```mermaid^ x\n가\n```', null],
+  ['‹글›\n| 가 |\n| - |^', null],
   ['```\n가^\n‹나\n```\n글›', null],
   ['```^\n‹나\n```›\n글', null],
 ])('in %j, what is dropped tears no sign and no code: %j', (text, expected) => {

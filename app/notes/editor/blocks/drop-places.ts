@@ -1,5 +1,6 @@
-import { type ChangeSpec, EditorState, type Extension } from '@codemirror/state';
+import { type ChangeSpec, EditorState, type Extension, type Text } from '@codemirror/state';
 
+import { clamp } from '~/base/numbers';
 import { isBlank } from '~/grammar/lines';
 
 import { contentStart } from '../lists/list-items';
@@ -11,14 +12,27 @@ import { isDropped, putText } from './put-text';
 /** Addresses, a link's target, footnotes, the ends of a comment, marks of several characters, and the start of a line. */
 const signs = /^[\s>]+|https?:\/\/\S+|\]\([^()]*\)|!\[+|\[\^[^\]]+\]:?|<!--|-->|([*~=`-])\1+/g;
 
-/** The sign amid which a place is. */
-function signAt(state: EditorState, place: number): { text: string; to: number } | null {
-  const line = state.doc.lineAt(place);
-  for (const { 0: text, index } of line.text.matchAll(signs)) {
-    const [from, to] = [line.from + index, line.from + index + text.length];
-    if (from < place && place < to) return { text, to };
+/** What parts a table's head from its rows. */
+const tableUnderline = /^[\s>]*\|(?=.*-)[\s:|-]+$/;
+const tableRow = /^([\s>]*\|[ \t]*).*?([ \t]*\|[ \t]*)$/;
+
+interface Place {
+  readonly at: number;
+  /** What parts the dropped text from a sign that would go on with it. */
+  readonly blank: string;
+}
+
+/** The end of the sign amid which a place is, or the cell next to it: words before or behind a row would end its table. */
+function placeFor(state: EditorState, at: number, text: Text): Place {
+  const line = state.doc.lineAt(at);
+  for (const { 0: sign, index } of line.text.matchAll(signs)) {
+    const [from, to] = [line.from + index, line.from + index + sign.length];
+    if (from < at && at < to) return { at: to, blank: sign.startsWith('http') ? ' ' : '' };
   }
-  return null;
+  const [, first = '', last = ''] = tableRow.exec(line.text) ?? [];
+  const isRow = first !== '' && text.lines === 1 && !text.line(1).text.includes('|');
+  const cell = clamp(at, line.from + first.length, line.to - last.length);
+  return { at: isRow ? cell : at, blank: '' };
 }
 
 function isAmidFence(state: EditorState, place: number): boolean {
@@ -36,26 +50,26 @@ function isInOtherHalf(state: EditorState, place: number): boolean {
 }
 
 /**
- * What is dropped amid a sign, which would mean nothing any more, comes right behind it. Amid a fence it has no place, nor has
- * one half of some code in the other: it stays where it was.
+ * What is dropped amid a sign, which would mean nothing any more, comes right behind it. Amid a fence or a table's underline it
+ * has no place, nor has one half of some code in the other: it stays where it was.
  */
 export const dropPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
   const put = isDropped(tr) ? putText(tr) : null;
   if (!put || put.from < put.to) return tr;
   const isMoved = tr.isUserEvent('move.drop');
-  if (isAmidFence(state, put.from) || (isMoved && isInOtherHalf(state, put.from))) return [];
+  const isUnderline = put.text.lines === 1 && tableUnderline.test(state.doc.lineAt(put.from).text);
+  if (isUnderline || isAmidFence(state, put.from) || (isMoved && isInOtherHalf(state, put.from)))
+    return [];
   const isText = !isInCode(state, put.from) || isFence(state, state.doc.lineAt(put.from));
-  const sign = isText ? signAt(state, put.from) : null;
-  if (!sign) return tr;
-  // An address goes on to the next blank.
-  const blank = sign.text.startsWith('http') ? ' ' : '';
-  const specs: ChangeSpec[] = [{ from: sign.to, insert: blank + put.text.toString() }];
+  const { at, blank } = placeFor(state, put.from, put.text);
+  if (!isText || at === put.from) return tr;
+  const specs: ChangeSpec[] = [{ from: at, insert: blank + put.text.toString() }];
   tr.changes.iterChanges((from, to) => {
     if (from < to) specs.push({ from, to });
   });
   const changes = state.changes(specs);
-  const [start, head] = [changes.mapPos(sign.to, -1), changes.mapPos(sign.to, 1)];
+  const [start, head] = [changes.mapPos(at, -1), changes.mapPos(at, 1)];
   return {
     changes,
     selection: { anchor: start + blank.length, head },
