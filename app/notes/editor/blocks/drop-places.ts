@@ -58,10 +58,11 @@ export const dropPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const put = isDropped(tr) ? putText(tr) : null;
   if (!put || put.from < put.to) return tr;
   const isMoved = tr.isUserEvent('move.drop');
-  const isUnderline = put.text.lines === 1 && tableUnderline.test(state.doc.lineAt(put.from).text);
+  const line = state.doc.lineAt(put.from);
+  const isText = !isInCode(state, put.from) || isFence(state, line);
+  const isUnderline = isText && put.text.lines === 1 && tableUnderline.test(line.text);
   if (isUnderline || isAmidFence(state, put.from) || (isMoved && isInOtherHalf(state, put.from)))
     return [];
-  const isText = !isInCode(state, put.from) || isFence(state, state.doc.lineAt(put.from));
   const { at, blank } = placeFor(state, put.from, put.text);
   if (!isText || at === put.from) return tr;
   const specs: ChangeSpec[] = [{ from: at, insert: blank + put.text.toString() }];
