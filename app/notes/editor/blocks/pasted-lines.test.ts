@@ -88,6 +88,9 @@ it.each([
   ['^글말\n‹- 하나\n›', '‹- 하나\n›글말\n'],
   ['‹- [ ] 하나\n›| 가^ |', '| 가 |\n‹- [ ] 하나›'],
   ['‹하나\n›| 가^ |', '| 가‹하나› |'],
+  ['‹하나\n›> 가^\n> 나', '> 가\n‹> 하나›\n> 나'],
+  ['‹하나\n›> 가\n^> 나', '> 가\n‹> 하나\n›> 나'],
+  ['‹하나\n›> 가^\n나', '> 가\n‹하나›\n나'],
 ])('lines that are dragged from %j to the cursor tear no other: %j', (text, expected) => {
   const plain = text.replace(/[‹›^]/g, '');
   const at = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›^]/g, '').length;

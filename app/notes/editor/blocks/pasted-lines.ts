@@ -12,7 +12,7 @@ import { isBlank } from '~/grammar/lines';
 import { continuedSigns, textStart, wordsStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
 import { looksLikeFence } from './code-lines';
-import { putText, type PutText } from './put-text';
+import { isDropped, putText, type PutText } from './put-text';
 import { quotesOf, unquoted } from './quoted-lines';
 
 /** Whether a line is more than a paragraph's: an item, a heading, a quote, a table's row, a rule or a fence. */
@@ -57,29 +57,60 @@ const inOneLine = (text: Text): Text => {
   return Text.of([lines.map((line) => line.trim()).join(' ')]);
 };
 
+/** Lines with the signs of the quote between whose lines they come: they would part it. */
+function inQuoteOf(above: string, below: string, lines: readonly string[]): readonly string[] {
+  const quotes = Math.min(quotesOf(above), quotesOf(below));
+  return lines.map((line) => '> '.repeat(Math.max(0, quotes - quotesOf(line))) + line);
+}
+
+/** Whether whole lines were picked up and dropped. */
+function isWholeDrop({ startState: { doc, selection } }: Transaction, { text }: PutText): boolean {
+  const { from, empty } = selection.main;
+  return !empty && doc.lineAt(from).from === from && text.line(text.lines).length === 0;
+}
+
+/** Lines that are dropped between two of a quote belong to it. Null for anything else. */
+function putBetween(tr: Transaction, put: PutText): TransactionSpec | null {
+  const { newDoc, startState: state } = tr;
+  const { from, number } = newDoc.lineAt(put.start);
+  const isBetween = isDropped(tr) && isWholeDrop(tr, put) && from === put.start && number > 1;
+  if (!isBetween || isInCode(state, put.from)) return null;
+  const [above, below] = [newDoc.line(number - 1), newDoc.lineAt(put.end)];
+  const lines = inQuoteOf(above.text, below.text, put.text.toJSON().slice(0, -1));
+  const insert = [...lines, ''].join(state.lineBreak);
+  if (insert === put.text.toString()) return null;
+  return {
+    changes: { from, to: put.end, insert },
+    selection: EditorSelection.range(from, from + insert.length),
+    sequential: true,
+  };
+}
+
 /**
  * Whole lines that are dropped amid another go below it, and so do rows that come into a cell. Null for anything else: a cell
  * takes plain lines.
  */
 function putBelow(tr: Transaction, put: PutText, isCell: boolean): TransactionSpec | null {
-  const { doc, lineBreak, selection } = tr.startState;
-  const { main } = selection;
-  const isDropped = !tr.isUserEvent('input.paste');
-  const isWhole = isDropped && !main.empty && doc.lineAt(main.from).from === main.from;
+  const { startState: state, newDoc } = tr;
+  const { doc, lineBreak } = state;
+  const isDrop = isDropped(tr);
   const isLine = put.text.line(put.text.lines).length === 0;
-  const isAmid = isWhole && isLine && doc.lineAt(put.from).from < put.from;
+  const isAmid = isDrop && isWholeDrop(tr, put) && doc.lineAt(put.from).from < put.from;
   const [first = ''] = put.text.toJSON();
   const isRow = rowStart.test(first) && put.text.lines > 1;
   if (!(isAmid && (!isCell || isMarked(first))) && !(isCell && isRow)) return null;
-  const { to } = tr.newDoc.lineAt(put.end);
-  const lines = put.text.sliceString(0, put.text.length - (isLine ? 1 : 0), lineBreak);
-  const end = isLine ? to : to + 1;
+  const { to, number } = newDoc.lineAt(put.end);
+  const own = put.text.toJSON().slice(0, isLine ? -1 : undefined);
+  const next = number < newDoc.lines ? newDoc.line(number + 1).text : '';
+  const isText = !isInCode(state, put.from);
+  const lines = (isText ? inQuoteOf(doc.lineAt(put.from).text, next, own) : own).join(lineBreak);
+  const end = to - put.text.length + lineBreak.length + lines.length;
   return {
     changes: [
       { from: put.start, to: put.end },
       { from: to, insert: lineBreak + lines },
     ],
-    selection: EditorSelection.range(isDropped ? end - lines.length : end, end),
+    selection: EditorSelection.range(isDrop ? end - lines.length : end, end),
     sequential: true,
   };
 }
@@ -95,7 +126,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   if (!put || tr.isUserEvent('input.type')) return tr;
   const isPasted = tr.isUserEvent('input.paste');
   const isCell = isInCell(tr.startState, put) && !isInCode(tr.startState, put.from);
-  const below = putBelow(tr, put, isCell);
+  const below = putBelow(tr, put, isCell) ?? putBetween(tr, put);
   if (below) return [tr, below];
   const { from, to, start, end } = put;
   const pasted = isCell && put.text.lines > 1 ? inOneLine(put.text) : put.text;
