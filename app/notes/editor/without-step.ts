@@ -1,6 +1,8 @@
 import { lineHunks } from '~/base/line-hunks';
 import { mergeText } from '~/base/line-merge';
-import { isSameLine, placesOf, wordsOf } from '~/base/line-places';
+import { placesOf, wordsOf } from '~/base/line-places';
+
+import { newLines, newWords } from './new-lines';
 
 /** The texts before and after what the user did. */
 export interface Step<Text = string> {
@@ -33,42 +35,12 @@ interface Texts {
 /** How many of the lines have words. */
 const written = (lines: Lines): number => lines.filter((line) => wordsOf(line).length > 0).length;
 
-/** The words that stand in a text more often than in another one. */
-function newWords(old: Lines, lines: Lines): ReadonlySet<string> {
-  const counts = new Map<string, number>();
-  const count = (text: Lines, step: number) => {
-    for (const word of text.flatMap(wordsOf)) counts.set(word, (counts.get(word) ?? 0) + step);
-  };
-  count(lines, 1);
-  count(old, -1);
-  return new Set([...counts].filter(([, more]) => more > 0).map(([word]) => word));
-}
-
-/** The lines that came into a text, by their place there: they are no changed ones, and have no word of others. */
-function newLines(old: Lines, lines: Lines): ReadonlyMap<number, string> {
-  const [words, gone] = [newWords(old, lines), newWords(lines, old)];
-  const isGone = (word: string) => gone.has(word);
-  const found = new Map<number, string>();
-  let shift = 0;
-  for (const { start, end, lines: added } of lineHunks(old, lines) ?? []) {
-    for (const [index, line] of added.entries()) {
-      const isNew = wordsOf(line).length > 0 && wordsOf(line).every((word) => words.has(word));
-      const isChanged = old
-        .slice(start, end)
-        .some((before) => wordsOf(before).some(isGone) && isSameLine(before, line));
-      if (isNew && !isChanged) found.set(start + shift + index, line);
-    }
-    shift += added.length - (end - start);
-  }
-  return found;
-}
-
 /** Of lines that the user typed, and others changed, only the words of those are left. */
 function withoutTyped(old: Lines, { own, others }: Texts): Texts {
   const places = placesOf(own, { lines: [...others], hunks: lineHunks(own, others) ?? [] });
-  const typed = [...newLines(old, own)].filter(([at]) => places.has(at));
+  const typed = newLines(old, own).filter(({ at }) => places.has(at));
   const left = others.map((form, index) =>
-    typed.reduce((rest, [at, line]) => {
+    typed.reduce((rest, { at, line }) => {
       const { start = 0, end = 0 } = places.get(at) ?? {};
       const words = new Set(wordsOf(line));
       const isTyped = (part: string) => wordsOf(part).some((word) => words.has(word));
@@ -78,7 +50,7 @@ function withoutTyped(old: Lines, { own, others }: Texts): Texts {
     }, form),
   );
   return {
-    own: own.filter((_line, index) => typed.every(([at]) => at !== index)),
+    own: own.filter((_line, index) => typed.every(({ at }) => at !== index)),
     others: left.filter((rest, index) => rest === others[index] || wordsOf(rest).length > 0),
   };
 }
@@ -89,9 +61,9 @@ function withoutTyped(old: Lines, { own, others }: Texts): Texts {
  */
 function withReturned(old: Lines, { own, others }: Texts): Lines {
   const words = newWords(own, others);
-  const gone = [...newLines(own, old).values()].filter((line) =>
-    wordsOf(line).every((word) => words.has(word)),
-  );
+  const gone = newLines(own, old)
+    .map(({ line }) => line)
+    .filter((line) => wordsOf(line).every((word) => words.has(word)));
   const base = [...own];
   for (const { start, lines } of (lineHunks(own, others) ?? []).toReversed()) {
     const back = gone.filter((line) => isWithin(wordsOf(line), lines.flatMap(wordsOf)));

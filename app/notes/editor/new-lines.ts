@@ -1,0 +1,42 @@
+import { lineHunks } from '~/base/line-hunks';
+import { isSameLine, wordsOf } from '~/base/line-places';
+
+type Lines = readonly string[];
+
+/** The words that stand in a text more often than in another one. */
+export function newWords(old: Lines, lines: Lines): ReadonlySet<string> {
+  const counts = new Map<string, number>();
+  const count = (text: Lines, step: number) => {
+    for (const word of text.flatMap(wordsOf)) counts.set(word, (counts.get(word) ?? 0) + step);
+  };
+  count(lines, 1);
+  count(old, -1);
+  return new Set([...counts].filter(([, more]) => more > 0).map(([word]) => word));
+}
+
+interface NewLine {
+  readonly line: string;
+  /** Its place in its text. */
+  readonly at: number;
+  /** The place in the other text before which it would stand. */
+  readonly before: number;
+}
+
+/** The lines that one text has beside those of another: they are no changed ones, and have no word of others. */
+export function newLines(old: Lines, lines: Lines): readonly NewLine[] {
+  const [words, gone] = [newWords(old, lines), newWords(lines, old)];
+  const isGone = (word: string) => gone.has(word);
+  let shift = 0;
+  return (lineHunks(old, lines) ?? []).flatMap(({ start, end, lines: added }) => {
+    const from = start + shift;
+    shift += added.length - (end - start);
+    const replaced = old.slice(start, end).filter((line) => wordsOf(line).some(isGone));
+    return added
+      .map((line, index) => ({ line, at: from + index, before: end }))
+      .filter(({ line }) => {
+        const own = wordsOf(line);
+        const isNew = own.filter((word) => words.has(word)).length * 2 >= own.length;
+        return own.length > 0 && isNew && !replaced.some((other) => isSameLine(other, line));
+      });
+  });
+}
