@@ -1,5 +1,6 @@
+import { lineHunks } from './line-hunks';
 import { headOf } from './line-places';
-import { textChanges } from './text-change';
+import { smallestChange } from './text-change';
 
 /** The signs before and behind marked words, such as "**" twice, or "[" and "](address)". */
 type Mark = `${string}\0${string}`;
@@ -142,17 +143,25 @@ function joinMarks(
 const inAll = ([first = [], ...others]: readonly (readonly Mark[])[]): readonly Mark[] =>
   first.filter((mark) => others.every((marks) => marks.includes(mark)));
 
-/** Where each letter of a text stood in an older one; -1 for new ones. */
+/** Where each letter of a text stood in an older one, word by word; -1 for new ones. */
 function placesIn(before: string, after: string): readonly number[] {
+  const [old = [], words = []] = [before, after].map((text) => text.match(/\s|\S+/g) ?? []);
+  const end = { start: old.length, end: old.length, lines: [] };
+  const hunks = lineHunks(old, words) ?? [{ start: 0, end: old.length, lines: words }];
   const places: number[] = [];
-  let next = 0;
-  for (const { from, to, insert } of [
-    ...textChanges(before, after),
-    { from: before.length, to: before.length, insert: '' },
-  ]) {
-    while (next < from) places.push(next++);
+  let [next, at] = [0, 0];
+  const keep = (letters: number) => {
+    for (const last = at + letters; at < last; at++) places.push(at);
+  };
+  for (const { start, end: last, lines } of [...hunks, end]) {
+    keep(old.slice(next, start).join('').length);
+    const removed = old.slice(start, last).join('');
+    const { from, to, insert } = smallestChange(removed, lines.join(''));
+    keep(from);
     for (let count = insert.length; count > 0; count--) places.push(-1);
-    next = to;
+    at += to - from;
+    keep(removed.length - to);
+    next = last;
   }
   return places;
 }
