@@ -30,15 +30,20 @@ export function placesOf(old: readonly string[], { hunks }: Version): ReadonlyMa
     return lines.map((text, index) => readLine(text, from + index));
   });
   if (gone.length * added.length > mostPairs) return new Map();
-  const scores = gone.map((line) => added.map((form) => likeness(line, form)));
-  const pairs = gone.flatMap((line, index) => {
-    const best = bestOf(scores[index] ?? []);
-    const isMutual = bestOf(scores.map((row) => row[best] ?? 0)) === index;
-    return isMutual && best >= 0 ? [{ line, best }] : [];
-  });
-  const taken = new Set(pairs.map(({ best }) => best));
+  const scores = gone
+    .flatMap((line) => added.map((form, best) => ({ line, best, score: likeness(line, form) })))
+    .filter(({ score }) => score > 0);
+  const [paired, taken] = [new Set<Line>(), new Set<number>()];
+  // The most alike first.
+  const pairs = scores
+    .toSorted((one, other) => other.score - one.score)
+    .filter(({ line, best }) => {
+      if (paired.has(line) || taken.has(best)) return false;
+      paired.add(line);
+      taken.add(best);
+      return true;
+    });
   // Of a line that was cut in many, none has most of it, but all of it is there.
-  const paired = new Set(pairs.map(({ line }) => line));
   const cut = gone.flatMap((line) => {
     if (paired.has(line) || line.words.size < 2) return [];
     const best = bestOf(added.map((form, at) => (taken.has(at) ? 0 : lettersKept(line, form))));

@@ -32,6 +32,18 @@ const gestures: Readonly<Record<string, (line: Line, next: Line) => readonly Lin
   'joins the next one': ({ mark, words }, next) => [{ mark, words: [...words, ...next.words] }],
   'moves it down': (line, next) => [next, line],
   'makes it bold': ({ mark, words }, next) => [{ mark, words: [`**${words.join(' ')}**`] }, next],
+  'makes a link of a word': ({ mark, words }, next) => {
+    const at = below(words.length);
+    return [{ mark, words: words.with(at, `[${words[at]}]()`) }, next];
+  },
+  'drags a word into the next one': ({ mark, words }, next) => {
+    const dragged = words.slice(below(words.length)).slice(0, 1);
+    const left = words.filter((word) => !dragged.includes(word));
+    return [
+      { mark, words: left },
+      { ...next, words: [...next.words, ...dragged] },
+    ];
+  },
   'makes it another kind of line': ({ words }, next) => [{ mark: newMark(), words }, next],
   'takes a word out': ({ mark, words }, next) => [
     { mark, words: words.toSpliced(below(words.length), 1) },
@@ -40,8 +52,15 @@ const gestures: Readonly<Record<string, (line: Line, next: Line) => readonly Lin
   'takes it out': (_line, next) => [next],
 };
 
+/** The number of an item, or 0. */
+const numberOf = (line = ''): number => Number(/^(\d+)\. /.exec(line)?.[1] ?? 0);
+
+/** The lines as the editor writes them: numbered items count. */
 const textOf = (lines: readonly Line[]): string =>
-  lines.map(({ mark, words }) => `${mark}${words.join(' ')}\n`).join('');
+  lines.reduce((text, { mark, words }) => {
+    const number = numberOf(text.split('\n').at(-2)) + 1;
+    return `${text}${mark.replace('1', String(number))}${words.join(' ')}\n`;
+  }, '');
 
 const wordsOf = (text: string): readonly string[] => text.match(/[가-힣]+\d+/g) ?? [];
 
@@ -58,14 +77,19 @@ test.each(Object.keys(gestures))(
           return textOf(lines.toSpliced(at, 2, ...done));
         });
         const base = textOf(lines);
-        const merged = wordsOf(mergeText(base, mine ?? '', theirs ?? '') ?? '');
+        const result = mergeText(base, mine ?? '', theirs ?? '') ?? '';
+        const merged = wordsOf(result);
         const [before, own, others] = [base, mine ?? '', theirs ?? ''].map(wordsOf);
         const isKept = (word: string) => own?.includes(word) && others?.includes(word);
         const all = [...new Set([...(own ?? []), ...(others ?? [])])];
         const must = all.filter((word) => !before?.includes(word) || isKept(word));
-        const text = JSON.stringify([other, base, mine, theirs, merged]);
+        const text = JSON.stringify([other, base, mine, theirs, result]);
         expect(merged, text).toEqual(expect.arrayContaining(must));
         expect(new Set(merged).size, text).toBe(merged.length);
+        const numbers = result.split('\n').map(numberOf);
+        const isCounted = (number: number, at: number) =>
+          number === 0 || number === (numbers[at - 1] ?? 0) + 1;
+        expect(numbers.every(isCounted), text).toBe(true);
       }
     }
   },
