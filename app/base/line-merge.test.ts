@@ -212,6 +212,13 @@ describe('mergeText', () => {
     ],
     ['a heading here, a quest there', '- a\n', '# a\n', '- [ ] a\n', '# a\n'],
     ['a numbered item here, a quest there', 'a\n', '1. a\n', '- [ ] a\n', '1. a\n'],
+    [
+      'a long word dragged into the next line here, written on there',
+      '회의 장소 준비물목록\n회의실\n',
+      '회의 장소\n회의실 준비물목록\n',
+      '회의 장소 준비물목록\n회의실 너\n',
+      '회의 장소\n회의실 준비물목록 너\n',
+    ],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

@@ -30,12 +30,18 @@ export function placesOf(old: readonly string[], { hunks }: Version): ReadonlyMa
     return lines.map((text, index) => readLine(text, from + index));
   });
   if (gone.length * added.length > mostPairs) return new Map();
-  const scores = gone
-    .flatMap((line) => added.map((form, best) => ({ line, best, score: likeness(line, form) })))
-    .filter(({ score }) => score > 0);
+  const scores = gone.flatMap((line) => {
+    const place = placeAnew(line.at, hunks)?.start;
+    return added.map((form, best) => {
+      // Words may have gone from one line to the next: the line stays where it was.
+      const score = likeness(line, form) * (form.at === place ? 2 : 1);
+      return { line, best, score };
+    });
+  });
   const [paired, taken] = [new Set<Line>(), new Set<number>()];
   // The most alike first.
   const pairs = scores
+    .filter(({ score }) => score > 0)
     .toSorted((one, other) => other.score - one.score)
     .filter(({ line, best }) => {
       if (paired.has(line) || taken.has(best)) return false;
@@ -76,7 +82,7 @@ export function placesOf(old: readonly string[], { hunks }: Version): ReadonlyMa
   return places;
 }
 
-/** Where a line stands of which nothing is left, since somebody wrote it anew. */
+/** Where a line stands that was written anew, as far as its place tells. */
 function placeAnew(at: number, hunks: readonly LineHunk[]): Place | null {
   let shift = 0;
   for (const { start, end, lines } of hunks) {
