@@ -219,6 +219,14 @@ describe('mergeText', () => {
       '회의 장소 준비물목록\n회의실 너\n',
       '회의 장소\n회의실 준비물목록 너\n',
     ],
+    ['empty cells of one row', '|  |  |\n', '| 나 |  |\n', '|  | 너 |\n', '| 나 | 너 |\n'],
+    [
+      'a cell written anew here',
+      '| 하나 | 2 |\n',
+      '| 나 | 2 |\n',
+      '| 하나 | 3 |\n',
+      '| 나 | 3 |\n',
+    ],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

@@ -74,8 +74,9 @@ export function placesOf(old: readonly string[], { hunks }: Version): ReadonlyMa
     if (!place || !form) continue;
     for (const at of joinedWith(line, form, gone, places)) places.set(at, place);
   }
-  for (const { at, letters } of gone) {
-    const place = letters === '' || places.has(at) ? null : placeAnew(at, hunks);
+  for (const { at, letters, text } of gone) {
+    const isEmpty = letters === '' && !isRow(text);
+    const place = isEmpty || places.has(at) ? null : placeAnew(at, hunks);
     const isFree = place && [...places.values()].every((other) => isApart(place, other));
     if (isFree) places.set(at, place);
   }
@@ -97,8 +98,12 @@ function placeAnew(at: number, hunks: readonly LineHunk[]): Place | null {
 /** Whether a line is still the same, if only by a word, and not another one in its place. */
 export function isSameLine(line: string, form: string): boolean {
   const [before, after] = [readLine(line, 0), readLine(form, 0)];
-  return lettersKept(before, after) > 0 || likeness(before, after) > 0;
+  const isSameRow = isRow(line) && isRow(form);
+  return isSameRow || lettersKept(before, after) > 0 || likeness(before, after) > 0;
 }
+
+/** Whether a line is a table's row: that is the same one whatever its cells say. */
+const isRow = (line: string): boolean => /^[\s>]*\|/.test(line);
 
 /** The lines above and below that were joined with one: they stand beside it in what it has become. */
 function joinedWith(
