@@ -1,4 +1,4 @@
-import { EditorSelection, EditorState } from '@codemirror/state';
+import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { beforeSyllable } from './before-syllable';
@@ -12,7 +12,7 @@ import { keptMarks } from './marks/kept-marks';
 it.each([
   ['가 **‹나›** 다', '가 **|** 다'],
   ['‹글\n›- [ ] 가', '|\n- [ ] 가'],
-  ['|- [ ] 가', '- [ ] |가'],
+  ['- ```\n  `|``', '- ```\n  |\n  ```'],
   ['글\n|```\n가\n```', '글\n|\n```\n가\n```'],
   ['> ```\n> 가\n> ```|', '> ```\n> 가\n> ```\n> |'],
   ['가|', null],
@@ -23,10 +23,7 @@ it.each([
   const head = Math.max(anchor, text.indexOf('›') - 1);
   const state = EditorState.create({
     doc: text.replace(/[‹›|]/g, ''),
-    // Down and up keep to a column, and lead to the start of a line.
-    selection: EditorSelection.create([
-      EditorSelection.range(anchor, head, anchor === 0 ? 0 : undefined),
-    ]),
+    selection: { anchor, head },
     extensions: [scrollMarkdown, keptMarks, wordsPlaces, wholeLines, fenceEdges],
   });
   const spec = beforeSyllable(state);

@@ -1,13 +1,52 @@
-import { EditorState, type Extension } from '@codemirror/state';
+import { EditorSelection, EditorState, type Extension } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
-import { contentStart, continuedSigns, readItem, textStart } from '../lists/list-items';
+import { contentStart, continuedSigns, joinedStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
 import { placeBesideMark } from '../marks/mark-keys';
 import { cursorPlace } from '../marks/selected-words';
 import { isFence } from './code-lines';
 import { isDropped, putText } from './put-text';
+
+/** Whether a place is amid the backticks of a fence. */
+function isAmidFence(state: EditorState, head: number): boolean {
+  const line = state.doc.lineAt(head);
+  const [before, behind] = [state.sliceDoc(line.from, head), state.sliceDoc(head, line.to)];
+  return /[`~]$/.test(before) && /^[`~]/.test(behind) && isFence(state, line);
+}
+
+/** Where the words of a line begin, or the fence in it, when a place is among the signs before; else that place. */
+function besideSigns(state: EditorState, head: number): number {
+  const line = state.doc.lineAt(head);
+  if (isAmidFence(state, head)) return line.from + contentStart(line.text);
+  const words = line.from + joinedStart(line.text);
+  const isAmong = head < words && !isBlank(state.sliceDoc(line.from, words));
+  return isAmong && !isInCode(state, line.to) ? words : head;
+}
+
+/**
+ * Down and up keep to a column, which may lie among the signs of the next line: whatever the user did there would make plain text
+ * of it. Whole lines are selected from start to start.
+ */
+const wordsColumn = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newSelection } = tr;
+  const { main, ranges } = newSelection;
+  // Only down and up leave a column to keep to.
+  if (!tr.selection || tr.docChanged || main.goalColumn === undefined || ranges.length > 1) {
+    return tr;
+  }
+  const { from } = state.doc.lineAt(main.head);
+  if (!main.empty && main.head === from) return tr;
+  const words = besideSigns(state, main.head);
+  const isAmong = words !== main.head;
+  const isWhole = !main.empty && state.doc.lineAt(main.anchor).from === main.anchor;
+  const isStart = isWhole ? words === besideSigns(state, from) : isAmong && main.anchor < main.head;
+  if (!isAmong && !isStart) return tr;
+  const head = isStart ? from : words;
+  const range = EditorSelection.range(main.empty ? head : main.anchor, head, main.goalColumn);
+  return [tr, { selection: EditorSelection.create([range]) }];
+});
 
 interface Place {
   readonly at: number;
@@ -15,51 +54,30 @@ interface Place {
   readonly behind: string;
 }
 
-/** Where words belong that are written among the signs of an item or a quote; null anywhere else. */
-function wordsPlace(state: EditorState, head: number): Place | null {
-  // Only down and up leave a column to keep to. Who goes there otherwise may want a title above the list.
-  if (state.selection.main.goalColumn === undefined) return null;
-  const line = state.doc.lineAt(head);
-  const start = line.from + contentStart(line.text);
-  // Within a box a letter may tick the quest.
-  const isInBox = /\[.?$/.test(state.sliceDoc(line.from, head));
-  const isIndent = !readItem(line.text) && isBlank(state.sliceDoc(head, start));
-  if (head >= start || isInBox || isIndent) return null;
-  // Whoever writes before a heading wants a line above it.
-  const isHeading = textStart(line) > start;
-  return isHeading || isInCode(state, line.to) ? null : { at: start, behind: '' };
-}
-
 /** The line above a fence for what is written amid its signs: it would be none any more. */
 function aboveFence(state: EditorState, head: number): Place | null {
   const line = state.doc.lineAt(head);
   const at = line.from + contentStart(line.text);
-  const signs = /^[`~]*/.exec(state.sliceDoc(at, line.to))?.[0].length ?? 0;
-  if (head <= at || head >= at + signs || !isFence(state, line)) return null;
+  if (!isAmidFence(state, head)) return null;
   return { at, behind: state.lineBreak + continuedSigns(state.sliceDoc(line.from, at)) };
 }
 
 /**
- * Down and up lead to the start of a line, before the box of a quest: a letter there would make plain text of it. It goes to the
- * line's words. So does what is dropped on what is drawn for such signs, and beside a link what is dropped on its name. Amid the
- * two stars of a mark, where the arrows lead as well, nothing but signs has its place.
+ * Words that are dropped on what is drawn for the signs of an item go to its words, and those on the name of a link beside it.
+ * Amid the two stars of a mark, where the arrows lead as well, nothing but signs has its place.
  */
-export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
+const putWords = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
   const put = putText(tr);
   if (!put || put.from < put.to) return tr;
-  const text = put.text.toString();
   let place: Place | null = null;
   if (isDropped(tr)) {
     const at = put.text.lines > 1 ? null : cursorPlace(state, put.from);
     if (at !== null) place = { at, behind: '' };
-  } else {
-    // Signs may yet make something else of the line, and more backticks a longer fence.
-    if (/[^\s`~]/.test(text)) place = aboveFence(state, put.from);
-    if (put.text.lines === 1 && /^\p{L}/u.test(text)) place ??= wordsPlace(state, put.from);
-  }
+    // More backticks make a longer fence.
+  } else if (/[^\s`~]/.test(put.text.toString())) place = aboveFence(state, put.from);
   if (place === null || place.at === put.from) {
-    const isSign = put.text.lines > 1 || /^[\p{P}\p{S}]/u.test(text);
+    const isSign = put.text.lines > 1 || /^[\p{P}\p{S}]/u.test(put.text.toString());
     const at = isSign ? null : placeBesideMark(state, put.from);
     place = at === null ? null : { at, behind: '' };
   }
@@ -80,3 +98,6 @@ export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
     },
   ];
 });
+
+/** Keeps words, and the cursor that goes up and down, out of the signs which make items and fences of lines. */
+export const wordsPlaces: Extension = [wordsColumn, putWords];
