@@ -48,21 +48,28 @@ it.each([
 });
 
 it.each([
-  ['- [ ] 하나 ‹둘\n›- [x] 셋', '- [ ] 하나 \n- [x] 셋'],
-  ['- ‹하나\n둘\n›> 셋', '- \n> 셋'],
-  ['  ‹- 하나\n›- 둘', '- 둘'],
-  ['> 하나‹\n›> ## 둘', '> 하나둘'],
-  ['하나 ‹둘\n›셋', '하나 셋'],
-  ['```\n하나 ‹둘\n›- 셋\n```', '```\n하나 - 셋\n```'],
+  // Words keep the signs of the line in which they stood alone.
+  ['- [ ] ‹하나\n- [x] ›둘', '- [x] |둘'],
+  ['## ‹하나\n둘 ›셋', '|셋'],
+  ['‹글\n- 하나 ›둘', '- |둘'],
+  ['- ‹하나\n둘\n›> 셋', '|> 셋'],
+  ['- ‹하나\n- 둘›', '- |'],
+  // What stands below others keeps a line of its own.
+  ['- [ ] 하나 ‹둘\n›- [x] 셋', '- [ ] 하나 |\n- [x] 셋'],
+  ['- 하나 ‹둘\n- ›[ ] 셋', '- 하나 |\n- [ ] 셋'],
+  ['- 하나 ‹둘\n- ›셋', '- 하나 |셋'],
+  ['> 하나‹\n›> ## 둘', '> 하나|둘'],
+  ['하나 ‹둘\n›셋', '하나 |셋'],
+  ['```\n하나 ‹둘\n›- 셋\n```', '```\n하나 |- 셋\n```'],
 ])('what is selected in %j leaves %j when it is deleted', (text, expected) => {
   const state = EditorState.create({
     doc: text.replace(/[‹›]/g, ''),
     selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
     extensions: [scrollMarkdown, wholeLines],
   });
-  const deleted = state.update(state.replaceSelection(''), { userEvent: 'delete.selection' });
-  expect(deleted.newDoc.toString()).toBe(expected);
-  expect(deleted.newSelection.main.head).toBeLessThanOrEqual(text.indexOf('‹'));
+  const deleted = state.update(state.replaceSelection(''), { userEvent: 'delete.selection' }).state;
+  const { head } = deleted.selection.main;
+  expect(`${deleted.sliceDoc(0, head)}|${deleted.sliceDoc(head)}`).toBe(expected);
 });
 
 it('a blank line is written on before a quest', () => {

@@ -1,24 +1,33 @@
-import { type ChangeSpec, EditorState, type Extension, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, Transaction, type TransactionSpec } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
 import { joinedStart, textStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
-import { putOverSelection, type PutText } from './put-text';
+import { isDropped, putOverSelection, type PutText } from './put-text';
 
 /**
- * What has to change when selected words go together with the line break behind them: the item, quote or heading of the next line
- * keeps a line of its own. Whoever selects the line break alone joins both lines, as Delete does.
+ * What has to change when a selection over several lines goes: words that are left of one line alone keep its signs, and the item,
+ * quote or heading below keeps a line of its own. Whoever selects a line break alone joins both lines, as Delete does.
  */
-function leftBreak(state: EditorState, { from, to, start, end }: PutText): ChangeSpec {
+function leftLines(state: EditorState, { from, to, start, end }: PutText): TransactionSpec {
   const { doc, lineBreak } = state;
-  const [line, next] = [doc.lineAt(from), doc.lineAt(to)];
-  const signs = next.text.slice(0, joinedStart(next.text));
-  if (from === line.from || isBlank(signs) || isInCode(state, next.to)) return [];
-  if (isBlank(doc.sliceString(from, to))) return { from: end, to: end + signs.length };
-  return isBlank(doc.sliceString(line.from, from))
-    ? { from: start - (from - line.from), to: start }
-    : { from: end, insert: lineBreak };
+  const [upper, lower] = [doc.lineAt(from), doc.lineAt(to)];
+  if (upper.from === lower.from || [upper, lower].some((line) => isInCode(state, line.to)))
+    return {};
+  const words = lower.from + joinedStart(lower.text);
+  const signs = doc.sliceString(lower.from, Math.min(to, words));
+  if (from <= upper.from + joinedStart(upper.text)) {
+    if (isBlank(doc.sliceString(Math.max(to, words), lower.to))) return {};
+    const line = start - (from - upper.from);
+    const changes = { from: line, to: start, insert: signs };
+    return { changes, selection: { anchor: line + signs.length } };
+  }
+  if (to >= words || isBlank(doc.sliceString(lower.from, words))) return {};
+  const isBreakAlone = isBlank(doc.sliceString(from, to));
+  return isBreakAlone
+    ? { changes: { from: end, to: end + words - to } }
+    : { changes: { from: end, insert: lineBreak + signs } };
 }
 
 /**
@@ -31,9 +40,13 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   const { from, to, undirectional: isPressed } = selection.main;
   const put = putOverSelection(tr);
   const next = doc.lineAt(to);
-  if (!put || next.from !== to) return tr;
-  if (put.text.length === 0)
-    return [tr, { changes: leftBreak(tr.startState, put), sequential: true }];
+  if (!put) return tr;
+  if (put.text.length === 0) {
+    const { changes, selection } = leftLines(tr.startState, put);
+    // What is dragged away stays selected.
+    return [tr, { changes, selection: isDropped(tr) ? undefined : selection, sequential: true }];
+  }
+  if (next.from !== to) return tr;
   if (tr.annotation(Transaction.userEvent) === 'input') {
     // Enter begins a line as deep as the selected ones. Here that is the next one, which stays as it is.
     const isIndented = put.to === to && put.text.lines === 2 && isBlank(put.text.toString());
