@@ -7,6 +7,8 @@ import { findScrollFrame } from '~/ui/scroll-parent';
 import type { DocView } from '~/vault/documents/documents';
 import type { VaultSession } from '~/vault/session';
 
+import { textStart } from './lists/list-items';
+
 interface Place {
   readonly text: Text;
   readonly selection: EditorSelection;
@@ -45,7 +47,11 @@ function firstLine(view: EditorView, frame: HTMLElement): StateEffect<unknown> {
  */
 export function placeLeft({ session, path, body }: DocView): EditorViewConfig {
   const place = places.get(session)?.get(path);
-  if (!place) return {};
+  if (!place) {
+    // Before a heading's sign the first letter would make plain text of it.
+    const [text = ''] = body.split('\n', 1);
+    return { selection: { anchor: textStart({ from: 0, text }) } };
+  }
   const { text, selection, history, scrollTo } = place;
   const before = text.toString();
   const past = { selection, scrollTo, extensions: historyField.init(() => history) };

@@ -711,6 +711,13 @@ it('Home goes to the first word of an item, and from there to the start of the l
   expect(textOf(view)).toBe('2- [ ] 1하나');
 });
 
+it('what is written first, or after Ctrl+Home, belongs to the words of a heading', async () => {
+  const { view } = await openAlone('# 가\n나');
+  view.focus();
+  await userEvent.keyboard('1{Control>}{End}{Home}{/Control}2');
+  expect(textOf(view)).toBe('# 21가\n나');
+});
+
 it('going word by word passes the signs of items and headings', async () => {
   const { view } = await openAlone('# 가\n- [ ] 하나 둘');
   writeAfter(view, '둘');

@@ -248,6 +248,13 @@ const toWords =
     return true;
   };
 
+/** The way to the start of the scroll leads to its first word. */
+const toFirstWord: StateCommand = ({ state, dispatch }) => {
+  const anchor = textStart(state.doc.line(1));
+  dispatch(state.update({ selection: { anchor }, scrollIntoView: true, userEvent: 'select' }));
+  return true;
+};
+
 /** The next place of a cursor that goes word by word: what makes an item or a heading of a line is no word. */
 function nextWord(view: EditorView, range: SelectionRange, forward: boolean): SelectionRange {
   const { doc } = view.state;
@@ -292,6 +299,8 @@ export const listKeys: Extension = Prec.highest(
       { key: 'Mod-Delete', mac: 'Alt-Delete', run },
     ]),
     { key: 'Home', mac: 'Cmd-ArrowLeft', run: toWords(false), shift: toWords(true) },
+    { key: 'Mod-Home', run: toFirstWord },
+    { mac: 'Cmd-ArrowUp', run: toFirstWord },
     ...[false, true].map((forward) => ({
       key: forward ? 'Mod-ArrowRight' : 'Mod-ArrowLeft',
       mac: forward ? 'Alt-ArrowRight' : 'Alt-ArrowLeft',
