@@ -618,6 +618,19 @@ describe('Hangul', () => {
     }
   });
 
+  it('is bold where the Enter that ends it comes at once', async () => {
+    const { view } = await openAlone('**굵게**');
+    view.focus();
+    view.dispatch({ selection: { anchor: 3, head: 6 } });
+    for (const syllable of ['ㅎ', '하', '한']) await compose(syllable);
+    const key = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+    const press = () => view.contentDOM.dispatchEvent(new KeyboardEvent('keydown', key));
+    // The kit has read the syllable by then.
+    view.contentDOM.addEventListener('compositionend', () => queueMicrotask(press));
+    await cdp().send('Input.insertText', { text: '한' });
+    await expect.poll(() => textOf(view)).toBe('**굵한**\n');
+  });
+
   it('is bold from its first letter on behind a blank that was written among bold words', async () => {
     const { view } = await openAlone('');
     view.focus();
