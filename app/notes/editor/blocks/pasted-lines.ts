@@ -63,17 +63,20 @@ function inQuoteOf(above: string, below: string, lines: readonly string[]): read
   return lines.map((line) => '> '.repeat(Math.max(0, quotes - quotesOf(line))) + line);
 }
 
-/** Whether whole lines were picked up and dropped. */
+/** Whether whole lines were picked up and dropped. Plain ones are words without their line break. */
 function isWholeDrop({ startState: { doc, selection } }: Transaction, { text }: PutText): boolean {
-  const { from, empty } = selection.main;
-  return !empty && doc.lineAt(from).from === from && text.line(text.lines).length === 0;
+  const { from, to, empty } = selection.main;
+  if (empty || doc.lineAt(from).from !== from) return false;
+  const isItem = isMarked(text.line(1).text) && doc.lineAt(to).to === to;
+  return isItem || text.line(text.lines).length === 0;
 }
 
 /** Lines that are dropped between two of a quote belong to it. Null for anything else. */
 function putBetween(tr: Transaction, put: PutText): TransactionSpec | null {
   const { newDoc, startState: state } = tr;
   const { from, number } = newDoc.lineAt(put.start);
-  const isBetween = isDropped(tr) && isWholeDrop(tr, put) && from === put.start && number > 1;
+  const isLine = isWholeDrop(tr, put) && put.text.line(put.text.lines).length === 0;
+  const isBetween = isDropped(tr) && isLine && from === put.start && number > 1;
   if (!isBetween || isInCode(state, put.from)) return null;
   const [above, below] = [newDoc.line(number - 1), newDoc.lineAt(put.end)];
   const lines = inQuoteOf(above.text, below.text, put.text.toJSON().slice(0, -1));
@@ -97,7 +100,7 @@ function putBelow(tr: Transaction, put: PutText, isCell: boolean): TransactionSp
   const isLine = put.text.line(put.text.lines).length === 0;
   const isAmid = isDrop && isWholeDrop(tr, put) && doc.lineAt(put.from).from < put.from;
   const [first = ''] = put.text.toJSON();
-  const isRow = rowStart.test(first) && put.text.lines > 1;
+  const isRow = rowStart.test(first) && (put.text.lines > 1 || /\|.*\|\s*$/.test(first));
   if (!(isAmid && (!isCell || isMarked(first))) && !(isCell && isRow)) return null;
   const { to, number } = newDoc.lineAt(put.end);
   const own = put.text.toJSON().slice(0, isLine ? -1 : undefined);
@@ -156,7 +159,13 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   if (isBehindWords && isLine && isBlank(behind)) lines.pop();
   const written = [first.slice(depth), ...lines].join(lineBreak);
 
-  const isPushed = looksLikeFence(others.at(-1) ?? '') || (lead === before && isMarked(behind));
+  const last = others.at(-1) ?? first;
+  // Signs without words are for those that follow.
+  const isFull = isMarked(last) && textStart({ from: 0, text: last }) < last.trimEnd().length;
+  const isPushed =
+    looksLikeFence(others.at(-1) ?? '') ||
+    (lead === before && isMarked(behind)) ||
+    (isFull && (others.length > 0 || lead === before));
   let rest = '';
   if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
