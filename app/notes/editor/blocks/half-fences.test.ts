@@ -69,12 +69,17 @@ it.each([
   expect(copiedText(state)).toBe(expected);
 });
 
-it.each(['input.paste', 'input.drop'])('code holds fences that come into it by %s', (userEvent) => {
+it.each([
+  ['input.paste', 6],
+  ['input.drop', 6],
+  ['input.drop', 3],
+])('code holds fences that come into it by %s at %i', (userEvent, from) => {
   const state = EditorState.create({
-    doc: '```js\n가\n```\n글',
+    doc: '```\n가나\n```\n글',
     extensions: [scrollMarkdown, halfFences],
   });
-  const changes = { from: 7, insert: '\n```\n나\n```' };
+  const changes = { from, insert: '\n```\n다\n```' };
   const { newDoc } = state.update({ changes, userEvent });
-  expect(newDoc.toString()).toBe('````js\n가\n```\n나\n```\n````\n글');
+  const [first, last] = [newDoc.line(1), newDoc.line(newDoc.lines - 1)];
+  expect([first.text, last.text, newDoc.lines]).toEqual(['````', '````', 7]);
 });

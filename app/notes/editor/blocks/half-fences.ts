@@ -6,7 +6,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { codeAt } from '../markdown';
 import { looksLikeFence } from './code-lines';
-import { putOverSelection, putText } from './put-text';
+import { isDropped, putOverSelection, putText } from './put-text';
 
 interface Fences {
   readonly opening: SyntaxNode;
@@ -130,7 +130,9 @@ const outdoFences = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
   const { from, to, text } = put;
   const { opening, closing } = fencesAround(state, state.doc.lineAt(from)) ?? {};
-  if (!opening || !closing || from <= opening.to || to > closing.from) return tr;
+  // Pasted right behind the first fence, code comes above it.
+  const start = (opening?.to ?? 0) + Number(!isDropped(tr));
+  if (!opening || !closing || from < start || to > closing.from) return tr;
   const sign = state.sliceDoc(opening.from, opening.from + 1);
   const runs = text.toString().match(sign === '~' ? /^[\s>]*~{3,}/gm : /^[\s>]*`{3,}/gm) ?? [];
   const longest = Math.max(0, ...runs.map((run) => run.trim().length));

@@ -161,7 +161,9 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
 
   const last = others.at(-1) ?? first;
   // Signs without words are for those that follow.
-  const isFull = isMarked(last) && textStart({ from: 0, text: last }) < last.trimEnd().length;
+  const isFull =
+    (isMarked(last) && textStart({ from: 0, text: last }) < last.trimEnd().length) ||
+    /-->\s*$/.test(last);
   const isPushed =
     looksLikeFence(others.at(-1) ?? '') ||
     (lead === before && isMarked(behind)) ||
