@@ -1,10 +1,11 @@
 import { type ChangeSpec, EditorState, type Extension, type Text } from '@codemirror/state';
+import type { SyntaxNode } from '@lezer/common';
 
 import { clamp } from '~/base/numbers';
 import { isBlank } from '~/grammar/lines';
 
 import { contentStart } from '../lists/list-items';
-import { isInCode } from '../markdown';
+import { isInCode, scrollMarkdown } from '../markdown';
 import { isFence } from './code-lines';
 import { fencesAround } from './half-fences';
 import { isDropped, putText } from './put-text';
@@ -49,9 +50,17 @@ function isInOtherHalf(state: EditorState, place: number): boolean {
   return [opening, closing].some((fence) => fence && from < fence.to && to > fence.from);
 }
 
+/** Whether a text begins code that it doesn't end: all below it would become code. */
+function opensCode(text: string): boolean {
+  const end = text.trimEnd().length;
+  let node: SyntaxNode | null = scrollMarkdown.parser.parse(text).resolve(end, -1);
+  while (node && node.name !== 'FencedCode') node = node.parent;
+  return node?.getChildren('CodeMark').length === 1;
+}
+
 /**
  * What is dropped amid a sign, which would mean nothing any more, comes right behind it. Amid a fence or a table's underline it
- * has no place, nor has one half of some code in the other: it stays where it was.
+ * has no place, nor has one half of some code in the other, or a fence alone anywhere: it stays where it was.
  */
 export const dropPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
@@ -61,8 +70,9 @@ export const dropPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const line = state.doc.lineAt(put.from);
   const isText = !isInCode(state, put.from) || isFence(state, line);
   const isUnderline = isText && put.text.lines === 1 && tableUnderline.test(line.text);
-  if (isUnderline || isAmidFence(state, put.from) || (isMoved && isInOtherHalf(state, put.from)))
-    return [];
+  const isTorn = isMoved && isInOtherHalf(state, put.from);
+  const isLost = isUnderline || isTorn || isAmidFence(state, put.from);
+  if (isLost || opensCode(put.text.toString())) return [];
   const { at, blank } = placeFor(state, put.from, put.text);
   if (!isText || at === put.from) return tr;
   const specs: ChangeSpec[] = [{ from: at, insert: blank + put.text.toString() }];
