@@ -22,9 +22,12 @@ const isComposed = (tr: Transaction): boolean => tr.isUserEvent('input.type.comp
 export function putText(tr: Transaction): PutText | null {
   const isPut = tr.isUserEvent('input.type') || tr.isUserEvent('input.paste') || isDropped(tr);
   if (!isPut || isComposed(tr) || tr.startState.selection.ranges.length > 1) return null;
+  const { main } = tr.startState.selection;
   let put: PutText | null = null;
   tr.changes.iterChanges((from, to, start, end, text) => {
-    if (text.length > 0) put = { text, from, to, start, end };
+    // Others may have left something where the dragged text was.
+    const isLeft = put && tr.isUserEvent('move.drop') && from <= main.from && to >= main.to;
+    if (text.length > 0 && !isLeft) put = { text, from, to, start, end };
   });
   return put;
 }
