@@ -84,6 +84,7 @@ test.each<[UiIconId, ...string[]]>([
   ['link', '‹https://a.kr/b›', '[|](https://a.kr/b)'],
   ['link', '‹https://a.kr 보기›', '[https://a.kr 보기](|)'],
   ['link', '|', '[|]()'],
+  ['link', '[‹보기›](u)', '[‹보기›](u)'],
   ['heading', '제|목', '# 제|목', '## 제|목', '### 제|목', '제|목'],
   ['heading', '‹## 가\n나\n# 다›', '‹### 가\n### 나\n### 다›', '‹가\n나\n다›'],
   ['heading', '  |말', '  # |말'],

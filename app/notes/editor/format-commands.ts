@@ -1,3 +1,4 @@
+import { syntaxTree } from '@codemirror/language';
 import {
   EditorSelection,
   type EditorState,
@@ -17,6 +18,7 @@ import { readItem } from './lists/list-items';
 import { codeAt, withSelectionRead } from './markdown';
 import { removeEmptyMarks } from './marks/empty-marks';
 import { type RangeEdit, toggleMark } from './marks/marked-words';
+import { marksIn } from './marks/read-marks';
 import { markPlace, selectedWords } from './marks/selected-words';
 import { toggleWaiting } from './marks/waiting-marks';
 
@@ -37,11 +39,22 @@ const insertLink = editRanges((state, range) => {
   const words = place === null ? selectedWords(state, range)[0] : { from: place, to: place };
   if (!words) return { changes: [], range };
   const { from, to } = words;
+  const beside = marksIn(syntaxTree(state), state.doc, from, to);
+  // A link within another one would be none.
+  const isInLink = beside.some(
+    (each) => each.closing.startsWith(']') && each.from < to && each.to > from,
+  );
+  if (isInLink) return { changes: [], range };
   const text = state.sliceDoc(from, to);
-  const isAddress = /^(?:https?:\/\/|www\.)\S*$/i.test(text);
-  const insert = isAddress ? `[](${text})` : `[${text}]()`;
-  const cursor = isAddress || text === '' ? 1 : insert.length - 1;
-  return { changes: { from, to, insert }, range: EditorSelection.cursor(from + cursor) };
+  const [opening, closing] = /^(?:https?:\/\/|www\.)\S*$/i.test(text) ? ['[](', ')'] : ['[', ']()'];
+  const isLeading = opening.length > 1 || text === '';
+  return {
+    changes: [
+      { from, insert: opening },
+      { from: to, insert: closing },
+    ],
+    range: EditorSelection.cursor(isLeading ? from + 1 : to + opening.length + closing.length - 1),
+  };
 });
 
 function selectedLines({ doc, selection }: EditorState): readonly Line[] {
@@ -88,7 +101,12 @@ const editLines =
     );
     if (!changes.empty) {
       // A cursor at the start of a line stays with the words, behind what is put before them.
-      const selection = state.selection.map(changes, 1);
+      const { ranges, mainIndex } = state.selection;
+      const placeOf = (at: number) => changes.mapPos(at, 1);
+      const selection = EditorSelection.create(
+        ranges.map(({ anchor, head }) => EditorSelection.range(placeOf(anchor), placeOf(head))),
+        mainIndex,
+      );
       const spec = { changes, selection, scrollIntoView: true, userEvent: 'input.format' };
       dispatch(state.update(spec));
     }
