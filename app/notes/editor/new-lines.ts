@@ -1,7 +1,10 @@
 import { lineHunks } from '~/base/line-hunks';
-import { isSameLine, wordsOf } from '~/base/line-places';
+import { isSameLine, wordsOf as bareWordsOf } from '~/base/line-places';
 
 type Lines = readonly string[];
+
+/** The words of a line, without the marks before, around and in them. */
+export const wordsOf = (line: string): Lines => bareWordsOf(line.replace(/[*_~=`]+/g, ''));
 
 /** The words that stand in a text more often than in another one. */
 export function newWords(old: Lines, lines: Lines): ReadonlySet<string> {

@@ -6,6 +6,7 @@ import { textChanges } from '~/base/text-change';
 import { readChanges } from './others-changes';
 
 test.each([
+  ['no word of which they made half bold', '- 보라', '- **보**라 다솜', '- **보**라 다솜'],
   ['lines', '가\n나\n다', '가\n다', '가\n나\n다'],
   [
     'no lines that they joined',

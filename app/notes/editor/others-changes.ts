@@ -1,9 +1,8 @@
 import { ChangeSet, type Text } from '@codemirror/state';
 
-import { wordsOf } from '~/base/line-places';
 import { type TextChange, textChanges } from '~/base/text-change';
 
-import { newLines, newWords } from './new-lines';
+import { newLines, newWords, wordsOf } from './new-lines';
 
 const initialOf = (syllable: string): string => syllable.normalize('NFKD').charAt(0);
 

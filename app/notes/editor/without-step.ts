@@ -1,8 +1,8 @@
 import { lineHunks } from '~/base/line-hunks';
 import { mergeText } from '~/base/line-merge';
-import { placesOf, wordsOf } from '~/base/line-places';
+import { placesOf } from '~/base/line-places';
 
-import { newLines, newWords } from './new-lines';
+import { newLines, newWords, wordsOf } from './new-lines';
 
 /** The texts before and after what the user did. */
 export interface Step<Text = string> {
