@@ -7,6 +7,7 @@ import { readChanges } from './others-changes';
 
 test.each([
   ['no word of which they made half bold', '- 보라', '- **보**라 다솜', '- **보**라 다솜'],
+  ['a word for which they put another one', '- 사과', '- 배', '- 배 사과'],
   ['lines', '가\n나\n다', '가\n다', '가\n나\n다'],
   [
     'no lines that they joined',

@@ -44,13 +44,13 @@ function readLines(doc: Text, now: Text) {
 
 /**
  * What others changed, as what they wrote or moved and what they took away. Who takes the second back has it a blank behind
- * the first, and loses nothing; only a word for which they put another one comes back in its place.
+ * the first, and loses nothing.
  */
 export function readChanges(doc: Text, changes: readonly TextChange[]) {
   const now = ChangeSet.of(changes, doc.length).apply(doc);
   const gone = goneWords(doc, now, changes);
   const written: TextChange[] = [];
-  const taken: (TextChange & { readonly gap: string })[] = [];
+  const taken: { readonly from: number; readonly to: number; readonly gap: string }[] = [];
   for (const change of changes) {
     const { from, to, insert } = change;
     const removed = doc.sliceString(from, to);
@@ -58,19 +58,17 @@ export function readChanges(doc: Text, changes: readonly TextChange[]) {
     const left = words.filter((word) => !gone.has(word)).length;
     if (left === words.length || !takesWords(doc, change)) written.push(change);
     else if (left > 0) return readLines(doc, now);
-    else if (!/\s/.test(removed + insert)) taken.push({ ...change, gap: '' });
     else {
       const isApart = insert === '' || /\s$/.test(insert) || /^\s/.test(removed);
       const gap = isApart ? '' : ' ';
       if (insert !== '') written.push({ from, to: from, insert: insert + gap });
-      taken.push({ from, to, insert: '', gap });
+      taken.push({ from, to, gap });
     }
   }
   const added = ChangeSet.of(written, doc.length);
-  const replaced = taken.map(({ from, to, insert, gap }) => ({
+  const replaced = taken.map(({ from, to, gap }) => ({
     from: added.mapPos(from, 1) - gap.length,
     to: added.mapPos(to, -1),
-    insert,
   }));
   return { added, replaced: ChangeSet.of(replaced, added.newLength) };
 }

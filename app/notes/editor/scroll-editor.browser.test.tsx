@@ -206,7 +206,7 @@ describe('a scroll', () => {
     await leave();
     await expect.poll(() => vault.text('글.md')).toContain('줄 200?');
 
-    await changeDoc('글.md', (found) => found?.replace('줄 3\n', '줄 셋\n') ?? null);
+    await changeDoc('글.md', (found) => found?.replace('줄 3\n', '') ?? null);
     const [changed] = await show();
     if (!changed) throw new Error('no editor');
     // First what was done elsewhere, then what was typed here.
