@@ -59,6 +59,14 @@ describe('mergeText', () => {
       '   1. 너\n5. c\n6. 너\n7. 나\n\n2. d\n',
     ],
     [
+      'both add to a list in a quote',
+      '> 1. a\n> 2. b\n',
+      '> 1. a\n> 2. b\n> 3. 나\n',
+      '> 1. a\n> 2. b\n> 3. 너\n',
+      '> 1. a\n> 2. b\n> 3. 너\n> 4. 나\n',
+    ],
+    ['a number here, no quote there', '1. a\n> b\n', '1. a\n> 1. b\n', '1. a\nb\n', '1. a\n2. b\n'],
+    [
       'numbers that somebody wrote',
       '1. a\n1. b\n\n2026. c\n',
       '1. a 나\n1. b\n1. 나\n\n2026. c\n2027. 나\n',

@@ -1,6 +1,7 @@
 /** A numbered list, as far as it was read. */
 interface List {
-  readonly indent: number;
+  /** What stands before its numbers: blanks, and the signs of a quote. */
+  readonly indent: string;
   readonly first: number;
   readonly last: number;
 }
@@ -9,7 +10,7 @@ interface List {
 const sign = '\0';
 
 /** How a line begins, perhaps as an item. From 1000 on, its number is rather a year. */
-const lineStart = /^([ \t]*)(?:(0|[1-9]\d{0,2})(\0?)(?=[.)](?:\s|$))|\S)?/gm;
+const lineStart = /^([ \t>]*)(?:(0|[1-9]\d{0,2})(\0?)(?=[.)](?:\s|$))|\S)?/gm;
 
 /**
  * Gives each counted item the number with which its list begins, and a sign: so it is the same line, whatever stands above
@@ -18,17 +19,18 @@ const lineStart = /^([ \t]*)(?:(0|[1-9]\d{0,2})(\0?)(?=[.)](?:\s|$))|\S)?/gm;
 export const hideCounts = (text: string): string => recount(text, true);
 
 export const showCounts = (text: string): string =>
-  // Others may have put it in a quote, where nothing is counted.
+  // Others may have joined the item with the line above.
   recount(text, false).replace(/\0(?=[.)])/g, '');
 
 function recount(text: string, isHiding: boolean): string {
   const lists: List[] = [];
-  const write = (start: string, blanks: string, digits?: string, mark?: string): string => {
-    const indent = blanks.length;
+  const write = (start: string, indent: string, digits?: string, mark?: string): string => {
     const isItem = digits !== undefined;
     // Deeper lines belong to the item above them; a blank line or any other text ends the list.
-    const isOver = (list: List) =>
-      start === blanks || list.indent > indent || (list.indent === indent && !isItem);
+    const isOver = (list: List) => {
+      const isDeeper = indent.startsWith(list.indent) && !indent.includes('>', list.indent.length);
+      return start === indent || !isDeeper || (indent === list.indent && !isItem);
+    };
     while (lists.some(isOver)) lists.pop();
     if (!isItem) return start;
     const above = lists.at(-1)?.indent === indent ? lists.pop() : undefined;
@@ -37,7 +39,7 @@ function recount(text: string, isHiding: boolean): string {
     const isCounted = number === next;
     const first = above && isCounted ? above.first : number;
     lists.push({ indent, first, last: number });
-    return blanks + (isHiding && isCounted ? `${first}${sign}` : number);
+    return indent + (isHiding && isCounted ? `${first}${sign}` : number);
   };
   return text.replace(lineStart, write);
 }
