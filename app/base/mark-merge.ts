@@ -107,15 +107,13 @@ function joinMarks(
   const places = texts.map((text) => placesIn(text.letters, letters));
   const marksIn = (side: number, at: number) => texts[side]?.marks[places[side]?.[at] ?? -1];
   const isShared = (at: number) => marksIn(1, at) !== undefined && marksIn(2, at) !== undefined;
+  const [sharedBefore, sharedBehind] = nearest(letters.length, isShared);
+  const [blankBefore, blankBehind] = nearest(letters.length, (at) => /\s/.test(letters.charAt(at)));
   /** The letters that tell what the other side did around what one wrote: those of the same word, or on both sides. */
   const besideOf = (at: number): readonly number[] => {
-    let [from, to] = [at, at];
-    while (from >= 0 && !isShared(from)) from--;
-    while (to < letters.length && !isShared(to)) to++;
-    const isWord = (start: number, end: number) =>
-      start >= 0 && /^\S+$/.test(letters.slice(start, end + 1));
-    if (isWord(from, at)) return [from];
-    return isWord(at, to) ? [to] : [from, to];
+    const [from = -1, to = letters.length] = [sharedBefore[at], sharedBehind[at]];
+    if (from >= 0 && (blankBefore[at] ?? 0) < from) return [from];
+    return to < letters.length && (blankBehind[at] ?? 0) > to ? [to] : [from, to];
   };
   const heads = headsIn(letters);
   const joined = Array.from({ length: letters.length }, (_, at): readonly Mark[] => {
@@ -138,6 +136,17 @@ function joinMarks(
     if (next > at) joined[at] = inAll([joined[at] ?? [], joined[at - 1] ?? [], joined[next] ?? []]);
   }
   return joined;
+}
+
+/** For each place the nearest one before and behind it, or there, that is one of some: -1 and `length` where none is. */
+function nearest(length: number, isOne: (at: number) => boolean): readonly [number[], number[]] {
+  const before: number[] = [];
+  for (let at = 0; at < length; at++) before.push(isOne(at) ? at : (before[at - 1] ?? -1));
+  const behind = [...before];
+  for (let at = length - 1; at >= 0; at--) {
+    if (before[at] !== at) behind[at] = behind[at + 1] ?? length;
+  }
+  return [before, behind];
 }
 
 const inAll = ([first = [], ...others]: readonly (readonly Mark[])[]): readonly Mark[] =>
