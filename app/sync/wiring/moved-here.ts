@@ -1,4 +1,4 @@
-import { localChange, localDelete, localGet, localScan } from '~/base/device-database';
+import { localChange, localGet, localScan } from '~/base/device-database';
 import { day, minute } from '~/base/durations';
 import { fieldsOf, numberOr } from '~/base/fields';
 import { makeQueue } from '~/base/queue';
@@ -87,7 +87,21 @@ async function lastPlace(
 /** What comes for this path is meant for the file that stands there now. */
 export async function forgetMove(session: Key, path: string): Promise<void> {
   const record = recordOf(session, path);
-  if ((await localGet(record)) !== undefined) await localDelete(record);
+  if ((await localGet(record)) === undefined) return;
+  await inTurn(session.key, async () => {
+    const moves = await readMoves(session);
+    const left = moves.get(record);
+    const { to } = fieldsOf(left);
+    const changes = new Map<string, unknown>([[record, undefined]]);
+    for (const [from, move] of moves) {
+      // What only came through here went on to that place.
+      const isHere = String(fieldsOf(move).to).normalize() === path.normalize();
+      if (isHere && turnOf(move) < turnOf(left)) {
+        changes.set(from, { ...fieldsOf(move), to, turn: turnOf(left) });
+      }
+    }
+    await localChange(changes);
+  });
 }
 
 /** At which of these paths another file stands now than the one that was moved away. */

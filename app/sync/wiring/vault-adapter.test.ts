@@ -567,6 +567,19 @@ test('two devices that rename a scroll have one, though it is just being renamed
   expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n' });
 });
 
+test('a scroll that was renamed twice here is one with that of a device that gave it the first name, too', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+  const { other, comeBack } = await leaveOther(movesOn);
+  await renameHere(vault, '하나.md', '셋.md');
+  await renameHere(vault, '셋.md', '둘.md');
+  other.vault.outside('셋.md', '우유\n달걀\n');
+  other.edit('하나.md', null);
+  await pass(3_000);
+  comeBack();
+  await pass(10_000);
+  expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n' });
+});
+
 test('a scroll that is just being renamed leaves no copy where another device has one of its name', async () => {
   const site = new MemorySite();
   const other = new TestDevice(site, 'other', { '하나.md': '빵\n' });
