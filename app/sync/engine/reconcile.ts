@@ -165,10 +165,8 @@ async function takeVersion(work: FileNews, theirs: Uint8Array, sides: Sides): Pr
   const { adapter, signal } = sides;
   const agreed = versionOf(head);
   const mayHaveMoved = decision === 'conflict' || (local === null && taken.length > 0);
-  if (mayHaveMoved && (await joinMoved(work, theirs, sides))) {
-    // The deletion is still to be pushed.
-    return { agreed, again: true };
-  }
+  const moved = mayHaveMoved ? await joinMoved(work, theirs, sides) : null;
+  if (moved) return moved;
   signal.throwIfAborted();
   if (newcomer !== undefined) {
     // What others wrote can't go along to the new place, so it gets the old one back.
@@ -209,28 +207,35 @@ async function joinTwins(work: FileNews, sides: Sides): Promise<FileOutcome> {
   return { agreed, again: kept !== null };
 }
 
-/** Brings what another device wrote in a file that was moved here to its new place. False where that can't be. */
-async function joinMoved(work: FileNews, theirs: Uint8Array, sides: Sides): Promise<boolean> {
+/** Brings what another device wrote in a file that was moved here to its new place. Null where that can't be. */
+async function joinMoved(
+  work: FileNews,
+  theirs: Uint8Array,
+  sides: Sides,
+): Promise<FileOutcome | null> {
   const { path, place, head } = work;
-  const { adapter, backend, signal, noteWrites } = sides;
+  const { adapter, backend, signal, noteWrites, mayWait } = sides;
   const moved = await adapter.movedTo?.(place);
-  const mine = moved ? await adapter.read(moved) : null;
-  if (!moved || !mine) return false;
+  if (!moved) return null;
+  const mine = await adapter.read(moved);
+  // Somebody may just be moving it on.
+  if (!mine) return mayWait() ? { again: true } : null;
   const hash = await sha256Hex(mine);
   // Nobody may have written here since, and after days the site has no older versions.
   const ancestor: SyncBackend['ancestor'] = async (...version) =>
     version[1] === hash ? mine : backend.ancestor(...version);
   const { before, join } = await joinOf(work, { backend: { ancestor }, signal });
   // Another scroll may stand by now at either place.
-  if (![mine, theirs].every((text) => mayHaveBecome(before, text))) return false;
+  if (![mine, theirs].every((text) => mayHaveBecome(before, text))) return null;
   const merged = await join(mine, theirs);
-  if (!merged) return false;
+  if (!merged) return null;
   const agreed = versionOf(head);
   await noteWrites([{ path: moved, hash: await sha256Hex(merged), agreed, of: path }]);
   signal.throwIfAborted();
   await adapter.write(moved, merged, hash);
   adapter.log('info', `옮긴 것에 다른 기기에서 고친 것을 합쳤다 — ${moved}`);
-  return true;
+  // The deletion is still to be pushed.
+  return { agreed, again: true };
 }
 
 /** Uploads what was written here. A deletion tells where the file went. */

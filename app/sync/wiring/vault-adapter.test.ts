@@ -580,6 +580,20 @@ test('a scroll that was renamed twice here is one with that of a device that gav
   expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n' });
 });
 
+test('words from another device reach a scroll that was renamed and is just being renamed again', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n' });
+  const { other, comeBack } = await leaveOther();
+  other.edit('하나.md', '우유\n달걀\n빵\n');
+  await pass(3_000);
+  await renameHere(vault, '하나.md', '둘.md');
+  await noteMoves(openSession(), new Map([['둘.md', '셋.md']]), false);
+  comeBack();
+  await pass(1_000);
+  await renameHere(vault, '둘.md', '셋.md');
+  await pass(10_000);
+  expect(other.files()).toEqual({ '셋.md': '우유\n달걀\n빵\n' });
+});
+
 test('a scroll that is just being renamed leaves no copy where another device has one of its name', async () => {
   const site = new MemorySite();
   const other = new TestDevice(site, 'other', { '하나.md': '빵\n' });
