@@ -731,6 +731,25 @@ test.each([
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
+test('a scroll that two devices renamed alike has the words that one of them wrote before', async () => {
+  const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : null);
+  const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });
+  const b = await startDevice('b');
+  b.isOffline = true;
+  a.edit('글.md', '하나\n둘\n셋\n');
+  await pass(5_000);
+  a.isOffline = true;
+  a.vault.outside('새 글.md', '하나\n둘\n셋\n');
+  a.edit('글.md', null);
+  b.isOffline = false;
+  b.edit('새 글.md', '하나\n둘\n');
+  await pass(5_000);
+  a.isOffline = false;
+  a.engine.notifyRemote();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '새 글.md': '하나\n둘\n셋\n' }));
+});
+
 test('a scroll that was renamed here stays one when others wrote in it for days', async () => {
   const a = await startDevice(
     'a',

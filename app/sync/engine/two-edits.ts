@@ -1,9 +1,9 @@
-import { decodeUtf8, encodeUtf8 } from '~/base/bytes';
+import { decodeUtf8, encodeUtf8, sha256Hex } from '~/base/bytes';
 import { lineHunks } from '~/base/line-hunks';
 import { inboxPath, journalDate } from '~/grammar/places';
 
 import { isStill, mayHaveBecome } from './same-scroll';
-import type { AgreedVersion, Join, SyncBackend } from './sync-types';
+import type { AgreedVersion, Join, SyncBackend, SyncHead } from './sync-types';
 
 export const isMarkdown = (path: string): boolean => /\.md$/i.test(path);
 const isMergeableData = (path: string): boolean =>
@@ -30,7 +30,10 @@ export interface EditedFile {
   /** Versions that a page began to take in before it ended: they may be in the file already. */
   readonly taken: readonly AgreedVersion[];
   /** What it was here before it got a name that the site has for a new file: perhaps the same one. */
-  readonly origin?: Pick<EditedFile, 'path' | 'agreed'> & { readonly movedTo?: string };
+  readonly origin?: Pick<EditedFile, 'path' | 'agreed'> & {
+    readonly head?: SyncHead;
+    readonly movedTo?: string;
+  };
 }
 
 export const noJoin = { before: null, join: async () => null };
@@ -58,6 +61,13 @@ export async function joinOf(
   const merge = isScroll ? mergeMarkdown : mergeJson;
   const begunWith = isScroll ? sharedLines : () => '';
   const join: Join = async (mine, theirs) => {
+    // Theirs may be what stood at the old place before. What somebody wrote there just now has words that mine lacks.
+    const isOlder =
+      origin !== undefined &&
+      origin.head?.revision === origin.agreed?.revision &&
+      isStill(theirs, mine) &&
+      (await backend.ancestor(origin.path, await sha256Hex(theirs), signal)) !== null;
+    if (isOlder) return mine;
     const isAnew = origin
       ? origin.movedTo !== place && !(stored && isStill(stored, theirs))
       : // After a deletion, somebody may have begun another scroll in its place.
