@@ -218,7 +218,7 @@ class Pass {
   async #withMovedBack(work: readonly FileWork[]): Promise<readonly FileWork[]> {
     const leaving = new Map(
       work
-        .filter((file) => file.decision === 'pull' && isRemoval(file))
+        .filter((file) => file.local !== null && file.agreed?.hash && isRemoval(file))
         .map(({ place, movedTo }) => [place, movedTo]),
     );
     if (leaving.size === 0) return work;
