@@ -49,6 +49,11 @@ it('Home and a press lead before an item', () => {
 
 it.each([
   ['- ```\n  글\n  `|``', '가', '- ```\n  글\n  가|\n  ```'],
+  ['|---', '가', '가|\n---'],
+  ['-|-- 오후 ---', '가', '가|\n--- 오후 ---'],
+  // That is the name of a rule.
+  ['---|', '가', '---가|'],
+  ['|***말***', '가', '가|***말***'],
   ['**가*|* 나', ' ', '**가** | 나'],
   ['나 =|=가==', '다', '나 다|==가=='],
   ['**가*|* 나', '*', '**가**|* 나'],
@@ -62,4 +67,23 @@ it.each([
   const after = state.update(state.replaceSelection(written), { userEvent: 'input.type' }).state;
   const { head } = after.selection.main;
   expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+});
+
+it.each([
+  ['- ^[ ] 일', '- [ ] 3시^일'],
+  ['1.^ 일', '1. 3시^일'],
+  ['[[^다른]]', '3시^[[다른]]'],
+  ['글 [[다른|^이름]]', '글 3시^[[다른|이름]]'],
+  ['[[다^른]]', '[[다른]]3시^'],
+  ['글^ [[다른]]', '글3시^ [[다른]]'],
+])('words that are dropped in %j leave items and links as they are: %j', (text, expected) => {
+  const from = text.indexOf('^');
+  const state = EditorState.create({
+    doc: text.replace('^', ''),
+    extensions: [scrollMarkdown, wordsPlaces],
+  });
+  const drop = { changes: { from, insert: '3시' }, selection: { anchor: from + 2 } };
+  const after = state.update({ ...drop, userEvent: 'input.drop' }).state;
+  const { head } = after.selection.main;
+  expect(`${after.sliceDoc(0, head)}^${after.sliceDoc(head)}`).toBe(expected);
 });

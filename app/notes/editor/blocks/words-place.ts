@@ -1,6 +1,6 @@
 import { EditorSelection, EditorState, type Extension } from '@codemirror/state';
 
-import { isBlank } from '~/grammar/lines';
+import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { contentStart, continuedSigns, joinedStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
@@ -54,11 +54,23 @@ interface Place {
   readonly behind: string;
 }
 
-/** The line above a fence for what is written amid its signs: it would be none any more. */
-function aboveFence(state: EditorState, head: number): Place | null {
+/** Whether a place is before a rule, with a name or without, or amid its dashes. */
+function isBeforeRule(state: EditorState, head: number): boolean {
+  const { from, to, text } = state.doc.lineAt(head);
+  const isRule = dividerLabel(text) !== null || /^([-*_])(?:\s*\1){2,}\s*$/.test(text);
+  const signs = /^[-*_\s]+/.exec(text)?.[0].trimEnd().length ?? 0;
+  return isRule && head < from + signs && !isInCode(state, to);
+}
+
+/** The line above for what is written amid the signs of a fence, or before a rule: they would be none any more. */
+function lineAbove(state: EditorState, head: number, text: string): Place | null {
   const line = state.doc.lineAt(head);
   const at = line.from + contentStart(line.text);
-  if (!isAmidFence(state, head)) return null;
+  // More backticks make a longer fence, and more dashes a longer rule.
+  const isTorn =
+    (/[^\s`~]/.test(text) && isAmidFence(state, head)) ||
+    (/^[\p{L}\p{N}]/u.test(text) && isBeforeRule(state, head));
+  if (!isTorn) return null;
   return { at, behind: state.lineBreak + continuedSigns(state.sliceDoc(line.from, at)) };
 }
 
@@ -73,10 +85,9 @@ const putWords = EditorState.transactionFilter.of((tr) => {
   let place: Place | null = null;
   if (isDropped(tr)) {
     const at = put.text.lines > 1 ? null : cursorPlace(state, put.from);
-    if (at !== null) place = { at, behind: '' };
-    // More backticks make a longer fence.
-  } else if (/[^\s`~]/.test(put.text.toString())) place = aboveFence(state, put.from);
-  if (place === null || place.at === put.from) {
+    if (at !== null && at !== put.from) place = { at, behind: '' };
+  } else place = lineAbove(state, put.from, put.text.toString());
+  if (place === null) {
     const isSign = put.text.lines > 1 || /^[\p{P}\p{S}]/u.test(put.text.toString());
     const at = isSign ? null : placeBesideMark(state, put.from);
     place = at === null ? null : { at, behind: '' };
