@@ -169,13 +169,17 @@ export const partWords: StateCommand = (target) => {
   return !isBlank(doc.sliceString(to, doc.lineAt(to).to)) && continueList(target);
 };
 
-/** Backspace right after an item's marker or box takes both away at once. */
+/** Backspace right after an item's marker or box takes both away at once, and so it does with the signs before a heading's words. */
 export const removePrefix: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
   if (state.readOnly || ranges.length > 1 || !main.empty) return false;
   const line = state.doc.lineAt(main.head);
   const before = state.sliceDoc(line.from, main.head);
-  if (before === '' || wordsStart(before) !== before.length) return false;
+  // Those of a heading without words may still be written.
+  const isHeading =
+    /^[\s>]*#{1,6}[ \t]+$/.test(before) && main.head < line.to && !isInCode(state, line.to);
+  const isItem = before !== '' && wordsStart(before) === before.length;
+  if (!isItem && !isHeading) return false;
   const from = line.from + before.search(/[^\s>]/);
   dispatch(
     state.update({
