@@ -84,3 +84,7 @@ export function dividerLabel(line: string): string | null {
   while (line[end - 1] === '-') end--;
   return line.slice(opening.length, end).trimEnd();
 }
+
+/** Whether a line is a rule across the page, with a name or without. */
+export const isRuleLine = (line: string): boolean =>
+  dividerLabel(line) !== null || /^\s*([-*_])(?:\s*\1){2,}\s*$/.test(line);

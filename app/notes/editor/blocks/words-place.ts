@@ -1,6 +1,6 @@
 import { EditorSelection, EditorState, type Extension } from '@codemirror/state';
 
-import { dividerLabel, isBlank } from '~/grammar/lines';
+import { isBlank, isRuleLine } from '~/grammar/lines';
 
 import { contentStart, continuedSigns, joinedStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
@@ -57,9 +57,8 @@ interface Place {
 /** Whether a place is before a rule, with a name or without, or amid its dashes. */
 function isBeforeRule(state: EditorState, head: number): boolean {
   const { from, to, text } = state.doc.lineAt(head);
-  const isRule = dividerLabel(text) !== null || /^([-*_])(?:\s*\1){2,}\s*$/.test(text);
   const signs = /^[-*_\s]+/.exec(text)?.[0].trimEnd().length ?? 0;
-  return isRule && head < from + signs && !isInCode(state, to);
+  return isRuleLine(text) && head < from + signs && !isInCode(state, to);
 }
 
 /** The line above for what is written amid the signs of a fence, or before a rule: they would be none any more. */
