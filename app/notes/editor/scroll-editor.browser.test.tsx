@@ -717,12 +717,19 @@ describe('Hangul', () => {
   });
 });
 
-it('Home goes to the first word of an item, and from there to the start of the line', async () => {
-  const { view } = await openAlone('- [ ] 하나');
-  writeAfter(view, '하나');
-  await userEvent.keyboard('{Home}1{Home}{Home}2');
-  expect(textOf(view)).toBe('2- [ ] 1하나');
-});
+it.each([
+  ['- [ ] 하나', '2- [ ] 1하나'],
+  ['> 하나', '2> 1하나'],
+  ['## 하나', '2## 1하나'],
+])(
+  'Home goes to the first word of %j, and from there to the start of the line',
+  async (text, expected) => {
+    const { view } = await openAlone(text);
+    writeAfter(view, '하나');
+    await userEvent.keyboard('{Home}1{Home}{Home}2');
+    expect(textOf(view)).toBe(expected);
+  },
+);
 
 it('what is written first, or after Ctrl+Home, belongs to the words of a heading', async () => {
   const { view } = await openAlone('# 가\n나');

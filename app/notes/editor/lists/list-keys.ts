@@ -232,13 +232,13 @@ const joinLines =
 export const joinBelow = joinLines(true);
 export const joinAbove = joinLines(false);
 
-/** Home goes to an item's first word, and from there to the start of the line. */
+/** Home goes to a line's first word, behind what makes an item, a quote or a heading of it, and from there to its start. */
 const toWords =
   (selects: boolean) =>
   (view: EditorView): boolean => {
     const { main, ranges } = view.state.selection;
     const line = view.state.doc.lineAt(main.head);
-    const words = line.from + wordsStart(line.text);
+    const words = isInCode(view.state, line.to) ? line.from : textStart(line);
     const row = view.moveToLineBoundary(main, false).head;
     // Below its first row an item is like any other text.
     const isWithinRow = row > words && row !== main.head;
