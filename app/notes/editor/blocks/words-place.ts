@@ -70,7 +70,9 @@ function lineAbove(state: EditorState, head: number, text: string): Place | null
     (/[^\s`~]/.test(text) && isAmidFence(state, head)) ||
     (/^[\p{L}\p{N}]/u.test(text) && isBeforeRule(state, head));
   if (!isTorn) return null;
-  return { at, behind: state.lineBreak + continuedSigns(state.sliceDoc(line.from, at)) };
+  // Pasted lines may have got their line break already.
+  const lineBreak = text.endsWith('\n') ? '' : state.lineBreak;
+  return { at, behind: lineBreak + continuedSigns(state.sliceDoc(line.from, at)) };
 }
 
 /**
