@@ -677,15 +677,18 @@ describe('Hangul', () => {
     expect(textOf(view)).toBe('말 **한!** 끝');
   });
 
-  it('is composed on while another program changes the line above', async () => {
+  it('is composed on while another program changes the lines above, which stay as they came', async () => {
     const { vault, view } = await openAlone('하나\n둘');
     writeAfter(view, '둘');
     const [text] = await compose('ㅎ');
-    vault.outside('글.md', '- [x] 하나\n둘');
+    vault.outside('글.md', '1. 하나\n1. 하나\n둘');
     tellExternalChange(['글.md']);
-    await expect.poll(() => textOf(view)).toBe('- [x] 하나\n둘ㅎ');
+    await expect.poll(() => textOf(view)).toBe('1. 하나\n1. 하나\n둘ㅎ');
     expect((await compose('하'))[0]).toBe(text);
-    expect(textOf(view)).toBe('- [x] 하나\n둘하');
+    expect(textOf(view)).toBe('1. 하나\n1. 하나\n둘하');
+    await cdp().send('Input.insertText', { text: '하' });
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('1. 하나\n1. 하나\n둘하!');
   });
 
   it('is composed on while a new line begins amid marks that are hidden', async () => {

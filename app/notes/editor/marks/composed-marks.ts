@@ -47,9 +47,11 @@ const composition = ViewPlugin.define(() => {
       if (changes.apply(before.doc).eq(state.doc)) {
         const { selection } = state;
         const atOnce = before.update({ changes, selection, userEvent: 'input.type' });
-        const owed = smallestChange(state.doc.toString(), atOnce.newDoc.toString());
-        const spec = { changes: owed, selection: atOnce.newSelection, filter: false };
-        if (!atOnce.newDoc.eq(state.doc)) view.dispatch({ ...spec, userEvent: composed });
+        if (!atOnce.newDoc.eq(state.doc)) {
+          const owed = smallestChange(state.doc.toString(), atOnce.newDoc.toString());
+          const spec = { changes: owed, selection: atOnce.newSelection, filter: false };
+          view.dispatch({ ...spec, userEvent: composed });
+        }
       }
       before = changes = null;
     },
