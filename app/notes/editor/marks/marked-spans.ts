@@ -1,9 +1,9 @@
 import { type ChangeSpec, ChangeSet, type Text } from '@codemirror/state';
 
-import { blankMarks } from '~/grammar/line-marks';
+import { blankMarks, tagPattern } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
-import { textStart } from '../lists/list-items';
+import { textStart, wordsStart } from '../lists/list-items';
 import { scrollMarkdown } from '../markdown';
 import type { Marked } from './read-marks';
 
@@ -172,12 +172,19 @@ export function writeMarks(
   const isAmid = ({ from, to }: Span) => place !== null && from <= place && to >= place;
 
   const back = bare.invertedDesc;
-  /** A stretch with blanks in the place of a quest's marks, and where it begins with those that stand there. */
+  /**
+   * A stretch with blanks in the place of tags and, in an item, of a quest's other marks; and where it begins with the marks that
+   * stand there.
+   */
   function plainWords({ from, to }: Span) {
     const [first, last] = [back.mapPos(from, 1), back.mapPos(to, -1)];
-    const start = doc.lineAt(first).from;
-    const lines = blankMarks(doc.sliceString(start, doc.lineAt(last).to));
-    return { first, words: lines.slice(first - start, last - start) };
+    const { from: start, text: line } = doc.lineAt(first);
+    const lines = doc.sliceString(start, doc.lineAt(last).to);
+    const plain =
+      wordsStart(line) > 0
+        ? blankMarks(lines)
+        : lines.replace(tagPattern, ({ length }) => ' '.repeat(length));
+    return { first, words: plain.slice(first - start, last - start) };
   }
 
   /**
