@@ -142,12 +142,11 @@ function readableMarks(text: Text, marks: readonly Mark[]): readonly Mark[] {
   return readableMarks(text, others);
 }
 
-/** Whether underscores at a place may mark nothing for what they touch, and are no part of a name or an address either. */
-function isAmidWord(text: Text, at: number): boolean {
-  const { from, to } = text.lineAt(at);
-  const [before, after] = [text.sliceString(from, at), text.sliceString(at, to)];
-  const isName = /\/\S*$/.test(before) || (/\w$/.test(before) && /^\w/.test(after));
-  return !isName && /\S$/.test(before) && /^\S/.test(after);
+/** Whether underscores stand right beside a letter, where the grammar reads none. A name such as "_id_" and an address keep theirs. */
+function isJoined(text: Text, { at, text: signs, span }: Mark): boolean {
+  if (!signs.startsWith('_') || /^\w+$/.test(text.sliceString(span.from, span.to))) return false;
+  const before = text.sliceString(text.lineAt(at).from, at);
+  return /\S$/.test(before) && !/\/\S*$/.test(before) && /\S/.test(text.sliceString(at, at + 1));
 }
 
 interface Written {
@@ -222,8 +221,8 @@ export function writeMarks(
   const nested = nestMarks(wanted, trim);
   // Marks that nobody touched may wait for a blank beside them, but not for one between them.
   const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
-  const isJoined = nested.some((mark) => mark.text.startsWith('_') && isAmidWord(text, mark.at));
-  const isNew = changesFor(nested).length > 0 || isTight || isJoined;
+  const isNew =
+    changesFor(nested).length > 0 || isTight || nested.some((mark) => isJoined(text, mark));
   const written = isNew ? readableMarks(text, nested) : nested;
   const changes = changesFor(written);
 
