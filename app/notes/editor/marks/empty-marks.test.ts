@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
 import { emptyMarks, removeEmptyMarks } from './empty-marks';
+import { leaveMarks } from './mark-keys';
 
 const open = (text: string): EditorState =>
   EditorState.create({
@@ -46,6 +47,9 @@ it('marks that stood beside those stay, and marks within those go with them', ()
     const changes = { from: head, insert: mark + mark };
     return state.update({ changes, selection: { anchor: head + mark.length }, userEvent }).state;
   };
-  const state = press(press(open('*|*가**'), '~~'), '==');
+  let state = press(press(open('*|*가**'), '~~'), '==');
   expect(state.update({ selection: { anchor: 0 } }).newDoc.toString()).toBe('**가**');
+  // Enter leaves them as well.
+  leaveMarks({ state, dispatch: (tr) => (state = tr.state) });
+  expect(state.doc.toString()).toBe('**가**');
 });

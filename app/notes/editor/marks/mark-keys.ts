@@ -19,11 +19,20 @@ const passMarks =
     return false;
   };
 
-/** Lets Enter begin the next line outside of the marks beside the cursor, with the blank behind them gone. */
-export const leaveMarks = passMarks(
+const passMarksOut = passMarks(
   ({ from, start, end, to }, at) =>
     (at >= end && at < to && to) || (at > from && at <= start && from),
 );
+
+/** Lets Enter begin the next line outside of the marks beside the cursor, with the blank behind them gone. */
+export const leaveMarks: StateCommand = ({ state, dispatch }) => {
+  const pair = emptyMarksAt(state, state.selection.main.head);
+  if (!pair) return passMarksOut({ state, dispatch });
+  // Those that still wait for a word go.
+  const left = state.update({ selection: { anchor: pair.to } });
+  dispatch(left);
+  return passMarksOut({ state: left.state, dispatch });
+};
 
 /** Where a place amid the signs of one mark leads out of them; null anywhere else. */
 export function placeBesideMark(state: EditorState, at: number): number | null {
