@@ -8,12 +8,16 @@ export const wordsOf = (line: string): Lines => bareWordsOf(line.replace(/[*_~=`
 
 /** The words that stand in a text more often than in another one. */
 export function newWords(old: Lines, lines: Lines): ReadonlySet<string> {
+  const count = (counts: Map<string, number>, text: string, more: number) =>
+    counts.set(text, (counts.get(text) ?? 0) + more);
+  // Most lines of long texts are the same.
+  const changed = new Map<string, number>();
+  for (const line of lines) count(changed, line, 1);
+  for (const line of old) count(changed, line, -1);
   const counts = new Map<string, number>();
-  const count = (text: Lines, step: number) => {
-    for (const word of text.flatMap(wordsOf)) counts.set(word, (counts.get(word) ?? 0) + step);
-  };
-  count(lines, 1);
-  count(old, -1);
+  for (const [line, more] of changed) {
+    if (more !== 0) for (const word of wordsOf(line)) count(counts, word, more);
+  }
   return new Set([...counts].filter(([, more]) => more > 0).map(([word]) => word));
 }
 
