@@ -31,19 +31,21 @@ interface NewLine {
 
 /** The lines that one text has beside those of another: they are no changed ones, and have no word of others. */
 export function newLines(old: Lines, lines: Lines): readonly NewLine[] {
-  const [words, gone] = [newWords(old, lines), newWords(lines, old)];
-  const isGone = (word: string) => gone.has(word);
+  const words = newWords(old, lines);
+  const hunks = lineHunks(old, lines) ?? [];
+  const textOf = (line: string) => wordsOf(line).join(' ');
+  const there = new Set(hunks.flatMap((hunk) => hunk.lines.map(textOf)));
   let shift = 0;
-  return (lineHunks(old, lines) ?? []).flatMap(({ start, end, lines: added }) => {
+  return hunks.flatMap(({ start, end, lines: added }) => {
     const from = start + shift;
     shift += added.length - (end - start);
-    const replaced = old.slice(start, end).filter((line) => wordsOf(line).some(isGone));
+    const changed = old.slice(start, end).filter((line) => !there.has(textOf(line)));
     return added
       .map((line, index) => ({ line, at: from + index, before: end }))
       .filter(({ line }) => {
         const own = wordsOf(line);
         const isNew = own.filter((word) => words.has(word)).length * 2 >= own.length;
-        return own.length > 0 && isNew && !replaced.some((other) => isSameLine(other, line));
+        return own.length > 0 && isNew && !changed.some((other) => isSameLine(other, line));
       });
   });
 }

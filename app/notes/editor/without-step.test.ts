@@ -72,6 +72,19 @@ test.each([
   );
 });
 
+test.each([
+  ['moved', '가\n나 다\n끝', '가 라\n나 다\n끝', '나 다\n가 라\n끝', '나 다\n가\n끝'],
+  [
+    'counted anew',
+    '1. 가\n2. 나',
+    '1. 가\n2. 나 라',
+    '1. 가\n2. 다\n3. 나 라',
+    '1. 가\n2. 다\n3. 나',
+  ],
+])('takes a typed word out of a line that others %s', (_case, before, after, now, expected) => {
+  expect(withoutStep({ before, after, isTyped: true }, now)).toBe(expected);
+});
+
 test('leaves a word to the editor in which both wrote', () => {
   expect(withoutStep({ before: '가', after: '가1', isTyped: true }, '가12')).toBeNull();
 });
