@@ -308,6 +308,20 @@ describe('a scroll', () => {
     expect(textOf(view)).toBe('하나\n둘 넷\n셋');
   });
 
+  it('undoes a word in a line that others moved, and goes on there', async () => {
+    const { vault, view } = await openAlone('하나\n둘\n셋 넷');
+    writeAfter(view, '하나');
+    await userEvent.keyboard(' a');
+    await expect.poll(() => vault.text('글.md')).toBe('하나 a\n둘\n셋 넷');
+    vault.outside('글.md', '둘\n셋 넷\n하나 a');
+    tellExternalChange(['글.md']);
+    await expect.poll(() => textOf(view)).toBe('둘\n셋 넷\n하나 a');
+    undo(view);
+    await Promise.resolve();
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe('둘\n셋 넷\n하나!');
+  });
+
   it('undoes the step before one of which others left nothing', async () => {
     const { vault, view } = await openAlone('하나\n둘');
     for (const word of ['하나', '둘']) {

@@ -42,8 +42,11 @@ export function mendUndone(view: EditorView, tr: Transaction): void {
     text = withoutStep({ before: before.toString(), after: left, isTyped }, text);
   }
   const changes = text === null ? [] : textChanges(newDoc.toString(), text);
-  if (changes.length > 0) {
-    view.dispatch({ changes, annotations: Transaction.addToHistory.of(false) });
+  const [first] = changes;
+  if (first) {
+    // The kit has lost the place where others moved the lines.
+    const selection = tr.docChanged ? undefined : { anchor: first.from + first.insert.length };
+    view.dispatch({ changes, selection, annotations: Transaction.addToHistory.of(false) });
     mended.set(newDoc, view.state.doc);
   } else if (!tr.docChanged) (isUndone(tr) ? undo : redo)(view);
 }
