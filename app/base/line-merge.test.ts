@@ -235,6 +235,14 @@ describe('mergeText', () => {
       '| 하나 | 3 |\n',
       '| 나 | 3 |\n',
     ],
+    [
+      'both ends of one word',
+      '- 회의 준비\n',
+      '- 회의록 준비\n',
+      '- 전체회의 준비\n',
+      '- 전체회의록 준비\n',
+    ],
+    ['parts of one day', 'a 3/1\n', 'a 4/1\n', 'a 3/5\n', 'a 3/5\na 4/1\n'],
     ['lines of one kind', '- [ ] a\n', '- [ ] 나\n', '- [ ] 너\n', '- [ ] 너\n- [ ] 나\n'],
     ['what I typed and they have already', 'a\n', 'a b c\n', 'a b\n', 'a b c\n'],
     [

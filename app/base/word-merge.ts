@@ -243,9 +243,15 @@ function joinWords(
   return `${joined}\n`;
 }
 
-/** Where both only wrote more words at one place within a word, perhaps behind one that a program added to. */
+/**
+ * Where both changed other letters of a word, but not of a number, or only wrote more at one place within it, perhaps
+ * behind one that a program added to.
+ */
 function joinWithin(line: string, mine: string, theirs: string): string | null {
   const [own, other] = [smallestChange(line, mine), smallestChange(line, theirs)];
+  const [first, next] = own.from <= other.from ? [own, other] : [other, own];
+  const isBetween = first.to < next.from && !/\d/.test(line.slice(first.from, next.to));
+  if (isBetween) return changedText(changedText(line, next), first);
   const [typed, added] = [own.insert, other.insert];
   const isOnePlace = new Set([own.from, own.to, other.from, other.to]).size === 1;
   const areApart = [/^\s/, /\s$/].some((blank) => blank.test(typed) && blank.test(added));
