@@ -204,6 +204,9 @@ describe('mergeText', () => {
     ],
     ['a name here, written on there', '- a b\n', '- [[a b]]\n', '- a b너\n', '- [[a b너]]\n'],
     ['an address here, written on there', '[a]()\n', '[a](x)\n', '[너a]()\n', '[너a](x)\n'],
+    ['an address by each', '[a]() b\n', '[a](x) b\n', '[a](y) b\n', '[a](y) b\n[a](x) b\n'],
+    ['their half address', '[a]()\n', '[a](xyz)\n', '[a](x) 너\n', '[a](xyz) 너\n'],
+    ['an address here, a bare link there', 'a b\n', '[a](x) b\n', '[a b]()\n', '[a](x) [b]()\n'],
     [
       'a comment here, a word more there',
       'a b\n',

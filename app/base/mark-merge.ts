@@ -95,15 +95,17 @@ export function joinMarked(
   const hasMarks = [before, own, other].some(({ marks }) => marks.some(({ length }) => length > 0));
   if (!isMarkedAnew || !isRead || !hasMarks) return undefined;
   const letters = joinLetters(before.letters, own.letters, other.letters);
-  return letters === null
-    ? null
-    : writeMarks({ letters, marks: joinMarks(letters, before, own, other) });
+  const marks = letters === null ? null : joinMarks(letters, before, own, other);
+  return letters === null || marks === null ? null : writeMarks({ letters, marks });
 }
 
+const addressOf = (mark: Mark): string => /\]\((.*)\)$/.exec(mark)?.[1] ?? '';
+
+/** What marks each letter of the joined text; null where both gave one word another address. */
 function joinMarks(
   letters: string,
   ...texts: readonly [before: MarkedText, own: MarkedText, other: MarkedText]
-): MarkedText['marks'] {
+): MarkedText['marks'] | null {
   const places = texts.map((text) => placesIn(text.letters, letters));
   const marksIn = (side: number, at: number) => texts[side]?.marks[places[side]?.[at] ?? -1];
   const isShared = (at: number) => marksIn(1, at) !== undefined && marksIn(2, at) !== undefined;
@@ -116,6 +118,7 @@ function joinMarks(
     return to < letters.length && (blankBehind[at] ?? 0) > to ? [to] : [from, to];
   };
   const heads = headsIn(letters);
+  let isClash = false;
   const joined = Array.from({ length: letters.length }, (_, at): readonly Mark[] => {
     if (heads.has(at)) return [];
     const beside = besideOf(at);
@@ -127,7 +130,10 @@ function joinMarks(
       ...own.filter((mark) => other.includes(mark) || !before.includes(mark)),
       ...other.filter((mark) => !own.includes(mark) && !before.includes(mark)),
     ];
-    const link = all.findLast((mark) => mark.startsWith('['));
+    const links = all.filter((mark) => mark.startsWith('['));
+    // Of two, that with an address, or with what was typed on of one.
+    const link = links.toSorted((one, two) => addressOf(one).length - addressOf(two).length).at(-1);
+    isClash ||= links.some((one) => link && !addressOf(link).startsWith(addressOf(one)));
     return all.filter((mark) => mark === link || !mark.startsWith('['));
   });
   // Blanks are marked between marked words only.
@@ -135,7 +141,7 @@ function joinMarks(
     const next = at + letters.slice(at).search(/\S|$/);
     if (next > at) joined[at] = inAll([joined[at] ?? [], joined[at - 1] ?? [], joined[next] ?? []]);
   }
-  return joined;
+  return isClash ? null : joined;
 }
 
 /** For each place the nearest one before and behind it, or there, that is one of some: -1 and `length` where none is. */
