@@ -54,6 +54,13 @@ export async function isWindowGone(window: string): Promise<boolean> {
   return isFree ?? window !== windowId();
 }
 
+/** All windows that live now. */
+export async function livingWindows(): Promise<ReadonlySet<string>> {
+  const { held = [] } = (await locks()?.query()) ?? {};
+  const names = held.map(({ name = '' }) => name).filter((name) => name.startsWith(prefix));
+  return new Set(names.map((name) => name.slice(prefix.length)));
+}
+
 /** The same for one that may just be ending: a busy computer takes a while to end a page that hangs. */
 export async function isWindowGoneWithin(window: string, patience: number): Promise<boolean> {
   const options = { mode: 'shared', signal: AbortSignal.timeout(patience) } as const;

@@ -5,7 +5,7 @@ import { joinStops } from '~/base/join-stops';
 import { mergeText } from '~/base/line-merge';
 import { endsInTime } from '~/base/patience';
 import { windowId } from '~/base/window-id';
-import { isWindowGone, onWindowGone, whileAlone } from '~/base/window-life';
+import { isWindowGone, livingWindows, onWindowGone, whileAlone } from '~/base/window-life';
 
 import { finishNotedSteps } from '../files/noted-steps';
 import { currentSession, vaultState, type VaultSession } from '../session';
@@ -58,9 +58,8 @@ const takeUpAll = (session: VaultSession, isFirstTry = true): Promise<void> =>
     // A scroll that is half moved has to be in one place before its words are.
     await finishNotedSteps(session).catch(() => undefined);
     let isBehind = false;
-    for (const [name, record] of await storedRecords(session)) {
+    for (const [name, record] of await leftRecords(session)) {
       if (!session.isOpen) return;
-      if (!(await isLeft(session, name, record))) continue;
       try {
         await takeUp(session, name, record);
       } catch (error) {
@@ -82,9 +81,8 @@ async function takeUpMoved(session: VaultSession): Promise<void> {
   for (const key of await vaultsWithRecords()) {
     if (!session.isOpen || key === session.key || !(await session.vault.isGone?.(key))) continue;
     await whileAlone(`left:${key}`, async () => {
-      for (const [name, record] of await storedRecords({ key })) {
+      for (const [name, record] of await leftRecords(session, { key })) {
         if (!session.isOpen) return;
-        if (!(await isLeft(session, name, record))) continue;
         const found = await session.vault.read(record.path);
         const isSame = found && (await lastHashes(record)).has(await sha256Hex(found));
         if (isSame) await takeUp(session, name, record);
@@ -93,13 +91,17 @@ async function takeUpMoved(session: VaultSession): Promise<void> {
   }
 }
 
-/** Whether nobody works on with a record: its window is gone, or has left that vault. */
-const isLeft = async (
+/** The records with which nobody works on: their windows are gone, or have left that vault. */
+async function leftRecords(
   session: VaultSession,
-  name: string,
-  { window }: UnsavedRecord,
-): Promise<boolean> =>
-  window === windowId() ? !isOwnRecord(name, buffersOf(session)) : isWindowGone(window);
+  vault: Pick<VaultSession, 'key'> = session,
+): Promise<(readonly [name: string, record: UnsavedRecord])[]> {
+  // Who ends only while the records are read may have other last words by then. That end is heard of by itself.
+  const living = await livingWindows();
+  return [...(await storedRecords(vault))].filter(([name, { window }]) =>
+    window === windowId() ? !isOwnRecord(name, buffersOf(session)) : !living.has(window),
+  );
+}
 
 /**
  * Treats a record like a scroll whose file was just read, and then brings the result into the scroll as it is

@@ -7,7 +7,7 @@ import { noAnswer } from '~/base/no-answer';
 import type { Vault } from '../back-ends/back-end';
 import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import { StormBrowser, type StormPage } from './storm-browser';
-import { pass, stopTime } from './storm-weather';
+import { pass, stopTime, wait } from './storm-weather';
 import type { TypingPage } from './typing-page';
 
 /** What several windows, one after the other or side by side, make of a scroll with the lines "A" and "B". */
@@ -102,6 +102,30 @@ test('a save that arrived in vain for its window is no change by others', async 
   expect(shown(await open())).toBe('A\nB\ny z');
   await pass(5_000);
   expect(vault.text(path)).toBe('A\nB\ny z');
+});
+
+test('the last words of a window are there that closes while another one takes up those of a third', async () => {
+  const write: Vault['write'] = async () => {
+    throw new Error('The disk is full.');
+  };
+  let slowness = 0;
+  const read: Vault['read'] = async (name) => {
+    if (slowness > 0) await wait(slowness);
+    return vault.read(name);
+  };
+  const first = await open({ write });
+  await open({ read });
+  const second = await open({ write });
+  slowness = 300;
+  type(first, 'A\nB\nx');
+  type(second, 'A y\nB');
+  await pass(3_000);
+  await close(first);
+  await pass(800);
+  type(second, 'A y z\nB');
+  await close(second);
+  await pass(10_000);
+  expect(vault.text(path)).toBe('A y z\nB\nx');
 });
 
 test('words of a window that just closed are there once, whoever saves them', async () => {
