@@ -8,6 +8,8 @@ export interface StormPage {
   readonly window: EventTarget;
   readonly document: EventTarget;
   isOver: boolean;
+  /** Until then, by `performance.now()`, the browser lets nothing run in it: nobody has looked at it for long. */
+  asleepUntil: number;
   readonly databases: Set<IDBDatabase>;
 }
 
@@ -39,7 +41,7 @@ export class StormBrowser {
   /** Puts the browser around all code. Returns the way back. */
   install(): () => void {
     const page = () => this.#running.getStore();
-    const { setTimeout: wait, indexedDB } = globalThis;
+    const { setTimeout: wait, clearTimeout: stop, indexedDB } = globalThis;
     const own = {
       window: () => page()?.window,
       document: () => page()?.document,
@@ -57,9 +59,21 @@ export class StormBrowser {
         configurable: true,
       });
     }
+    const stopped = new WeakSet<object>();
     vi.stubGlobal('setTimeout', (work: () => void, ms?: number) => {
       const owner = page();
-      return wait(() => owner?.isOver || this.#running.run(owner, work), ms);
+      const tell = () => {
+        if (owner?.isOver || stopped.has(timer)) return;
+        const sleep = (owner?.asleepUntil ?? 0) - performance.now();
+        if (sleep > 0) wait(tell, sleep);
+        else this.#running.run(owner, work);
+      };
+      const timer = wait(tell, ms);
+      return timer;
+    });
+    vi.stubGlobal('clearTimeout', (timer?: ReturnType<typeof wait>) => {
+      if (typeof timer === 'object') stopped.add(timer);
+      stop(timer);
     });
     vi.stubGlobal('BroadcastChannel', this.#channelType());
     vi.stubGlobal('indexedDB', {
@@ -88,6 +102,7 @@ export class StormBrowser {
       window: new EventTarget(),
       document: Object.assign(new EventTarget(), { hasFocus: () => true }),
       isOver: false,
+      asleepUntil: 0,
       databases: new Set<IDBDatabase>(),
     };
     this.#pages.add(page);
@@ -202,7 +217,7 @@ export class StormBrowser {
       postMessage(data: unknown): void {
         for (const { page, hear } of channels) {
           if (page === this.#entry.page || page?.isOver) continue;
-          setImmediate(() => running.run(page, () => hear({ data })));
+          setImmediate(() => running.run(page, () => setTimeout(() => hear({ data }), 0)));
         }
       }
       close(): void {

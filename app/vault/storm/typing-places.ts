@@ -219,6 +219,7 @@ export class TypingPlaces {
       throw error;
     } finally {
       all.delete(sent);
+      while (performance.now() < page.asleepUntil) await wait(page.asleepUntil - performance.now());
       if (page.isOver) await never;
     }
   }

@@ -82,6 +82,7 @@ class TypingStorm {
       [2, inWindow((window) => this.#end(window, true))],
       [1, inWindow((window) => this.#end(window, false))],
       [1, inWindow(this.#leaveForAMoment)],
+      [1, inWindow(this.#leaveForLong)],
       [1, inWindow(({ page }) => this.#fire(page, 'focus'))],
       [1, inWindow(this.#rename)],
       [1, inWindow(this.#switchVault)],
@@ -110,6 +111,8 @@ class TypingStorm {
     Object.assign(places, { isFull: false, slowness: 0 });
     places.startHost();
     for (const window of this.#windows) window.steadyUntil = 0;
+    const wakes = this.#windows.map(({ page }) => page.asleepUntil - performance.now());
+    await pass(Math.max(0, ...wakes));
     // A vault that couldn't be opened is opened anew.
     for (const window of this.#windows) if (window.app.letter === null) this.#end(window, true);
     let restless: readonly string[] = [];
@@ -185,8 +188,19 @@ class TypingStorm {
     this.#fire(page, 'pageshow');
   };
 
+  /** Nobody looks at the page any more, and some time later the browser lets it sleep. */
+  readonly #leaveForLong = async ({ page }: Window): Promise<void> => {
+    this.#fire(page, 'vesk:mobile-pause');
+    await pass(this.#luck.below(4_000));
+    this.browser.writeStorage();
+    const ms = this.#luck.below(60_000);
+    this.#note(`${page.id} sleeps for ${ms}`);
+    page.asleepUntil = performance.now() + ms;
+  };
+
   readonly #type = (window: Window): void => {
     const { app, page } = window;
+    if (performance.now() < page.asleepUntil) return;
     const luck = this.#luck;
     const editor = luck.pick(app.editors);
     if (!editor || luck.chance(0.05)) {
