@@ -24,14 +24,22 @@ export async function lookAround(
   ledger: SyncLedger,
   adapter: SyncVaultAdapter,
   life: AbortSignal,
-): Promise<{ readonly work: FileWork[]; readonly problems: SyncProblem[] }> {
+): Promise<{
+  readonly work: FileWork[];
+  readonly problems: SyncProblem[];
+  /** Files wait for others that are to be moved now. */
+  readonly isWaiting: boolean;
+}> {
   const scan = () => scanVault(ledger, adapter);
   const { hashes, placeOf, anew } = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
   ledger.finishWrites(hashes);
 
   const work: FileWork[] = [];
   const problems: SyncProblem[] = [];
+  let isWaiting = false;
   const { agreed, heads } = ledger;
+  const isEdited = (path: string) =>
+    (hashes.get(path) ?? null) !== (agreed.get(path)?.hash ?? null);
   for (const path of new Set([...hashes.keys(), ...heads.keys(), ...agreed.keys()])) {
     const found = hashes.get(path) ?? null;
     if (found instanceof Error) {
@@ -39,6 +47,10 @@ export async function lookAround(
       problems.push({ path, text: errorText(found) });
       continue;
     }
+    // What was written here goes along once the place is free that its scroll has now.
+    const isHeld = isEdited(path) && ledger.exchangedWith(path).some((other) => !isEdited(other));
+    isWaiting ||= isHeld;
+    if (isHeld) continue;
     const [known, head, place] = [agreed.get(path), ledger.nextHead(path), placeOf(path)];
     // The site first has to hear where the one went that it knows: then what was begun since is a new file.
     const isAnew = anew.has(place) && found !== null;
@@ -67,7 +79,7 @@ export async function lookAround(
       work.push({ ...about, decision, taken: ledger.perhapsTaken(path) });
     }
   }
-  return { work: await withOrigins(work, adapter), problems };
+  return { work: await withOrigins(work, adapter), problems, isWaiting };
 }
 
 /** Two devices may give a file the same new name: both go on from what stood at the old one. */

@@ -125,14 +125,25 @@ export class SyncLedger {
    */
   nextHead(path: string): SyncHead | undefined {
     const move = this.#missedMove(path);
-    const names = new Set<string>();
-    let place = move && this.movedTo(move);
-    while (place !== undefined && !names.has(place)) {
-      names.add(place);
+    // Where files only exchanged their names, each one's would have to be free first.
+    return move && !this.#placesAfter(path).has(path) ? move : this.heads.get(path);
+  }
+
+  /** The files that exchanged their names with this one, of which the device has yet to hear. */
+  exchangedWith(path: string): readonly string[] {
+    const places = this.#placesAfter(path);
+    return places.has(path) ? [...places].filter((place) => place !== path) : [];
+  }
+
+  /** Where the file goes that the device knows, and where those go that have to leave that place. */
+  #placesAfter(path: string): ReadonlySet<string> {
+    const places = new Set<string>();
+    let place = this.movedTo(this.#missedMove(path));
+    while (place !== undefined && !places.has(place)) {
+      places.add(place);
       place = this.movedTo(this.#missedMove(place));
     }
-    // Where files only exchanged their names, each one's would have to be free first.
-    return move && !names.has(path) ? move : this.heads.get(path);
+    return places;
   }
 
   #missedMove(path: string): SyncHead | undefined {

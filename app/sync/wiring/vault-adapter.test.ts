@@ -535,6 +535,29 @@ test.each([
   },
 );
 
+test('words go along with their scroll when it exchanges its name with another one elsewhere', async () => {
+  const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
+  const moves = new Map<string, string>();
+  const movedTo = async (path: string) => moves.get(path) ?? null;
+  const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
+  for (const [from, to] of [
+    ['하나.md', '둘.md'],
+    ['넷.md', '하나.md'],
+    ['둘.md', '넷.md'],
+  ] as const) {
+    moves.clear();
+    moves.set(from, to);
+    other.vault.outside(to, other.vault.text(from) ?? '');
+    other.edit(from, null);
+    await pass(5_000);
+  }
+  vault.outside('하나.md', `${meeting(1)}예산\n`);
+  markHashesStale(null);
+  comeBack();
+  await pass(20_000);
+  expect(other.files()).toEqual({ '하나.md': meeting(4), '넷.md': `${meeting(1)}예산\n` });
+});
+
 test('words from another device go along when a scroll is renamed here and another one gets its name', async () => {
   const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
   const { other, comeBack } = await leaveOther();
