@@ -299,6 +299,12 @@ export class StormPeople {
     return this.isAlone && performance.now() < this.#renamingUntil;
   }
 
+  /** Often one that a scroll has, or had until it was renamed. */
+  #newName(): string {
+    const known = this.#world.luck.pick(['하나', '둘', '셋', '넷']) ?? '';
+    return this.#world.luck.chance(0.5) ? known : `n${++this.#count}`;
+  }
+
   readonly rename = (window: Window): void => {
     const { app, device, page } = window;
     if (!this.#mayWork(device, app.letter) || this.#isRenaming) return;
@@ -308,7 +314,7 @@ export class StormPeople {
     const turned = /^[a-z]/.test(old) ? old.toUpperCase() : old.toLowerCase();
     // Two people could end up with two scrolls that a disk takes for one.
     const isTurned = this.isAlone && turned !== old && this.#world.luck.chance(0.5);
-    const name = isTurned ? turned : `n${++this.#count}`;
+    const name = isTurned ? turned : this.#newName();
     this.#world.note(`${page.id} ${device.name}:${app.letter}/${path} becomes ${name}`);
     this.#renamingUntil = performance.now() + 2_000;
     this.do(window, () => app.rename(path, name));
@@ -323,7 +329,7 @@ export class StormPeople {
     if (!other || path === undefined || !other.app.scrolls.includes(path)) return;
     for (const { app, page, device } of [window, other]) {
       if (!this.#mayWork(device, app.letter)) continue;
-      const name = `n${++this.#count}`;
+      const name = this.#newName();
       this.#world.note(`${page.id} ${device.name}:${app.letter}/${path} becomes ${name}, too`);
       this.do({ app, page, device }, () => app.rename(path, name));
     }
