@@ -24,6 +24,8 @@ interface FileChange {
 
 /** After so many ms, everybody who has a scroll open has noticed that its file moved. */
 const timeToFollow = 10_000;
+/** Who has pressed a key in the last so many ms is writing, and keeps a scroll that others delete. */
+const handsOff = 5_000;
 
 /** A word as it is typed, letter by letter: "a7", "a7x", "a7xx". */
 const growing = /([ab]\d+)(x*)/g;
@@ -47,6 +49,8 @@ export class TypingAccount {
   readonly #split = new Set<string>();
   /** Texts that were taken away, by their places. */
   readonly #removed = new Map<string, { readonly text: string; readonly at: number }>();
+  /** When somebody typed in scrolls last. */
+  readonly #typed = new Map<string, number>();
   /** When programs changed files last, by their places. */
   readonly #changed = new Map<string, number>();
   /** Windows hear of what others do. */
@@ -58,6 +62,7 @@ export class TypingAccount {
   write(line: string, place: string, window?: string): void {
     const words = wordsIn(line);
     const [first = ''] = words;
+    if (window !== undefined) this.#typed.set(scrollAt(place), Date.now());
     this.#lines.set(first, new Set([...(this.#lines.get(first) ?? []), ...words]));
     for (const word of words) {
       if (this.#words.has(word)) continue;
@@ -138,6 +143,8 @@ export class TypingAccount {
   /** A scroll with this text goes. Words for it that only other windows than these have may bring it back. */
   letGo(place: string, text: string, ...windows: readonly (string | undefined)[]): void {
     const scroll = scrollAt(place);
+    const isWritten = Date.now() - (this.#typed.get(scroll) ?? -Infinity) < handsOff;
+    if (isWritten && windows.length === 0) this.#split.add(scroll);
     const there = new Set(text.match(growing));
     for (const [word, known] of this.#words) {
       if (known.scroll !== scroll || windows.includes(known.window)) continue;
