@@ -71,9 +71,9 @@ export class StormBrowser {
       const timer = wait(tell, ms);
       return timer;
     });
-    vi.stubGlobal('clearTimeout', (timer?: ReturnType<typeof wait>) => {
-      if (typeof timer === 'object') stopped.add(timer);
-      stop(timer);
+    vi.stubGlobal('clearTimeout', (timer?: ReturnType<typeof wait> | null) => {
+      if (timer instanceof Object) stopped.add(timer);
+      stop(timer ?? undefined);
     });
     vi.stubGlobal('BroadcastChannel', this.#channelType());
     vi.stubGlobal('indexedDB', {
