@@ -68,9 +68,12 @@ function withoutSign(before: string, after: string): string {
   return isEmptyItem(before) ? before : before.trimEnd();
 }
 
+/** In a heading or a table's row an exclamation mark is one. */
+const isNoQuest = (line: string): boolean => /^[\s>]*(?:#{1,6}[ \t]|\|)/.test(line);
+
 /** "!" sets a quest's box and priority, and makes a quest of any other line. */
 export const questMarkOffers: OfferSource = ({ line, sign, cursor }) =>
-  questMarks.map(({ edit, ...mark }) => {
+  (isNoQuest(line.text) ? [] : questMarks).map(({ edit, ...mark }) => {
     const before = line.text.slice(0, sign - line.from);
     const edited = edit(withoutSign(before, line.text.slice(cursor - line.from)));
     const insert = isEmptyItem(edited) ? `${edited.trimEnd()} ` : edited;
