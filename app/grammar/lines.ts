@@ -88,3 +88,7 @@ export function dividerLabel(line: string): string | null {
 /** Whether a line is a rule across the page, with a name or without. */
 export const isRuleLine = (line: string): boolean =>
   dividerLabel(line) !== null || /^\s*([-*_])(?:\s*\1){2,}\s*$/.test(line);
+
+/** Whether a line is a rule or a table's row, which means nothing any more with something before it. */
+export const isRuleOrRow = (line: string): boolean =>
+  isRuleLine(line) || /^\s*\|.*\|\s*$/.test(line);

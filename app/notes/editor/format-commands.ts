@@ -10,7 +10,7 @@ import {
 import { keymap } from '@codemirror/view';
 
 import { smallestChange } from '~/base/text-change';
-import { isBlank, isRuleLine } from '~/grammar/lines';
+import { isBlank, isRuleOrRow } from '~/grammar/lines';
 import { withBox } from '~/grammar/list-lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
@@ -68,9 +68,6 @@ function selectedLines({ doc, selection }: EditorState): readonly Line[] {
   }
   return [...lines.values()];
 }
-
-/** A line that means nothing any more with something before it. */
-const isRuleOrRow = (line: string): boolean => isRuleLine(line) || /^\s*\|.*\|\s*$/.test(line);
 
 /**
  * Rewrites the selected lines behind their indentation. `plan` sees them all first. Blank lines between paragraphs stay

@@ -12,6 +12,7 @@ it.each([
   // Phones delete as they write.
   ['three presses', 'input.type', '', '둘', '둘'],
   ['keys', 'input.type', '가', '- [ ] 둘', '가\n- [ ] 둘'],
+  ['keys', 'input.type', '가', '| 둘 |', '가\n| 둘 |'],
   ['keys', 'input.type', '가', '둘', '가둘'],
 ])('of a line selected with %s, %s of %j before %j leaves %j', (...row) => {
   const [how, userEvent, insert, next, expected] = row;
@@ -57,6 +58,7 @@ it.each([
   // What stands below others keeps a line of its own.
   ['- [ ] 하나 ‹둘\n›- [x] 셋', '- [ ] 하나 |\n- [x] 셋'],
   ['- 하나 ‹둘\n- ›[ ] 셋', '- 하나 |\n- [ ] 셋'],
+  ['하나 ‹둘\n›| 셋 |', '하나 |\n| 셋 |'],
   ['- 하나 ‹둘\n- ›셋', '- 하나 |셋'],
   ['> 하나‹\n›> ## 둘', '> 하나|둘'],
   ['하나 ‹둘\n›셋', '하나 |셋'],

@@ -1,6 +1,6 @@
 import { EditorState, type Extension, Transaction, type TransactionSpec } from '@codemirror/state';
 
-import { isBlank } from '~/grammar/lines';
+import { isBlank, isRuleOrRow } from '~/grammar/lines';
 
 import { joinedStart, textStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
@@ -23,8 +23,9 @@ function leftLines(state: EditorState, { from, to, start, end }: PutText): Trans
     const changes = { from: line, to: start, insert: signs };
     return { changes, selection: { anchor: line + signs.length } };
   }
-  if (to >= words || isBlank(doc.sliceString(lower.from, words))) return {};
   const isBreakAlone = isBlank(doc.sliceString(from, to));
+  const isApart = to === lower.from && !isBreakAlone && isRuleOrRow(lower.text);
+  if (!isApart && (to >= words || isBlank(doc.sliceString(lower.from, words)))) return {};
   return isBreakAlone
     ? { changes: { from: end, to: end + words - to } }
     : { changes: { from: end, insert: lineBreak + signs } };
@@ -55,7 +56,7 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   }
   const isLine = put.text.lines > 1 && put.text.line(put.text.lines).length === 0;
   const isBreakAlone = isBlank(doc.sliceString(from, to)) && from > doc.lineAt(from).from;
-  const isNextPlain = textStart(next) === to;
+  const isNextPlain = textStart(next) === to && !isRuleOrRow(next.text);
   if (isLine || (!isPressed && (isBreakAlone || isNextPlain))) return tr;
   return [tr, { changes: { from: put.end, insert: lineBreak }, sequential: true }];
 });
