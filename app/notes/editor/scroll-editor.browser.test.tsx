@@ -929,6 +929,18 @@ describe('a press', () => {
     },
   );
 
+  it.each(['- ', '10. '])('on a drawn %j, made twice, leaves the item', async (mark) => {
+    const { view } = await openAlone(`첫 줄\n${mark}둘째 줄`);
+    writeAfter(view, '첫 줄');
+    const line = view.contentDOM.lastElementChild;
+    const place = view.coordsForChar(4);
+    const { left = 0, top = 0 } = line?.getBoundingClientRect() ?? {};
+    const position = { x: (place?.left ?? 0) - left + 2, y: (place?.top ?? 0) - top + 8 };
+    if (line) await userEvent.dblClick(line, { position });
+    await userEvent.keyboard('!');
+    expect(textOf(view)).toBe(`첫 줄\n${mark}!둘째 줄`);
+  });
+
   it.each(['- ', '- [ ] '])(
     'that selects from right behind a drawn %j on leaves the item',
     async (mark) => {
