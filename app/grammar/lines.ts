@@ -85,9 +85,9 @@ export function dividerLabel(line: string): string | null {
   return line.slice(opening.length, end).trimEnd();
 }
 
-/** Whether a line is a rule across the page, with a name or without. */
+/** Whether a line is a rule of dashes, with a name or without. Four stars may be marks that wait for bold words. */
 export const isRuleLine = (line: string): boolean =>
-  dividerLabel(line) !== null || /^\s*([-*_])(?:\s*\1){2,}\s*$/.test(line);
+  dividerLabel(line) !== null || /^\s*-(?:\s*-){2,}\s*$/.test(line);
 
 /** Whether a line is a rule or a table's row, which means nothing any more with something before it. */
 export const isRuleOrRow = (line: string): boolean =>

@@ -4,7 +4,6 @@ import { isBlank, isRuleLine } from '~/grammar/lines';
 
 import { contentStart, continuedSigns, joinedStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
-import { emptyMarksAt } from '../marks/empty-marks';
 import { placeBesideMark } from '../marks/mark-keys';
 import { cursorPlace } from '../marks/selected-words';
 import { isFence } from './code-lines';
@@ -58,10 +57,8 @@ interface Place {
 /** Whether a place is before a rule, with a name or without, or amid its dashes. */
 function isBeforeRule(state: EditorState, head: number): boolean {
   const { from, to, text } = state.doc.lineAt(head);
-  const signs = /^[-*_\s]+/.exec(text)?.[0].trimEnd().length ?? 0;
-  // The marks of a bold word that isn't there yet look like one.
-  const isRule = isRuleLine(text) && !isInCode(state, to) && !emptyMarksAt(state, head);
-  return isRule && head < from + signs;
+  const signs = /^[-\s]+/.exec(text)?.[0].trimEnd().length ?? 0;
+  return isRuleLine(text) && head < from + signs && !isInCode(state, to);
 }
 
 /** The line above for what is written amid the signs of a fence, or before a rule: they would be none any more. */
