@@ -141,6 +141,8 @@ export function toggleMark(mark: Mark): RangeEdit {
     });
     const head = markPlace(state, cursor, mark);
     if (head === null) return goTo(cursor);
+    // Who stands amid the mark is about to leave it.
+    if (head !== cursor && state.sliceDoc(cursor - 1, cursor + 1) === mark) return goTo(head);
     const pair = emptyMarksAt(state, head);
     const inner = pair && toggleIn(state, head, pair);
     if (inner) return goTo(inner.cursor, inner.changes);

@@ -7,6 +7,7 @@ import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { textStart, wordsStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
+import { placeBesideMark } from './mark-keys';
 
 export interface Words {
   readonly from: number;
@@ -43,7 +44,8 @@ export function cursorPlace(state: EditorState, cursor: number): number | null {
 
 /** The same for a mark, which would be text in code among words: it stands behind that. Null where code waits for its words. */
 export function markPlace(state: EditorState, cursor: number, mark = ''): number | null {
-  const place = cursorPlace(state, cursor);
+  const beside = cursorPlace(state, cursor);
+  const place = beside === null ? null : (placeBesideMark(state, beside) ?? beside);
   if (place === null || mark === '`') return place;
   if (state.sliceDoc(Math.max(0, place - 1), place + 1) === '``') return null;
   const node = syntaxTree(state).resolve(place, 1);
