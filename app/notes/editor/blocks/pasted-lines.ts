@@ -89,6 +89,20 @@ function putBetween(tr: Transaction, put: PutText): TransactionSpec | null {
   };
 }
 
+/** Whether lines come amid an item or a heading, which ends with its line: what is behind the place would be none any more. */
+function partsItem(state: EditorState, { from, text }: PutText): boolean {
+  const line = state.doc.lineAt(from);
+  const quotes = /^[\s>]*/.exec(line.text)?.[0].length ?? 0;
+  const isItem = textStart(line) > line.from + quotes && !isInCode(state, from);
+  return isItem && text.lines > 1 && line.from < from && !isBlank(state.sliceDoc(from, line.to));
+}
+
+/** Whether the selection touches the line of a place. */
+function isOwnLine({ doc, selection }: EditorState, place: number): boolean {
+  const { from, to } = doc.lineAt(place);
+  return selection.main.from <= to && selection.main.to >= from;
+}
+
 /**
  * Whole lines that are dropped amid another go below it, and so do rows that come into a cell. Null for anything else: a cell
  * takes plain lines.
@@ -98,15 +112,17 @@ function putBelow(tr: Transaction, put: PutText, isCell: boolean): TransactionSp
   const { doc, lineBreak } = state;
   const isDrop = isDropped(tr);
   const isLine = put.text.line(put.text.lines).length === 0;
-  const isAmid = isDrop && isWholeDrop(tr, put) && doc.lineAt(put.from).from < put.from;
+  const line = doc.lineAt(put.from);
   const [first = ''] = put.text.toJSON();
+  const isParted = isDrop && partsItem(state, put);
+  const isAmid = isParted || (isDrop && isWholeDrop(tr, put) && line.from < put.from);
   const isRow = rowStart.test(first) && (put.text.lines > 1 || /\|.*\|\s*$/.test(first));
   if (!(isAmid && (!isCell || isMarked(first))) && !(isCell && isRow)) return null;
   const { to, number } = newDoc.lineAt(put.end);
-  const own = put.text.toJSON().slice(0, isLine ? -1 : undefined);
+  const own = put.text.toJSON().slice(Number(isParted && first === ''), isLine ? -1 : undefined);
   const next = number < newDoc.lines ? newDoc.line(number + 1).text : '';
-  const isText = !isInCode(state, put.from);
-  const lines = (isText ? inQuoteOf(doc.lineAt(put.from).text, next, own) : own).join(lineBreak);
+  const isCode = isInCode(state, put.from);
+  const lines = (isCode ? own : inQuoteOf(line.text, next, own)).join(lineBreak);
   const end = to - put.text.length + lineBreak.length + lines.length;
   return {
     changes: [
@@ -128,6 +144,9 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   if (!put || tr.isUserEvent('input.type')) return tr;
   const isPasted = tr.isUserEvent('input.paste');
+  // Below its own line it stands already.
+  const isThere = tr.isUserEvent('move.drop') && isOwnLine(tr.startState, put.from);
+  if (isThere && partsItem(tr.startState, put)) return [];
   const isCell = isInCell(tr.startState, put) && !isInCode(tr.startState, put.from);
   const below = putBelow(tr, put, isCell) ?? putBetween(tr, put);
   if (below) return [tr, below];
