@@ -25,7 +25,11 @@ export const afterComposing = (run: (view: EditorView) => void): Extension =>
           // Where phones have this, it hears of the input method in place of the page.
           const context: unknown = Reflect.get(view.contentDOM, 'editContext');
           target = context instanceof EventTarget ? context : view.contentDOM;
-          const onEnd = () => void (timer = window.setTimeout(finish));
+          const onEnd = () => {
+            timer = window.setTimeout(finish);
+            // All is told there before: nothing has to be read from the page.
+            if (target === context) finish();
+          };
           target.addEventListener('compositionend', onEnd, { signal: listening.signal });
         },
         destroy() {
@@ -37,6 +41,10 @@ export const afterComposing = (run: (view: EditorView) => void): Extension =>
     {
       eventObservers: {
         keydown() {
+          this.finish();
+        },
+        // Phones write a blank behind a word without telling of a key.
+        beforeinput() {
           this.finish();
         },
       },

@@ -8,6 +8,7 @@ import { isReplaceable, replaceSelection } from '../replaced-selection';
 
 /** The history joins it with what was composed before. */
 const composed = 'input.type.compose';
+const begun = `${composed}.start`;
 
 /**
  * Input methods that announce no key find the selected words still there. The browser would write among their marks, which
@@ -16,32 +17,34 @@ const composed = 'input.type.compose';
 const selectionMakesWay: Extension = EditorView.domEventObservers({
   compositionstart(_, view) {
     if (!isReplaceable(view)) return;
-    const userEvent = `${composed}.start`;
-    replaceSelection(view, '', { ...view.state.replaceSelection(''), filter: false, userEvent });
+    const spec = { ...view.state.replaceSelection(''), filter: false, userEvent: begun };
+    replaceSelection(view, '', spec);
   },
 });
 
 /** What was composed since the input method was done last. */
-const composition = ViewPlugin.define(() => {
+const composition = ViewPlugin.define((view) => {
   let before: EditorState | null = null;
   let changes: ChangeSet | null = null;
 
   function add(tr: Transaction): void {
     if (!before || !changes) {
-      if (tr.isUserEvent(composed)) [before, changes] = [tr.startState, tr.changes];
+      if (tr.isUserEvent(begun)) [before, changes] = [tr.startState, tr.changes];
     } else if (tr.annotation(Transaction.addToHistory) === false) {
       // What others write meanwhile is theirs, as if it had been there before.
       const others = tr.changes.map(changes.invertedDesc);
       before = before.update({ changes: others, filter: false }).state;
       changes = changes.map(others);
-    } else changes = changes.compose(tr.changes);
+    } else if (view.composing || tr.isUserEvent('input.type')) {
+      changes = changes.compose(tr.changes);
+    } else before = changes = null;
   }
 
   return {
     update({ transactions }: ViewUpdate) {
       for (const tr of transactions) if (tr.docChanged) add(tr);
     },
-    settle(view: EditorView) {
+    settle() {
       const { state, composing } = view;
       if (composing || !before || !changes) return;
       if (changes.apply(before.doc).eq(state.doc)) {
@@ -65,5 +68,5 @@ const composition = ViewPlugin.define(() => {
 export const composedMarks: Extension = [
   selectionMakesWay,
   composition,
-  afterComposing((view) => view.plugin(composition)?.settle(view)),
+  afterComposing((view) => view.plugin(composition)?.settle()),
 ];
