@@ -21,6 +21,7 @@ it.each([
   ['‹글›\n```mermaid^ x\n가\n```', null],
   ['‹글›\n| 가 |\n| - |^', null],
   ['글^\n```\n가\n‹```›', null],
+  ['- 가\n^  ```\n‹  ›나\n  ```', null],
   ['```\n가^\n‹나\n```\n글›', null],
   ['```^\n‹나\n```›\n글', null],
 ])('in %j, what is dropped tears no sign and no code: %j', (text, expected) => {

@@ -72,10 +72,12 @@ export const dropPlaces: Extension = EditorState.transactionFilter.of((tr) => {
   const isUnderline = isText && put.text.lines === 1 && tableUnderline.test(line.text);
   const isTorn = isMoved && isInOtherHalf(state, put.from);
   const isLost = isUnderline || isTorn || isAmidFence(state, put.from);
-  if (isLost || opensCode(put.text.toString())) return [];
+  const text = put.text.toString();
+  // Nobody means to move blanks alone.
+  if (isLost || isBlank(text) || opensCode(text)) return [];
   const { at, blank } = placeFor(state, put.from, put.text);
   if (!isText || at === put.from) return tr;
-  const specs: ChangeSpec[] = [{ from: at, insert: blank + put.text.toString() }];
+  const specs: ChangeSpec[] = [{ from: at, insert: blank + text }];
   tr.changes.iterChanges((from, to) => {
     if (from < to) specs.push({ from, to });
   });
