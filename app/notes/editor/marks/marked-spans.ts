@@ -35,6 +35,9 @@ export const takeApart = (found: readonly Marked[]) => ({
   })),
 });
 
+/** Lines of a quote that hold no words any more are blank, too. */
+const blankEnd = /\s*(?:\n[\s>]*)?$/;
+
 /** A mark that is to stand at a place, and whether the cursor stands behind it there. */
 interface Mark {
   readonly at: number;
@@ -199,7 +202,7 @@ export function writeMarks(
     if (isBlank(words)) return [];
     const start = bare.mapPos(first + words.search(/\S/));
     const from = Math.max(start, textStart(text.lineAt(start)));
-    const to = bare.mapPos(first + words.trimEnd().length);
+    const to = bare.mapPos(first + words.replace(blankEnd, '').length);
     return from < to ? [{ ...span, from, to }] : [];
   }
 
