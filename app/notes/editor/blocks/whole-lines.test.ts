@@ -93,3 +93,17 @@ it('leaves the next line as deep as it is when Enter takes lines away', () => {
   insertNewlineAndIndent({ state, dispatch: (tr) => (state = tr.state) });
   expect(state.doc.toString()).toBe('- 가\n\n- 다');
 });
+
+it('loses nothing that is dragged to the signs of its own line', () => {
+  const state = EditorState.create({
+    doc: '- 가 나\n다 라',
+    selection: { anchor: 2, head: 7 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  const changes = [
+    { from: 1, insert: '가 나\n다' },
+    { from: 2, to: 7 },
+  ];
+  const { newDoc } = state.update({ changes, userEvent: 'move.drop' });
+  expect(newDoc.toString()).toBe('-가 나\n다  라');
+});

@@ -10,7 +10,10 @@ import { isDropped, putOverSelection, type PutText } from './put-text';
  * What has to change when a selection over several lines goes: words that are left of one line alone keep its signs, and the item,
  * quote or heading below keeps a line of its own. Whoever selects a line break alone joins both lines, as Delete does.
  */
-function leftLines(state: EditorState, { from, to, start, end }: PutText): TransactionSpec {
+function leftLines(
+  { newDoc, startState: state }: Transaction,
+  { from, to, start, end }: PutText,
+): TransactionSpec {
   const { doc, lineBreak } = state;
   const [upper, lower] = [doc.lineAt(from), doc.lineAt(to)];
   if (upper.from === lower.from || [upper, lower].some((line) => isInCode(state, line.to)))
@@ -20,6 +23,8 @@ function leftLines(state: EditorState, { from, to, start, end }: PutText): Trans
   if (from <= upper.from + joinedStart(upper.text)) {
     if (isBlank(doc.sliceString(Math.max(to, words), lower.to))) return {};
     const line = start - (from - upper.from);
+    // What was selected may have been dropped right there.
+    if (newDoc.sliceString(line, start) !== doc.sliceString(upper.from, from)) return {};
     const changes = { from: line, to: start, insert: signs };
     return { changes, selection: { anchor: line + signs.length } };
   }
@@ -43,7 +48,7 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   const next = doc.lineAt(to);
   if (!put) return tr;
   if (put.text.length === 0) {
-    const { changes, selection } = leftLines(tr.startState, put);
+    const { changes, selection } = leftLines(tr, put);
     // What is dragged away stays selected.
     return [tr, { changes, selection: isDropped(tr) ? undefined : selection, sequential: true }];
   }
