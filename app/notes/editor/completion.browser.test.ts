@@ -13,6 +13,7 @@ import { appSettings } from '~/workspace/settings';
 import { symbolCompletion } from './completion';
 import { listKeys } from './lists/list-keys';
 import { scrollMarkdown } from './markdown';
+import { showCursor } from './test-selected-text';
 
 let view: EditorView | undefined;
 
@@ -51,10 +52,7 @@ function write(text: string): EditorView {
   return view;
 }
 
-function textOf({ state }: EditorView): string {
-  const { head } = state.selection.main;
-  return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`;
-}
+const textOf = ({ state }: EditorView): string => showCursor(state);
 
 const offered = () =>
   Array.from(document.querySelectorAll('[role="option"]'), (option) => option.textContent);

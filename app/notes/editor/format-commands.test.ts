@@ -7,6 +7,7 @@ import { formatGroups } from './format-commands';
 import { scrollMarkdown } from './markdown';
 import { emptyMarks } from './marks/empty-marks';
 import { keptMarks } from './marks/kept-marks';
+import { openSelected, showCursor } from './test-selected-text';
 
 /** Presses a button of the format bar over a text in which "‹" and "›" hold the selection, "|" the cursor. */
 function press(icon: UiIconId, text: string): string {
@@ -144,11 +145,7 @@ test.each<[string, string, string]>([
   ['가|', 'code 나 highlight 다', '가`나`==다|=='],
   ['- [ ] 가 #집|', 'bold _ 나', '- [ ] 가 #집 **나|**'],
 ])('in %j, the presses and letters %j write %j', (text, steps, expected) => {
-  let state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor: text.indexOf('|') },
-    extensions: [scrollMarkdown, emptyMarks, keptMarks],
-  });
+  let state = openSelected(text, [scrollMarkdown, emptyMarks, keptMarks]);
   for (const step of steps.split(' ')) {
     const action = formatGroups.flat().find(({ icon }) => icon === step);
     if (action) action.run({ state, dispatch: (tr) => (state = tr.state) });
@@ -157,6 +154,5 @@ test.each<[string, string, string]>([
       state = state.update(written, { userEvent: 'input.type' }).state;
     }
   }
-  const { head } = state.selection.main;
-  expect(`${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(state)).toBe(expected);
 });

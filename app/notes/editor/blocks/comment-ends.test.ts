@@ -2,6 +2,7 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { commentEnds } from './comment-ends';
 import { copiedText } from './returned-text';
 
@@ -15,14 +16,9 @@ it.each([
   ['‹<!-- 메모 -->›\n글', 'x|\n글'],
   ['<!-- ‹메모› -->\n글', '<!-- x| -->\n글'],
 ])('%j, written over, becomes %j', (text, expected) => {
-  const state = EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, commentEnds],
-  });
+  const state = openSelected(text, [scrollMarkdown, commentEnds]);
   const after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });
 
 it('half a comment is copied with an end', () => {

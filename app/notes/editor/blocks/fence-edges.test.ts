@@ -3,6 +3,7 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { fenceEdges } from './fence-edges';
 
 // Between "‹" and "›" stands what a key would delete, beside the cursor, which is shown as "|".
@@ -42,15 +43,9 @@ it.each([
   ['```\n가\n```|', '`', '```\n가\n````|'],
   ['글\n```|', 'x', '글\n```x|'],
 ])('in %j, %j is written on a line of its own: %j', (text, insert, expected) => {
-  const anchor = text.indexOf('|');
-  const state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor },
-    extensions: [scrollMarkdown, fenceEdges],
-  });
+  const state = openSelected(text, [scrollMarkdown, fenceEdges]);
   const after = state.update(state.replaceSelection(insert), { userEvent: 'input.type' }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });
 
 it.each([
@@ -66,15 +61,10 @@ it.each([
   ['```\n가\n```‹\n글›\n말', '', '```\n가\n```|\n말'],
 ])('in %j, a fence beside the selection stays when %j takes its place: %j', (...row) => {
   const [text, insert, expected] = row;
-  const state = EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, fenceEdges],
-  });
+  const state = openSelected(text, [scrollMarkdown, fenceEdges]);
   const userEvent = insert === '' ? 'delete.selection' : 'input.type';
   const after = state.update(state.replaceSelection(insert), { userEvent }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });
 
 it.each([
@@ -102,14 +92,8 @@ it.each([
   ['> |```\n> 가\n> ```', '> x\n> |```\n> 가\n> ```'],
   ['|\n```\n가\n```', 'x\n|\n```\n가\n```'],
 ])('a word and Enter at the cursor of %j leave no blank line: %j', (text, expected) => {
-  const anchor = text.indexOf('|');
-  const state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor },
-    extensions: [scrollMarkdown, fenceEdges],
-  });
+  const state = openSelected(text, [scrollMarkdown, fenceEdges]);
   let after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
   insertNewlineAndIndent({ state: after, dispatch: (tr) => (after = tr.state) });
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });

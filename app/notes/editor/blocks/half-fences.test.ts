@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
 import { keptMarks } from '../marks/kept-marks';
+import { openSelected, showCursor } from '../test-selected-text';
 import { halfFences } from './half-fences';
 import { copiedText } from './returned-text';
 
@@ -30,15 +31,10 @@ it.each([
   ['앞\n‹글\n```\n나\n```\n›뒤', '', '앞\n|뒤'],
   ['```\n가‹나\n다›라\n```', '', '```\n가|라\n```'],
 ])('of %j, overwritten with %j, stays %j', (text, written, expected) => {
-  const state = EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, keptMarks, halfFences],
-  });
+  const state = openSelected(text, [scrollMarkdown, keptMarks, halfFences]);
   const userEvent = written === '' ? 'delete.selection' : 'input.type';
   const after = state.update(state.replaceSelection(written), { userEvent }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });
 
 it('stays when the selected lines go as a whole', () => {
@@ -61,11 +57,7 @@ it.each([
   ['```js‹\n가\n```\n글›', '```js\n가\n```\n글'],
   ['```\n가\n‹```\n글\n```\n›나\n```', '글\n'],
 ])('of %j, %j is copied', (text, expected) => {
-  const state = EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, halfFences],
-  });
+  const state = openSelected(text, [scrollMarkdown, halfFences]);
   expect(copiedText(state)).toBe(expected);
 });
 

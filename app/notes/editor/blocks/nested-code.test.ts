@@ -2,6 +2,7 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { nestedCode } from './nested-code';
 
 // What is selected between "‹" and "›" makes way for what is written; "|" shows the cursor after it.
@@ -19,15 +20,10 @@ it.each([
   ['  ```\n‹  나›\n  ```', 'x', '  ```\nx|\n  ```'],
   ['- 가\n‹  나›\n  다', 'x', '- 가\nx|\n  다'],
 ])('in %j, overwritten with %j, code stays where it stands: %j', (text, written, expected) => {
-  const state = EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, nestedCode],
-  });
+  const state = openSelected(text, [scrollMarkdown, nestedCode]);
   const userEvent = written === '' ? 'delete.selection' : 'input.type';
   const after = state.update(state.replaceSelection(written), { userEvent }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });
 
 it('moves out of its quote as a whole', () => {

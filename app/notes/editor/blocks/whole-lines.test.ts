@@ -3,6 +3,7 @@ import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { wholeLines } from './whole-lines';
 
 it.each([
@@ -64,14 +65,9 @@ it.each([
   ['하나 ‹둘\n›셋', '하나 |셋'],
   ['```\n하나 ‹둘\n›- 셋\n```', '```\n하나 |- 셋\n```'],
 ])('what is selected in %j leaves %j when it is deleted', (text, expected) => {
-  const state = EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, wholeLines],
-  });
+  const state = openSelected(text, [scrollMarkdown, wholeLines]);
   const deleted = state.update(state.replaceSelection(''), { userEvent: 'delete.selection' }).state;
-  const { head } = deleted.selection.main;
-  expect(`${deleted.sliceDoc(0, head)}|${deleted.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(deleted)).toBe(expected);
 });
 
 it('a blank line is written on before a quest', () => {

@@ -2,6 +2,7 @@ import { EditorSelection, EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { wordsPlaces } from './words-place';
 
 it.each([
@@ -60,14 +61,9 @@ it.each([
   ['**가*|* 나', '*', '**가**|* 나'],
   ['2*|*3', '가', '2*가|*3'],
 ])('amid the signs of %j, %j is written beside them: %j', (text, written, expected) => {
-  const state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor: text.indexOf('|') },
-    extensions: [scrollMarkdown, wordsPlaces],
-  });
+  const state = openSelected(text, [scrollMarkdown, wordsPlaces]);
   const after = state.update(state.replaceSelection(written), { userEvent: 'input.type' }).state;
-  const { head } = after.selection.main;
-  expect(`${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`).toBe(expected);
+  expect(showCursor(after)).toBe(expected);
 });
 
 it.each([

@@ -1,7 +1,8 @@
 import { insertNewlineAndIndent } from '@codemirror/commands';
-import { EditorState, type StateCommand } from '@codemirror/state';
+import type { StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
+import { openSelected } from '../test-selected-text';
 import { continueList } from './list-keys';
 import { scrollMarkdown } from '../markdown';
 import { partedWords } from './parted-words';
@@ -14,11 +15,7 @@ it.each([
   ['  |하나', '\n  하나'],
   ['```\n하나| 둘', '```\n하나\n둘'],
 ])('Enter parts %j into %j', (text, expected) => {
-  let state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor: text.indexOf('|') },
-    extensions: [scrollMarkdown, partedWords],
-  });
+  let state = openSelected(text, [scrollMarkdown, partedWords]);
   const press = (run: StateCommand) => run({ state, dispatch: (tr) => (state = tr.state) });
   [continueList, insertNewlineAndIndent].some(press);
   expect(state.doc.toString()).toBe(expected);

@@ -1,17 +1,14 @@
 import { history, undo } from '@codemirror/commands';
-import { EditorState } from '@codemirror/state';
+import type { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected } from '../test-selected-text';
 import { emptyMarks, removeEmptyMarks } from './empty-marks';
 import { leaveMarks } from './mark-keys';
 
 const open = (text: string): EditorState =>
-  EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor: text.indexOf('|') },
-    extensions: [history(), scrollMarkdown, emptyMarks],
-  });
+  openSelected(text, [history(), scrollMarkdown, emptyMarks]);
 
 it.each([
   ['가 **|** 나', '가  나'],

@@ -1,17 +1,13 @@
-import { EditorState } from '@codemirror/state';
+import type { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { copiedText } from '../blocks/returned-text';
 import { scrollMarkdown } from '../markdown';
+import { openSelected } from '../test-selected-text';
 import { copiedPairs, withBothMarks } from './half-marks';
 
 /** A text in which "‹" and "›" hold the selection. */
-const select = (text: string): EditorState =>
-  EditorState.create({
-    doc: text.replace(/[‹›]/g, ''),
-    selection: { anchor: text.indexOf('‹'), head: text.indexOf('›') - 1 },
-    extensions: [scrollMarkdown, copiedPairs],
-  });
+const select = (text: string): EditorState => openSelected(text, [scrollMarkdown, copiedPairs]);
 
 it.each([
   ['가 ‹**나 다›** 라', '**나 다**'],

@@ -1,28 +1,18 @@
 import { insertNewlineAndIndent } from '@codemirror/commands';
-import { EditorState, type StateCommand } from '@codemirror/state';
+import type { EditorState } from '@codemirror/state';
+import { type StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { copiedText } from '../blocks/returned-text';
 import { continueList, joinBelow } from '../lists/list-keys';
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { copiedPairs } from './half-marks';
 import { keptMarks } from './kept-marks';
 import { leaveMarks } from './mark-keys';
 
-/** A text in which "‹" and "›" hold the selection, or "|" is the cursor. */
-function select(text: string): EditorState {
-  const anchor = text.search(/[‹|]/);
-  return EditorState.create({
-    doc: text.replace(/[‹›|]/g, ''),
-    selection: { anchor, head: Math.max(anchor, text.indexOf('›') - 1) },
-    extensions: [scrollMarkdown, keptMarks, copiedPairs],
-  });
-}
-
-function show({ doc, selection }: EditorState): string {
-  const { head } = selection.main;
-  return `${doc.sliceString(0, head)}|${doc.sliceString(head)}`;
-}
+const select = (text: string): EditorState =>
+  openSelected(text, [scrollMarkdown, keptMarks, copiedPairs]);
 
 function write(
   text: string,
@@ -95,7 +85,7 @@ it.each([
 ])('the cursor goes on as the first words that went: %j leaves %j', (text, expected) => {
   const state = select(text);
   const after = state.update(state.replaceSelection(''), { userEvent: 'delete' });
-  expect(show(after.state)).toBe(expected);
+  expect(showCursor(after.state)).toBe(expected);
 });
 
 it.each([
@@ -122,7 +112,7 @@ function erase(text: string, times: number, isForward = false): string {
     const changes = isForward ? { from: head, to: head + 1 } : { from: head - 1, to: head };
     state = state.update({ changes, userEvent: 'delete' }).state;
   }
-  return show(state);
+  return showCursor(state);
 }
 
 it.each([
@@ -151,7 +141,7 @@ it.each([
   for (const sign of typed) {
     state = state.update(state.replaceSelection(sign), { userEvent: 'input.type' }).state;
   }
-  expect(show(state)).toBe(expected);
+  expect(showCursor(state)).toBe(expected);
 });
 
 it('words that are dropped right beside their marks stay', () => {
@@ -167,7 +157,7 @@ it('words that are dropped right beside their marks stay', () => {
 const press = (text: string, ...commands: readonly StateCommand[]): string => {
   let state = select(text);
   commands.some((run) => run({ state, dispatch: (tr) => (state = tr.state) }));
-  return show(state);
+  return showCursor(state);
 };
 
 it.each([
@@ -202,7 +192,9 @@ function replace(text: string, words?: string): string {
   const state = select(text);
   const left = state.update(state.replaceSelection(''), { userEvent: 'delete.cut' }).state;
   const userEvent = words === undefined ? 'input.paste' : 'input.type';
-  return show(left.update(left.replaceSelection(words ?? copiedText(state)), { userEvent }).state);
+  return showCursor(
+    left.update(left.replaceSelection(words ?? copiedText(state)), { userEvent }).state,
+  );
 }
 
 it.each([

@@ -1,18 +1,14 @@
-import { EditorState, type StateCommand } from '@codemirror/state';
+import type { StateCommand } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { openSelected, showCursor } from '../test-selected-text';
 import { leaveMarks, passMarksBack, takeBlankBefore } from './mark-keys';
 
 function press(command: StateCommand, text: string): string {
-  let state = EditorState.create({
-    doc: text.replace('|', ''),
-    selection: { anchor: text.indexOf('|') },
-    extensions: scrollMarkdown,
-  });
+  let state = openSelected(text, scrollMarkdown);
   command({ state, dispatch: (tr) => (state = tr.state) });
-  const { head } = state.selection.main;
-  return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`;
+  return showCursor(state);
 }
 
 it.each([
