@@ -67,6 +67,8 @@ function writeMarks({ letters, marks }: MarkedText): string {
     const begun = /\s/.test(letter) ? [] : marksAt(at).filter((mark) => !open.includes(mark));
     // What reaches further stands around the others.
     for (const mark of begun.toSorted((one, other) => endOf(other, at) - endOf(one, at))) {
+      // Nothing is marked within code.
+      if (open.some((outer) => outer.startsWith('`'))) continue;
       text += mark.slice(0, mark.indexOf('\0'));
       open.push(mark);
     }
