@@ -60,6 +60,7 @@ it.each([
   ['나 =|=가==', '다', '나 다|==가=='],
   ['**가*|* 나', '*', '**가**|* 나'],
   ['2*|*3', '가', '2*가|*3'],
+  ['**2*|**', '3', '**2*3|**'],
 ])('amid the signs of %j, %j is written beside them: %j', (text, written, expected) => {
   const state = openSelected(text, [scrollMarkdown, wordsPlaces]);
   const after = state.update(state.replaceSelection(written), { userEvent: 'input.type' }).state;

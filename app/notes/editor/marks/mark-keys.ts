@@ -36,7 +36,12 @@ export const leaveMarks: StateCommand = ({ state, dispatch }) => {
 
 /** Where a place amid the signs of one mark leads out of them; null anywhere else. */
 export function placeBesideMark(state: EditorState, at: number): number | null {
-  const isAmid = /^([*~=_`])\1$/.test(state.sliceDoc(Math.max(0, at - 1), at + 1));
+  const [outer, before = '', behind, further] = [-2, -1, 0, 1].map((way) =>
+    state.sliceDoc(Math.max(0, at + way), Math.max(0, at + way + 1)),
+  );
+  // Among more of them each may have a meaning of its own, as behind the first sign in "**3*4**" before its second number comes.
+  const isAmid =
+    /[*~=_`]/.test(before) && before === behind && outer !== before && further !== behind;
   if (!isAmid || emptyMarksAt(state, at)) return null;
   const mark = marksIn(syntaxTree(state), state.doc, at, at).find(
     ({ from, start, end, to }) => (at > from && at < start) || (at > end && at < to),
