@@ -1,3 +1,4 @@
+import { EditorView } from '@codemirror/view';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
@@ -15,4 +16,10 @@ it.each([
 ])('of %j, %j is copied', (text, expected) => {
   const state = openSelected(text, [scrollMarkdown, halfFences, quotedLines]);
   expect(copiedText(state)).toBe(expected);
+});
+
+it('copies the whole line of a quote when nothing is selected', () => {
+  const state = openSelected('> 가|나', quotedLines);
+  const [filter] = state.facet(EditorView.clipboardOutputFilter);
+  expect(filter?.('> 가나', state)).toBe('> 가나');
 });

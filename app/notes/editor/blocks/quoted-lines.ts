@@ -11,10 +11,11 @@ export const unquoted = (line: string, quotes: number): string =>
 
 /** What is copied from behind the signs of a quote on comes without those of its other lines. */
 export const quotedLines: Extension = EditorView.clipboardOutputFilter.of((text, state) => {
-  const { from } = state.selection.main;
+  const { from, empty } = state.selection.main;
   const line = state.doc.lineAt(from);
   const quotes = quotesOf(state.sliceDoc(line.from, from));
-  if (quotes === 0) return text;
+  // With nothing selected the whole line is copied.
+  if (quotes === 0 || empty) return text;
   const [first = '', ...others] = text.split(state.lineBreak);
   const end = others.findIndex((other) => quotesOf(other) < quotes);
   const own = [first, ...others.slice(0, end < 0 ? others.length : end)];
