@@ -162,14 +162,19 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const behind = doc.sliceString(to, doc.lineAt(to).to);
   const lead = /^[\s>]*/.exec(before)?.[0] ?? '';
   const quotes = quotesOf(before);
-  const [first = '', ...others] = pasted.toJSON().map((line) => unquoted(line, quotes));
+  // A sign amid words, as in ">= 5", begins no quote.
+  const isAmid = pasted.lines === 1 && lead !== before;
+  const [first = '', ...others] = pasted
+    .toJSON()
+    .map((line) => (isAmid ? line : unquoted(line, quotes)));
   const isLine = others.at(-1) === '';
   const isInEmptyItem = before !== '' && wordsStart(before) === before.length;
   const isItem = isInEmptyItem && wordsStart(first) > 0;
   const isBehindWords = !isItem && others.length > 0 && isMarked(first) && lead !== before;
 
   const isMoved = isItem || isBehindWords || quotes > 0 || (lead !== '' && isMarked(first));
-  const depth = isMoved ? Math.max(0, first.search(/\S/)) : 0;
+  // Blanks before plain words part them from those there.
+  const depth = isMoved && isMarked(first) ? first.search(/\S/) : 0;
   const lines = others.map((line, index) => {
     // A blank line ends a quote.
     if (isBlank(line)) return quotes > 0 && index < others.length - 1 ? lead.trimEnd() : line;
