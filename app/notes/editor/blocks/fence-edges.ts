@@ -121,15 +121,20 @@ const givenBreak = StateField.define<number | null>({
   },
 });
 
-/** Enter behind words that were written right before a fence wants the line break that is there already. */
+/** Enter behind words that were written right before a fence wants the line break that is there already, unless a list goes on. */
 const takeBreak = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
   const head = state.field(givenBreak);
   const isEnter = tr.docChanged && tr.annotation(Transaction.userEvent) === 'input';
   if (head === null || !isEnter || head === state.doc.length) return tr;
   const below = state.doc.lineAt(head + 1);
-  if (!isFence(state, below)) return tr;
-  return { selection: { anchor: below.from + contentStart(below.text) }, scrollIntoView: true };
+  const start = below.from + contentStart(below.text);
+  const signs = state.sliceDoc(below.from, start);
+  let written = '';
+  tr.changes.iterChanges((_fromA, _toA, _from, _to, text) => (written += text.toString()));
+  const isBreak = /^\n\s*$/.test(written) || written === `\n${signs}`;
+  if (!isBreak || !isFence(state, below)) return tr;
+  return { selection: { anchor: start }, scrollIntoView: true };
 });
 
 /** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
