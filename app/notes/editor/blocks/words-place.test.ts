@@ -39,6 +39,20 @@ it.each([
   expect(main.goalColumn).toBe(column);
 });
 
+it('the key that deletes a line leads to the words of the next one', () => {
+  const state = EditorState.create({
+    doc: '가나\n- [ ] 일',
+    selection: { anchor: 2 },
+    extensions: [scrollMarkdown, wordsPlaces],
+  });
+  const tr = state.update({
+    changes: { from: 0, to: 3 },
+    selection: EditorSelection.create([EditorSelection.cursor(2, 0, undefined, 7)]),
+    userEvent: 'delete.line',
+  });
+  expect(tr.newSelection.main.head).toBe('- [ ] '.length);
+});
+
 it('Home and a press lead before an item', () => {
   const state = EditorState.create({
     doc: '- 일',

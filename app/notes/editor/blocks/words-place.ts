@@ -30,12 +30,11 @@ function besideSigns(state: EditorState, head: number): number {
  * of it. Whole lines are selected from start to start.
  */
 const wordsColumn = EditorState.transactionFilter.of((tr) => {
-  const { startState: state, newSelection } = tr;
-  const { main, ranges } = newSelection;
-  // Only down and up leave a column to keep to.
-  if (!tr.selection || tr.docChanged || main.goalColumn === undefined || ranges.length > 1) {
-    return tr;
-  }
+  const { main, ranges } = tr.newSelection;
+  // Only down and up leave a column to keep to, and the key that deletes a line.
+  if (!tr.selection || main.goalColumn === undefined || ranges.length > 1) return tr;
+  if (tr.docChanged && !tr.isUserEvent('delete.line')) return tr;
+  const state = tr.docChanged ? tr.state : tr.startState;
   const { from } = state.doc.lineAt(main.head);
   if (!main.empty && main.head === from) return tr;
   const words = besideSigns(state, main.head);
@@ -45,7 +44,7 @@ const wordsColumn = EditorState.transactionFilter.of((tr) => {
   if (!isAmong && !isStart) return tr;
   const head = isStart ? from : words;
   const range = EditorSelection.range(main.empty ? head : main.anchor, head, main.goalColumn);
-  return [tr, { selection: EditorSelection.create([range]) }];
+  return [tr, { selection: EditorSelection.create([range]), sequential: true }];
 });
 
 interface Place {
