@@ -2,6 +2,7 @@ import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
 import { scrollMarkdown } from '../markdown';
+import { keptMarks } from '../marks/kept-marks';
 import { pastedLines } from './pasted-lines';
 
 it.each([
@@ -56,6 +57,7 @@ it.each([
   ['|하나', '- 둘', '- 둘|\n하나'],
   ['|하나', '- [ ] ', '- [ ] |하나'],
   ['하|나', '- 둘\n- 셋', '하\n- 둘\n- 셋|\n나'],
+  ['**하나|**', '- 둘\n- 셋', '**하나**\n- 둘\n- 셋|'],
   ['> 가|나', '둘\n셋', '> 가둘\n> 셋|나'],
   ['> 가|', '> 둘\n> 셋', '> 가둘\n> 셋|'],
   ['> 가| 나', ' 둘', '> 가 둘| 나'],
@@ -79,7 +81,7 @@ it.each([
   const state = EditorState.create({
     doc: text.replace(cursor, ''),
     selection: { anchor },
-    extensions: [scrollMarkdown, pastedLines],
+    extensions: [scrollMarkdown, keptMarks, pastedLines],
   });
   const paste = { ...state.replaceSelection(pasted), userEvent: 'input.paste' };
   const after = state.update(paste).state;

@@ -11,6 +11,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { continuedSigns, textStart, wordsStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
+import { isMarks } from '../marks/read-marks';
 import { looksLikeFence } from './code-lines';
 import { isDropped, putText, type PutText } from './put-text';
 import { quotesOf, unquoted } from './quoted-lines';
@@ -193,7 +194,8 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
     (lead === before && isMarked(behind)) ||
     (isFull && (others.length > 0 || lead === before));
   let rest = '';
-  if (isBlank(behind)) rest = '';
+  // The last sign of a mark goes with its words.
+  if (isMarks(behind.trim())) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
   else if (isLine) rest = isBehindWords || quotes > 0 ? lead : '';
   else if (isPushed && (others.length > 0 || isMarked(first))) rest = lineBreak + lead;
