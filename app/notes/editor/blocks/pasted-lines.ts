@@ -192,10 +192,10 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   const isPushed =
     looksLikeFence(others.at(-1) ?? '') ||
     (lead === before && isMarked(behind)) ||
-    (isFull && (others.length > 0 || lead === before));
+    // The last signs of a mark go with its words.
+    (isFull && (lead === before || (others.length > 0 && !isMarks(behind.trim()))));
   let rest = '';
-  // The last sign of a mark goes with its words.
-  if (isMarks(behind.trim())) rest = '';
+  if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
   else if (isLine) rest = isBehindWords || quotes > 0 ? lead : '';
   else if (isPushed && (others.length > 0 || isMarked(first))) rest = lineBreak + lead;
