@@ -1,8 +1,6 @@
-import { insertNewlineAndIndent } from '@codemirror/commands';
-import { EditorState, type Transaction } from '@codemirror/state';
+import { EditorState } from '@codemirror/state';
 import { expect, it } from 'vitest';
 
-import { continueList } from '../lists/list-keys';
 import { scrollMarkdown } from '../markdown';
 import { openSelected, showCursor } from '../test-selected-text';
 import { fenceEdges } from './fence-edges';
@@ -86,17 +84,4 @@ it.each([
   const { head } = tr.newSelection.main;
   const after = `${tr.newDoc.sliceString(0, head)}|${tr.newDoc.sliceString(head)}`;
   expect(tr.docChanged ? after : null).toBe(expected);
-});
-
-it.each([
-  ['|```\n가\n```', 'x', 'x\n|```\n가\n```'],
-  ['> |```\n> 가\n> ```', 'x', '> x\n> |```\n> 가\n> ```'],
-  ['|\n```\n가\n```', 'x', 'x\n|\n```\n가\n```'],
-  ['|```\n가\n```', '- x', '- x\n- |\n```\n가\n```'],
-])('at the cursor of %j, %j and Enter leave no blank line: %j', (text, written, expected) => {
-  const state = openSelected(text, [scrollMarkdown, fenceEdges]);
-  let after = state.update(state.replaceSelection(written), { userEvent: 'input.type' }).state;
-  const target = { state: after, dispatch: (tr: Transaction) => (after = tr.state) };
-  if (!continueList(target)) insertNewlineAndIndent(target);
-  expect(showCursor(after)).toBe(expected);
 });

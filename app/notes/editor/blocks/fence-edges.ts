@@ -1,5 +1,5 @@
 import { syntaxTree } from '@codemirror/language';
-import { EditorState, type Extension, type Line, StateField, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, type Line } from '@codemirror/state';
 
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
@@ -106,42 +106,5 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes, sequential: true }];
 });
 
-/** The cursor before a line break that came with the words there, until it leaves them. */
-const givenBreak = StateField.define<number | null>({
-  create: () => null,
-  update(before, tr) {
-    const { head } = tr.newSelection.main;
-    let isGiven = before !== null && tr.changes.mapPos(before, 1) === head;
-    if (tr.isUserEvent('input.type')) {
-      tr.changes.iterChangedRanges(
-        (_from, _to, from, to) => (isGiven ||= from <= head && to > head),
-      );
-    }
-    return isGiven && head === tr.newDoc.lineAt(head).to ? head : null;
-  },
-});
-
-/** Enter behind words that were written right before a fence wants the line break that is there already, unless a list goes on. */
-const takeBreak = EditorState.transactionFilter.of((tr) => {
-  const { startState: state } = tr;
-  const head = state.field(givenBreak);
-  const isEnter = tr.docChanged && tr.annotation(Transaction.userEvent) === 'input';
-  if (head === null || !isEnter || head === state.doc.length) return tr;
-  const below = state.doc.lineAt(head + 1);
-  const start = below.from + contentStart(below.text);
-  const signs = state.sliceDoc(below.from, start);
-  let written = '';
-  tr.changes.iterChanges((_fromA, _toA, _from, _to, text) => (written += text.toString()));
-  const isBreak = /^\n\s*$/.test(written) || written === `\n${signs}`;
-  if (!isBreak || !isFence(state, below)) return tr;
-  return { selection: { anchor: start }, scrollIntoView: true };
-});
-
 /** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
-export const fenceEdges: Extension = [
-  givenBreak,
-  takeBreak,
-  keepBreaks,
-  keepSelectedBreaks,
-  giveRoom,
-];
+export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom];
