@@ -94,7 +94,8 @@ export const addLineBelow: StateCommand = ({ state, dispatch }) => {
   );
   const selection = EditorSelection.create(ends);
   return insertBlankLine({
-    state: state.update({ selection }).state,
+    // Marks that wait for a word stay until the line is there.
+    state: state.update({ selection, filter: false }).state,
     dispatch: ({ changes, newSelection }) =>
       dispatch(
         state.update({
