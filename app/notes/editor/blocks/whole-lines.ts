@@ -14,7 +14,7 @@ function leftLines(
   { newDoc, startState: state }: Transaction,
   { from, to, start, end }: PutText,
 ): TransactionSpec {
-  const { doc, lineBreak } = state;
+  const { doc, lineBreak, selection } = state;
   const [upper, lower] = [doc.lineAt(from), doc.lineAt(to)];
   if (upper.from === lower.from || [upper, lower].some((line) => isInCode(state, line.to)))
     return {};
@@ -26,7 +26,10 @@ function leftLines(
     // What was selected may have been dropped right there.
     if (newDoc.sliceString(line, start) !== doc.sliceString(upper.from, from)) return {};
     const changes = { from: line, to: start, insert: signs };
-    return { changes, selection: { anchor: line + signs.length } };
+    // Who selected an item with the keys goes on in the next one.
+    const isByKeys = selection.main.goalColumn !== undefined && joinedStart(upper.text) > 0;
+    const place = isByKeys ? words - lower.from : signs.length;
+    return { changes, selection: { anchor: line + place } };
   }
   const isBreakAlone = isBlank(doc.sliceString(from, to));
   const isApart = to === lower.from && !isBreakAlone && isRuleOrRow(lower.text);

@@ -17,7 +17,8 @@ it.each([
   // Whole lines are selected from start to start.
   ['^- 가\n|- 일', '^- 가\n|- 일'],
   ['^> 가\n> |일', '^> 가\n|> 일'],
-  ['- ^가\n  - |[ ] 일', '- ^가\n|  - [ ] 일'],
+  ['- ^가\n  - |[ ] 일', '^- 가\n|  - [ ] 일'],
+  ['# ^가\n나다|', '^# 가\n|나다'],
   ['- |[ ] 일\n- 가^나', '- [ ] |일\n- 가^나'],
 ])('down and up lead from %j on to %j', (text, expected) => {
   const place = (sign: string, other: string) => text.replace(other, '').indexOf(sign);
@@ -35,7 +36,7 @@ it.each([
   const { main } = newSelection;
   const shown = `${doc.slice(0, main.head)}|${doc.slice(main.head)}`;
   expect(shown).toBe(expected.replace('^', ''));
-  expect(main.anchor).toBe(anchor < 0 ? main.head : anchor);
+  expect(main.anchor).toBe(anchor < 0 ? main.head : expected.replace('|', '').indexOf('^'));
   expect(main.goalColumn).toBe(column);
 });
 

@@ -25,6 +25,12 @@ function besideSigns(state: EditorState, head: number): number {
   return isAmong && !isInCode(state, line.to) ? words : head;
 }
 
+/** Whether a line begins at a place, or its words, to which Home leads. */
+function isAtStart(state: EditorState, place: number): boolean {
+  const { from } = state.doc.lineAt(place);
+  return place === from || place === besideSigns(state, from);
+}
+
 /**
  * Down and up keep to a column, which may lie among the signs of the next line: whatever the user did there would make plain text
  * of it. Whole lines are selected from start to start.
@@ -35,16 +41,27 @@ const wordsColumn = EditorState.transactionFilter.of((tr) => {
   if (!tr.selection || main.goalColumn === undefined || ranges.length > 1) return tr;
   if (tr.docChanged && !tr.isUserEvent('delete.line')) return tr;
   const state = tr.docChanged ? tr.state : tr.startState;
-  const { from } = state.doc.lineAt(main.head);
+  const select = (anchor: number, head: number) => {
+    const range = EditorSelection.range(anchor, head, main.goalColumn);
+    return [tr, { selection: EditorSelection.create([range]), sequential: true }];
+  };
+  const startOf = (place: number) => state.doc.lineAt(place).from;
+  const from = startOf(main.head);
+  const last = state.selection.main.head;
+  const isFromStart = [main.anchor, last].every((place) => isAtStart(state, place));
+  if (!main.empty && isFromStart && startOf(last) !== from) {
+    const start = startOf(main.anchor);
+    const words = besideSigns(state, from);
+    return from === start ? select(words, words) : select(start, from);
+  }
   if (!main.empty && main.head === from) return tr;
   const words = besideSigns(state, main.head);
   const isAmong = words !== main.head;
-  const isWhole = !main.empty && state.doc.lineAt(main.anchor).from === main.anchor;
+  const isWhole = !main.empty && startOf(main.anchor) === main.anchor;
   const isStart = isWhole ? words === besideSigns(state, from) : isAmong && main.anchor < main.head;
   if (!isAmong && !isStart) return tr;
   const head = isStart ? from : words;
-  const range = EditorSelection.range(main.empty ? head : main.anchor, head, main.goalColumn);
-  return [tr, { selection: EditorSelection.create([range]), sequential: true }];
+  return select(main.empty ? head : main.anchor, head);
 });
 
 interface Place {
