@@ -19,6 +19,7 @@ it.each([
   ['^> 가\n> |일', '^> 가\n|> 일'],
   ['- ^가\n  - |[ ] 일', '^- 가\n|  - [ ] 일'],
   ['# ^가\n나다|', '^# 가\n|나다'],
+  ['  ^가\n나다|', '^  가\n|나다'],
   ['- |[ ] 일\n- 가^나', '- [ ] |일\n- 가^나'],
 ])('down and up lead from %j on to %j', (text, expected) => {
   const place = (sign: string, other: string) => text.replace(other, '').indexOf(sign);

@@ -28,7 +28,7 @@ function besideSigns(state: EditorState, head: number): number {
 /** Whether a line begins at a place, or its words, to which Home leads. */
 function isAtStart(state: EditorState, place: number): boolean {
   const { from } = state.doc.lineAt(place);
-  return place === from || place === besideSigns(state, from);
+  return isBlank(state.sliceDoc(from, place)) || place === besideSigns(state, from);
 }
 
 /**
