@@ -3,17 +3,18 @@ import { EditorSelection, EditorState, type Extension } from '@codemirror/state'
 import { isBlank, isRuleLine } from '~/grammar/lines';
 
 import { contentStart, continuedSigns, joinedStart } from '../lists/list-items';
-import { isInCode } from '../markdown';
+import { codeAt, isInCode } from '../markdown';
 import { placeBesideMark } from '../marks/mark-keys';
 import { cursorPlace } from '../marks/selected-words';
 import { isFence } from './code-lines';
 import { isDropped, putText } from './put-text';
 
-/** Whether a place is amid the backticks of a fence. */
+/** Whether a place is amid the backticks of a fence. Alone it may be signs that are just being written. */
 function isAmidFence(state: EditorState, head: number): boolean {
   const line = state.doc.lineAt(head);
   const [before, behind] = [state.sliceDoc(line.from, head), state.sliceDoc(head, line.to)];
-  return /[`~]$/.test(before) && /^[`~]/.test(behind) && isFence(state, line);
+  const isAmid = /[`~]$/.test(before) && /^[`~]/.test(behind) && isFence(state, line);
+  return isAmid && codeAt(state, line.to)?.getChildren('CodeMark').length === 2;
 }
 
 /** Where the words of a line begin, or the fence in it, when a place is among the signs before; else that place. */
