@@ -125,6 +125,7 @@ it.each([
   ['**가나 다|** 라', 3, '**가|** 라'],
   ['가 **나|** 다', 2, '가| 다'],
   ['_가_ |나', 1, '*가*|나'],
+  ['#가 |**나**', 1, '#가|**나**'],
 ])('Backspace in %j, pressed %i times, leaves %j', (text, times, expected) => {
   expect(erase(text, times)).toBe(expected);
 });

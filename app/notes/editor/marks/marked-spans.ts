@@ -186,7 +186,10 @@ export function writeMarks(
       wordsStart(line) > 0
         ? blankMarks(lines)
         : lines.replace(tagPattern, ({ length }) => ' '.repeat(length));
-    return { first, words: plain.slice(first - start, last - start) };
+    // A tag right before marks takes them for its own, until a blank parts it from them.
+    const isTaken =
+      /[*~=_]/.test(lines[first - start - 1] ?? '') && /\s/.test(plain[first - start - 1] ?? '');
+    return { first, words: (isTaken ? lines : plain).slice(first - start, last - start) };
   }
 
   /**
