@@ -2,7 +2,7 @@ import { EditorState, type Extension, Transaction, type TransactionSpec } from '
 
 import { isBlank, isRuleOrRow } from '~/grammar/lines';
 
-import { joinedStart, textStart } from '../lists/list-items';
+import { joinedStart, textStart, wordsStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
 import { isDropped, putOverSelection, type PutText } from './put-text';
 
@@ -22,6 +22,9 @@ function leftLines(
   const signs = doc.sliceString(lower.from, Math.min(to, words));
   if (from <= upper.from + joinedStart(upper.text)) {
     if (isBlank(doc.sliceString(Math.max(to, words), lower.to))) return {};
+    // An indented line is a part of the item that is left.
+    const isPart = /^\s+$/.test(signs) && from > upper.from;
+    if (isPart && from === upper.from + wordsStart(upper.text)) return {};
     const line = start - (from - upper.from);
     // What was selected may have been dropped right there.
     if (newDoc.sliceString(line, start) !== doc.sliceString(upper.from, from)) return {};
