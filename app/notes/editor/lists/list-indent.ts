@@ -116,7 +116,7 @@ const withCode =
     if (!whole || (whole.first === selected.first && whole.last === selected.last)) return false;
     const lines = { anchor: doc.line(whole.first).from, head: doc.line(whole.last).to };
     return command({
-      state: state.update({ selection: lines }).state,
+      state: state.update({ selection: lines, filter: false }).state,
       dispatch(tr) {
         const { changes } = tr;
         const userEvent = tr.annotation(Transaction.userEvent);
