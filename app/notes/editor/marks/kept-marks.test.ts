@@ -100,6 +100,7 @@ it.each([
   ['**가|나**', '==다== ~~라~~', '**가==다== ~~라~~나**'],
   ['**가|나**', '다 **라**', '**가**다 **라나**'],
   ['**가|나**', '다\n라', '**가**다\n라**나**'],
+  ['[|가](u)', '나\n#다', '나\n#다[가](u)'],
 ])('in %j, %j is pasted as %j', (text, pasted, expected) => {
   expect(write(text, pasted, 'input.paste')).toBe(expected);
 });

@@ -202,7 +202,8 @@ export function writeMarks(
     if (isBlank(text.sliceString(span.from, span.to))) return span.isWhole && isLink ? [span] : [];
     if (span.isWhole && (isLink || isCode(span))) return [span];
     const { first, words } = plainWords(span);
-    if (isBlank(words)) return [];
+    // The address of a link is kept nowhere else.
+    if (isBlank(words)) return isLink ? [span] : [];
     const start = bare.mapPos(first + words.search(/\S/));
     const from = Math.max(start, textStart(text.lineAt(start)));
     const to = bare.mapPos(first + words.replace(blankEnd, '').length);
