@@ -198,7 +198,10 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
   else if (isLine) rest = isBehindWords || quotes > 0 ? lead : '';
-  else if (isPushed && (others.length > 0 || isMarked(first))) rest = lineBreak + lead;
+  else if (isPushed && (others.length > 0 || isMarked(first))) {
+    // What is pushed on from an item stays one.
+    rest = lineBreak + (before.slice(0, wordsStart(before)) || lead);
+  }
 
   const place = isItem ? start - before.length + lead.length : start;
   const insert = (isBehindWords ? lineBreak + lead : '') + written;
