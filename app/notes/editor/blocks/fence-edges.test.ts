@@ -41,6 +41,9 @@ it.each([
   ['```|\n가\n```', 'x', '```x|\n가\n```'],
   ['```\n가\n```|', '`', '```\n가\n````|'],
   ['글\n```|', 'x', '글\n```x|'],
+  ['```\n    가\n    ``|', '`', '```\n    가\n```|'],
+  ['> - ~~~\n>       가\n>       ~~|\n\n글', '~', '> - ~~~\n>       가\n>   ~~~|\n\n글'],
+  ['````\n    가\n    ``|', '`', '````\n    가\n    ```|'],
 ])('in %j, %j is written on a line of its own: %j', (text, insert, expected) => {
   const state = openSelected(text, [scrollMarkdown, fenceEdges]);
   const after = state.update(state.replaceSelection(insert), { userEvent: 'input.type' }).state;

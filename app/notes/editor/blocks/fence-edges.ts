@@ -106,5 +106,22 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes, sequential: true }];
 });
 
+/** A last fence stands as deep as the first one: indented like the code above, it may close nothing. */
+const levelFence = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newDoc } = tr;
+  const put = putText(tr);
+  const code = put && /^[`~]$/.test(put.text.toString()) ? codeAt(state, put.from) : null;
+  if (!put || !code) return tr;
+  const opening = state.doc.lineAt(code.from);
+  const line = newDoc.lineAt(put.end);
+  const lead = continuedSigns(state.sliceDoc(opening.from, code.from));
+  const [fence] = /^(?:`+|~+)/.exec(state.sliceDoc(code.from, opening.to)) ?? [];
+  const isDeeper = line.text.startsWith(lead) && line.text.slice(lead.length).trimStart() === fence;
+  const deeper = line.to - line.from - lead.length - (fence?.length ?? 0);
+  if (!isDeeper || deeper === 0 || opening.from === line.from) return tr;
+  const from = line.from + lead.length;
+  return [tr, { changes: { from, to: from + deeper }, sequential: true }];
+});
+
 /** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
-export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom];
+export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom, levelFence];
