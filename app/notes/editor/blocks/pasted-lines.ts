@@ -169,6 +169,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
     .toJSON()
     .map((line) => (isAmid ? line : unquoted(line, quotes)));
   const isLine = others.at(-1) === '';
+  const isAtWords = !isBlank(before) && textStart({ from: 0, text: before }) === before.length;
   const isInEmptyItem = before !== '' && wordsStart(before) === before.length;
   const isItem = isInEmptyItem && wordsStart(first) > 0;
   const isBehindWords = !isItem && others.length > 0 && isMarked(first) && lead !== before;
@@ -197,6 +198,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
   let rest = '';
   if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
+  else if (isLine && isAtWords) rest = before;
   else if (isLine) rest = isBehindWords || quotes > 0 ? lead : '';
   else if (isPushed && (others.length > 0 || isMarked(first))) {
     // What is pushed on from an item stays one.
