@@ -748,6 +748,20 @@ it.each([
   },
 );
 
+it.each([
+  ['## 하나\n둘 셋', '{Home}{ArrowDown}1', '## 하나\n1둘 셋'],
+  ['- 하나\n1월 둘', '{Home}{Home}{Shift>}{ArrowDown}{/Shift}{Delete}', '1월 둘'],
+  ['- 하나\n둘 셋', '{Home}{Shift>}{ArrowDown}{/Shift}{Delete}', '둘 셋'],
+])(
+  'down leads from the start of a line to that of the next: %j, %s, %j',
+  async (text, keys, expected) => {
+    const { view } = await openAlone(text);
+    writeAfter(view, '하나');
+    await userEvent.keyboard(keys);
+    expect(textOf(view)).toBe(expected);
+  },
+);
+
 it('what is written first, or after Ctrl+Home, belongs to the words of a heading', async () => {
   const { view } = await openAlone('# 가\n나');
   view.focus();

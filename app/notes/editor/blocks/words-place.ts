@@ -1,8 +1,15 @@
-import { EditorSelection, EditorState, type Extension } from '@codemirror/state';
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Prec,
+  type StateCommand,
+} from '@codemirror/state';
+import { keymap } from '@codemirror/view';
 
 import { isBlank, isRuleLine } from '~/grammar/lines';
 
-import { contentStart, continuedSigns, joinedStart } from '../lists/list-items';
+import { contentStart, continuedSigns, joinedStart, textStart } from '../lists/list-items';
 import { codeAt, isInCode } from '../markdown';
 import { placeBesideMark } from '../marks/mark-keys';
 import { cursorPlace } from '../marks/selected-words';
@@ -31,6 +38,21 @@ function isAtStart(state: EditorState, place: number): boolean {
   const { from } = state.doc.lineAt(place);
   return isBlank(state.sliceDoc(from, place)) || place === besideSigns(state, from);
 }
+
+/**
+ * From the start of a line, or of its words, down and up lead to that of the next. The signs that show beside the cursor push
+ * it aside: in that column it would be behind other words.
+ */
+const keepToStart: StateCommand = ({ state, dispatch }) => {
+  const { main, ranges } = state.selection;
+  const line = state.doc.lineAt(main.head);
+  const isAtWords = main.head === textStart(line) && !isInCode(state, line.to);
+  const isFresh = main.empty && main.goalColumn === undefined && ranges.length === 1;
+  if (!isFresh || !(isAtWords || main.head === line.from)) return false;
+  const selection = EditorSelection.create([EditorSelection.cursor(main.head, 0, undefined, 0)]);
+  dispatch(state.update({ selection, filter: false }));
+  return false;
+};
 
 /**
  * Down and up keep to a column, which may lie among the signs of the next line: whatever the user did there would make plain text
@@ -129,4 +151,12 @@ const putWords = EditorState.transactionFilter.of((tr) => {
 });
 
 /** Keeps words, and the cursor that goes up and down, out of the signs which make items and fences of lines. */
-export const wordsPlaces: Extension = [wordsColumn, putWords];
+export const wordsPlaces: Extension = [
+  Prec.highest(
+    keymap.of(
+      ['ArrowUp', 'ArrowDown'].map((key) => ({ key, run: keepToStart, shift: keepToStart })),
+    ),
+  ),
+  wordsColumn,
+  putWords,
+];
