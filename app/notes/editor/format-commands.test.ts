@@ -156,3 +156,12 @@ test.each<[string, string, string]>([
   }
   expect(showCursor(state)).toBe(expected);
 });
+
+test('a line that was pressed three times stays selected as such', () => {
+  const selection = EditorSelection.create([EditorSelection.undirectionalRange(0, 2)]);
+  let state = EditorState.create({ doc: '가\n나', selection, extensions: scrollMarkdown });
+  const heading = formatGroups.flat().find(({ icon }) => icon === 'heading');
+  heading?.run({ state, dispatch: (tr) => (state = tr.state) });
+  expect(state.doc.toString()).toBe('# 가\n나');
+  expect(state.selection.main.undirectional).toBe(true);
+});

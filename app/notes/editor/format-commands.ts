@@ -105,7 +105,11 @@ const editLines =
       const { ranges, mainIndex } = state.selection;
       const placeOf = (at: number) => changes.mapPos(at, 1);
       const selection = EditorSelection.create(
-        ranges.map(({ anchor, head }) => EditorSelection.range(placeOf(anchor), placeOf(head))),
+        ranges.map(({ anchor, head, undirectional }) => {
+          // What is written next over a line that was pressed three times leaves its line break.
+          const select = undirectional ? EditorSelection.undirectionalRange : EditorSelection.range;
+          return select(placeOf(anchor), placeOf(head));
+        }),
         mainIndex,
       );
       const spec = { changes, selection, scrollIntoView: true, userEvent: 'input.format' };
