@@ -54,7 +54,10 @@ it.each([
   ['- [ ] ‹하나\n- [x] ›둘', '- [x] |둘'],
   ['## ‹하나\n둘 ›셋', '|셋'],
   ['‹글\n- 하나 ›둘', '- |둘'],
-  ['- ‹하나\n둘\n›> 셋', '|> 셋'],
+  // Among its signs the next letter would make plain text of it.
+  ['- ‹하나\n둘\n›> 셋', '> |셋'],
+  ['‹- 하나\n›- [ ] 둘', '- [ ] |둘'],
+  ['- ‹하나\n›- ', '- |'],
   ['- ‹하나\n- 둘›', '- |'],
   ['- ‹하나\n  둘 ›셋', '- |셋'],
   // What stands below others keeps a line of its own.

@@ -14,14 +14,14 @@ function leftLines(
   { newDoc, startState: state }: Transaction,
   { from, to, start, end }: PutText,
 ): TransactionSpec {
-  const { doc, lineBreak, selection } = state;
+  const { doc, lineBreak } = state;
   const [upper, lower] = [doc.lineAt(from), doc.lineAt(to)];
   if (upper.from === lower.from || [upper, lower].some((line) => isInCode(state, line.to)))
     return {};
   const words = lower.from + joinedStart(lower.text);
   const signs = doc.sliceString(lower.from, Math.min(to, words));
   if (from <= upper.from + joinedStart(upper.text)) {
-    if (isBlank(doc.sliceString(Math.max(to, words), lower.to))) return {};
+    if (isBlank(doc.sliceString(to, lower.to))) return {};
     // An indented line is a part of the item that is left.
     const isPart = /^\s+$/.test(signs) && from > upper.from;
     if (isPart && from === upper.from + wordsStart(upper.text)) return {};
@@ -29,10 +29,7 @@ function leftLines(
     // What was selected may have been dropped right there.
     if (newDoc.sliceString(line, start) !== doc.sliceString(upper.from, from)) return {};
     const changes = { from: line, to: start, insert: signs };
-    // Who selected an item with the keys goes on in the next one.
-    const isByKeys = selection.main.goalColumn !== undefined && joinedStart(upper.text) > 0;
-    const place = isByKeys ? words - lower.from : signs.length;
-    return { changes, selection: { anchor: line + place } };
+    return { changes, selection: { anchor: line + words - lower.from } };
   }
   const isBreakAlone = isBlank(doc.sliceString(from, to));
   const isApart = to === lower.from && !isBreakAlone && isRuleOrRow(lower.text);
