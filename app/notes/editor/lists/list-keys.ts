@@ -1,4 +1,5 @@
 import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown';
+import { syntaxTree } from '@codemirror/language';
 import {
   ChangeSet,
   type ChangeSpec,
@@ -67,6 +68,14 @@ function waitsForWords(state: EditorState): boolean {
   return head === to && text !== '' && wordsStart(text) === text.length && !isInCode(state, head);
 }
 
+/** Whether a line is read as words although it begins like an item: below another item, a list can't begin with "2.". */
+function isMereText(state: EditorState, head: number): boolean {
+  const { from, text } = state.doc.lineAt(head);
+  const item = readItem(text);
+  if (!item || item.wordsAt === text.length) return false;
+  return syntaxTree(state).resolveInner(from + item.markerAt, 1).name !== 'ListMark';
+}
+
 /** Goes on with a quote, which the kit would leave amid code and below a list. */
 const continueQuote: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
@@ -133,7 +142,9 @@ export const continueList: StateCommand = (target) => {
   const { newDoc, newSelection } = replaced;
   // The kit takes a line right below an item or a quote for a part of it, whatever it begins with.
   const isPlain = (line: string) => !readItem(line) && !/^\s*>/.test(line);
-  const isAnyPlain = newSelection.ranges.some(({ head }) => isPlain(newDoc.lineAt(head).text));
+  const isAnyPlain = newSelection.ranges.some(
+    ({ head }) => isPlain(newDoc.lineAt(head).text) || isMereText(replaced.state, head),
+  );
   // An item below the selected words begins a line already. A star behind them ends italics.
   const last = state.doc.lineAt(to);
   const isStart = /^[\s>]*$/.test(state.sliceDoc(last.from, to));
