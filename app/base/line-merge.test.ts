@@ -193,6 +193,13 @@ describe('mergeText', () => {
       'a ==b c== 너\n',
       '**a ==b==** ==c== 너\n',
     ],
+    [
+      'fewer words bold here, written on there',
+      '**a b**\n',
+      '**a** b\n',
+      '**a b**너\n',
+      '**a** b너\n',
+    ],
     ['a word crossed out here, in code there', 'a b\n', '~~a~~ b\n', '`a b` 너\n', '`a b` 너\n'],
     ['a link here, another one there', 'a b\n', '[a b]()\n', '[[a b]] 너\n', '[[a b]] 너\n'],
     ['bold no more here, written on there', 'a **b** c\n', 'a b c\n', 'a **너b** c\n', 'a 너b c\n'],

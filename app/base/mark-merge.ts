@@ -92,7 +92,10 @@ export function joinMarked(
   const [line, mine, theirs] = texts;
   const [before, own, other] = [readMarks(line), readMarks(mine), readMarks(theirs)];
   const signsOf = (text: string) => text.match(signs)?.join(' ');
-  const isMarkedAnew = [mine, theirs].some((text) => signsOf(text) !== signsOf(line));
+  // Where only marks changed, there may be as many as before.
+  const isMarkedAnew =
+    [mine, theirs].some((text) => signsOf(text) !== signsOf(line)) ||
+    [own, other].some(({ letters }) => letters === before.letters);
   const isRead = [before, own, other].every((text, at) => writeMarks(text) === texts[at]);
   const hasMarks = [before, own, other].some(({ marks }) => marks.some(({ length }) => length > 0));
   if (!isMarkedAnew || !isRead || !hasMarks) return undefined;
