@@ -57,6 +57,18 @@ export function hasRun(lines: readonly string[], run: readonly string[]): boolea
   return asRun(lines).includes(asRun(run));
 }
 
+/**
+ * Whether the other side went on with just these lines: who takes a line back that he had undone or cut brings it anew, as the
+ * one does who wrote on it meanwhile. A single word proves nothing: both may have begun with it.
+ */
+export function isBegun(lines: readonly string[], others: readonly string[] = []): boolean {
+  const isSame = (line: string, at: number) => line === others[at];
+  const isPart = (line: string, at: number) =>
+    isSame(line, at) ||
+    (/\p{L}\s+\S*\p{L}/u.test(line) && others[at]?.startsWith(`${bare(line)} `));
+  return lines.length === others.length && lines.every(isPart) && !lines.every(isSame);
+}
+
 /** A line as it is compared: what programs cut off or leave behind at its end says nothing. */
 const bare = (line: string): string => line.trimEnd();
 

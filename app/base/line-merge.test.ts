@@ -19,6 +19,21 @@ describe('mergeText', () => {
     ['two edits of one line', 'a\nb\nc\n', 'a\nx\nc\n', 'a\ny\nc\n', 'a\ny\nx\nc\n'],
     ['deleted here, changed there', 'a\nb\nc\n', 'a\nc\n', 'a\ny\nc\n', 'a\ny\nc\n'],
     ['changed here, deleted there', 'a\nb\nc\n', 'a\nx\nc\n', 'a\nc\n', 'a\nx\nc\n'],
+    [
+      'brought back here, written on there',
+      'a\nd\n',
+      'a\nb c\nd\n',
+      'a\nb c 너\nd\n',
+      'a\nb c 너\nd\n',
+    ],
+    [
+      'written on here, brought back there',
+      'a\nd\n',
+      'a\nb c 나\nd\n',
+      'a\nb c\nd\n',
+      'a\nb c 나\nd\n',
+    ],
+    ['both begin with one word', 'a\n', 'a\nb\n', 'a\nb 너\n', 'a\nb 너\nb\n'],
     ['both append, partly the same', 'a\n', 'a\nb\nc\n', 'a\nb\nd\n', 'a\nb\nd\nb\nc\n'],
     [
       'a line typed between ticked quests',
