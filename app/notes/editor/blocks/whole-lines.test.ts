@@ -74,6 +74,16 @@ it.each([
   expect(showCursor(deleted)).toBe(expected);
 });
 
+it('a line that is cut without a selection leaves the cursor at the words of the next one', () => {
+  const state = EditorState.create({
+    doc: '- 가\n- [ ] 나',
+    selection: { anchor: 2 },
+    extensions: [scrollMarkdown, wholeLines],
+  });
+  const tr = state.update({ changes: { from: 0, to: 4 }, userEvent: 'delete.cut' });
+  expect(tr.newSelection.main.head).toBe(6);
+});
+
 it('a blank line is written on before a quest', () => {
   const state = EditorState.create({
     doc: '글\n\n- [ ] 가',

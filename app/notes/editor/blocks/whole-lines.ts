@@ -39,6 +39,16 @@ function leftLines(
     : { changes: { from: end, insert: lineBreak + signs } };
 }
 
+/** Where the words begin of the line that comes up when the one with the cursor is cut as a whole. */
+function wordsBelow({ changes, startState: state }: Transaction): number | null {
+  let words: number | null = null;
+  changes.iterChanges((_from, to, start, end) => {
+    const { from, to: last, text } = state.doc.lineAt(to);
+    if (start === end && to === from && !isInCode(state, last)) words = start + joinedStart(text);
+  });
+  return words;
+}
+
 /**
  * Three presses select a line with its line break, so that it can go as a whole. What is written in its place gets a line
  * break again, or it would join the next line. So it does, however words were selected with their line break, before an
@@ -49,7 +59,11 @@ export const wholeLines: Extension = EditorState.transactionFilter.of((tr) => {
   const { from, to, undirectional: isPressed } = selection.main;
   const put = putOverSelection(tr);
   const next = doc.lineAt(to);
-  if (!put) return tr;
+  if (!put) {
+    const isCut = tr.isUserEvent('delete.cut') && selection.ranges.length === 1;
+    const anchor = isCut ? wordsBelow(tr) : null;
+    return anchor === null ? tr : [tr, { selection: { anchor }, sequential: true }];
+  }
   if (put.text.length === 0) {
     const { changes, selection } = leftLines(tr, put);
     // What is dragged away stays selected.
