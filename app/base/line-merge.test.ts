@@ -215,6 +215,8 @@ describe('mergeText', () => {
       '**a b**너\n',
       '**a** b너\n',
     ],
+    ['marks that wait here, a word anew there', 'a b\n', 'a b****\n', 'a 너\n', 'a 너\n'],
+    ['a word anew here, marks that wait there', 'a b\n', 'a 나\n', 'a b**\n', 'a 나\n'],
     ['a word crossed out here, in code there', 'a b\n', '~~a~~ b\n', '`a b` 너\n', '`a b` 너\n'],
     ['a link here, another one there', 'a b\n', '[a b]()\n', '[[a b]] 너\n', '[[a b]] 너\n'],
     ['bold no more here, written on there', 'a **b** c\n', 'a b c\n', 'a **너b** c\n', 'a 너b c\n'],

@@ -175,13 +175,21 @@ function joinForms(
   const isAnew = (form: string, others: string) =>
     !isSameLine(line, form) && !isOnlyMarked(before, others);
   if (isAnew(mine, theirWords) || isAnew(theirs, myWords)) return null;
-  const words = joinWords(before, myWords, theirWords, stuck);
+  const words =
+    joinWords(before, myWords, theirWords, stuck) ??
+    (isWaiting(before, myWords) ? theirWords : isWaiting(before, theirWords) ? myWords : null);
   const isMyKind = own[1] !== old[1] && other[1] !== old[1];
   const [indent, mark = '', box] = own.map((part, at) =>
     part === old[at] && !(isMyKind && at === 2) ? other[at] : part,
   );
   const isItem = /^[-*+\d]/.test(mark);
   return words === null ? null : `${indent}${mark}${isItem ? box : ''}${words}`;
+}
+
+/** Whether one side only put marks into a line that wait for their words, such as those of bold ones. */
+function isWaiting(line: string, form: string): boolean {
+  const { from, to, insert } = smallestChange(line, form);
+  return from === to && /^(?:(?:\*\*){1,3}|~{4}|={4}|``)$/.test(insert);
 }
 
 /**
