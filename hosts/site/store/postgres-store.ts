@@ -8,10 +8,10 @@ import type { SiteTables } from './site-tables';
 const mostTries = 10;
 
 /**
- * What ends a change that met another one: a conflict, a deadlock, or a row that the other one made first.
+ * What ends a change that met another one: a conflict, a deadlock, or a row or a table that the other one made first.
  * The next try finds what the other one left.
  */
-const collisions = new Set(['40001', '40P01', '23505']);
+const collisions = new Set(['40001', '40P01', '23505', '42P07']);
 
 /** The site's tables on a database server, for several sites that run side by side. */
 export class PostgresStore extends Kysely<SiteTables> {
