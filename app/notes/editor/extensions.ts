@@ -16,6 +16,7 @@ import { keptBlocks } from './blocks/kept-blocks';
 import { capsLockRedo } from './caps-lock-redo';
 import { changeMarks } from './change-marks';
 import { symbolCompletion } from './completion';
+import { cursorKeys } from './cursor-keys';
 import { diagramFences } from './diagram-fences';
 import { dividerLines } from './divider-lines';
 import { dragScroll } from './drag-scroll';
@@ -89,6 +90,7 @@ export const scrollExtensions = (
   emptyMarks,
   copiedPairs,
   composedMarks,
+  cursorKeys,
   keptBlocks,
   dividerLines,
   partedWords,

@@ -43,3 +43,11 @@ export function wholeSelected(state: EditorState): Lines | null {
   if (upper && last <= upper.last && !isEdge) return null;
   return { first: upper?.first ?? first, last: lower?.last ?? last };
 }
+
+/** Whether a place is amid the backticks of a fence. Alone it may be signs that are just being written. */
+export function isAmidFence(state: EditorState, head: number): boolean {
+  const line = state.doc.lineAt(head);
+  const [before, behind] = [state.sliceDoc(line.from, head), state.sliceDoc(head, line.to)];
+  const isAmid = /[`~]$/.test(before) && /^[`~]/.test(behind) && isFence(state, line);
+  return isAmid && codeAt(state, line.to)?.getChildren('CodeMark').length === 2;
+}

@@ -3,16 +3,14 @@ import { syntaxTree } from '@codemirror/language';
 import {
   ChangeSet,
   type ChangeSpec,
-  EditorSelection,
   type EditorState,
   type Extension,
   Prec,
-  type SelectionRange,
   type StateCommand,
   type Text,
   type Transaction,
 } from '@codemirror/state';
-import { type EditorView, keymap } from '@codemirror/view';
+import { keymap } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
@@ -27,7 +25,7 @@ import {
 import { withLooseMarks } from '../marks/waiting-marks';
 import { moveLinesDown, moveLinesUp } from './line-moves';
 import { dedentItems, indentItems } from './list-indent';
-import { joinedStart, readItem, textStart, wordsStart } from './list-items';
+import { joinedStart, readItem, wordsStart } from './list-items';
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 
@@ -243,57 +241,6 @@ const joinLines =
 export const joinBelow = joinLines(true);
 export const joinAbove = joinLines(false);
 
-/** Home goes to a line's first word, behind what makes an item, a quote or a heading of it, and from there to its start. */
-const toWords =
-  (selects: boolean) =>
-  (view: EditorView): boolean => {
-    const { main, ranges } = view.state.selection;
-    const line = view.state.doc.lineAt(main.head);
-    const words = isInCode(view.state, line.to) ? line.from : textStart(line);
-    const row = view.moveToLineBoundary(main, false).head;
-    // Below its first row an item is like any other text.
-    const isWithinRow = row > words && row !== main.head;
-    if (ranges.length > 1 || words === line.from || isWithinRow) return false;
-    const head = main.head > words ? words : line.from;
-    view.dispatch({
-      selection: { anchor: selects ? main.anchor : head, head },
-      scrollIntoView: true,
-      userEvent: 'select',
-    });
-    return true;
-  };
-
-/** The way to the start of the scroll leads to its first word. */
-const toFirstWord: StateCommand = ({ state, dispatch }) => {
-  const anchor = textStart(state.doc.line(1));
-  dispatch(state.update({ selection: { anchor }, scrollIntoView: true, userEvent: 'select' }));
-  return true;
-};
-
-/** The next place of a cursor that goes word by word: what makes an item or a heading of a line is no word. */
-function nextWord(view: EditorView, range: SelectionRange, forward: boolean): SelectionRange {
-  const { doc } = view.state;
-  const next = view.moveByGroup(range, forward);
-  const line = doc.lineAt(next.head);
-  const words = EditorSelection.cursor(textStart(line));
-  if (next.head >= words.head || isInCode(view.state, line.to)) return next;
-  if (forward) return words.head === line.to ? words : view.moveByGroup(words, true);
-  if (range.head > words.head) return words;
-  return line.number === 1 ? range : nextWord(view, EditorSelection.cursor(line.from), false);
-}
-
-/** Among the signs of an item the next letter would make plain text of it. */
-const byWord =
-  (forward: boolean, selects: boolean) =>
-  (view: EditorView): boolean => {
-    const { main, ranges } = view.state.selection;
-    if (ranges.length > 1 || !(main.empty || selects)) return false;
-    const { head } = nextWord(view, main, forward);
-    const selection = { anchor: selects ? main.anchor : head, head };
-    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select' });
-    return true;
-  };
-
 export const listKeys: Extension = Prec.highest(
   keymap.of([
     { key: 'Enter', run: leaveMarks, shift: leaveMarks },
@@ -313,15 +260,6 @@ export const listKeys: Extension = Prec.highest(
       { key: 'Delete', run },
       { key: 'Mod-Delete', mac: 'Alt-Delete', run },
     ]),
-    { key: 'Home', mac: 'Cmd-ArrowLeft', run: toWords(false), shift: toWords(true) },
-    { key: 'Mod-Home', run: toFirstWord },
-    { mac: 'Cmd-ArrowUp', run: toFirstWord },
-    ...[false, true].map((forward) => ({
-      key: forward ? 'Mod-ArrowRight' : 'Mod-ArrowLeft',
-      mac: forward ? 'Alt-ArrowRight' : 'Alt-ArrowLeft',
-      run: byWord(forward, false),
-      shift: byWord(forward, true),
-    })),
     { key: 'Tab', run: indentItems, shift: dedentItems },
     { key: 'Alt-ArrowUp', run: moveLinesUp },
     { key: 'Alt-ArrowDown', run: moveLinesDown },
