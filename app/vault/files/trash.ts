@@ -23,9 +23,11 @@ export async function trashFiles(paths: readonly string[], session = openSession
 
 /** Puts everything below a folder into the trash, in one step where the vault can do that. */
 export async function trashFolder(folder: string, session = openSession()): Promise<void> {
-  if (!session.vault.moveDir) {
+  const { vault } = session;
+  if (!vault.moveDir) {
     await trashFiles(filesBelow(folder), session);
-    await session.vault.removeEmptyDir?.(folder).catch(() => undefined);
+    // Who leaves the vault meanwhile has all the same put the folder into the trash.
+    await vault.removeEmptyDir?.(folder).catch(() => undefined);
     return;
   }
   for (let count = 1; ; count++) {

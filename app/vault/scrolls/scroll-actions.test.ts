@@ -138,6 +138,17 @@ describe('folders', () => {
     expect(vault.paths()).toEqual(['글/a.md', '글/b.md']);
   });
 
+  test('one is in the trash also for who leaves the vault meanwhile', async () => {
+    const vault = await openVault({ 'A/a.md': 'a' });
+    const { remove } = vault;
+    vault.remove = async (path, expected) => {
+      await remove(path, expected);
+      endSession();
+    };
+    await deleteFolder('A');
+    expect(vault.paths()).toEqual(['.trash/A/a.md']);
+  });
+
   test('an empty folder that only the disk knows does not keep its name from others', async () => {
     const vault = await openVault({ 'A/a.md': 'a' });
     vault.moveDir = async (_from, to) => {
