@@ -1,4 +1,4 @@
-import { EditorState, type Extension, StateField, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, StateField, type Text, Transaction } from '@codemirror/state';
 
 import { isBlank } from '~/grammar/lines';
 
@@ -25,11 +25,16 @@ interface Piece {
   readonly start: number;
   readonly end: number;
   readonly hasLines: boolean;
+  readonly isOverSigns: boolean;
   /** What is marked in what is pasted or dropped. */
   readonly brought: readonly Marked[];
 }
 
 const written = /^(?:input(?:\.type|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
+
+/** Whether words take the place of signs alone: who means these puts others there, or nothing. */
+const isOverSigns = ({ doc }: EditorState, from: number, to: number, inserted: Text): boolean =>
+  from < to && isMarks(doc.sliceString(from, to)) && /[\p{L}\p{N}\s]/u.test(inserted.toString());
 
 /** Whether marks may lose their partner or their words by this. Most keys touch none, and are quick to tell. */
 function mayPart({ startState: state, changes }: Transaction, isBrought: boolean): boolean {
@@ -38,7 +43,7 @@ function mayPart({ startState: state, changes }: Transaction, isBrought: boolean
     const line = state.doc.lineAt(from);
     const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
     // Who takes signs away sees them and means these: a second press for one that went along would take a letter.
-    const isSign = isMarks(state.sliceDoc(from, to));
+    const isSign = isMarks(state.sliceDoc(from, to)) && !isOverSigns(state, from, to, inserted);
     // A blank between a mark and its words parts them, and a letter beside underscores makes signs of these.
     const parted = isBlank(inserted.toString()) ? /[*~=_]/ : /_/;
     const isBeside =
@@ -62,7 +67,15 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
   const pieces: Piece[] = [];
   changes.iterChanges((from, to, start, end, inserted) => {
     const brought = isBrought ? marksAtEnds(inserted, start) : [];
-    pieces.push({ from, to, start, end, hasLines: inserted.lines > 1, brought });
+    pieces.push({
+      from,
+      to,
+      start,
+      end,
+      hasLines: inserted.lines > 1,
+      isOverSigns: isOverSigns(state, from, to, inserted),
+      brought,
+    });
   });
   return pieces;
 }
@@ -80,7 +93,7 @@ function isEdited({ from, start, end, to }: Marked, piece: Piece): boolean {
   const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
   const isWithin =
     (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
-  return isWithin ? isCut || piece.to > piece.from : isCut && isRest;
+  return isWithin ? isCut || (piece.to > piece.from && !piece.isOverSigns) : isCut && isRest;
 }
 
 function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
