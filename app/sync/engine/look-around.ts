@@ -49,7 +49,7 @@ export async function lookAround(
     }
     // What was written here goes along once the place is free that its scroll has now.
     const isHeld = isEdited(path) && ledger.exchangedWith(path).some((other) => !isEdited(other));
-    isWaiting ||= isHeld;
+    isWaiting ||= isHeld && heads.get(path)?.deleted !== true;
     if (isHeld) continue;
     const [known, head, place] = [agreed.get(path), ledger.nextHead(path), placeOf(path)];
     // The site first has to hear where the one went that it knows: then what was begun since is a new file.
@@ -63,7 +63,8 @@ export async function lookAround(
     if (moved !== undefined && ledger.nextHead(moved) !== heads.get(moved)) continue;
     const movedTo = moved && placeOf(moved);
     const isLost = moved !== undefined && heads.get(moved)?.deleted === true;
-    const about = { path, place, local, newcomer, agreed: known, head, movedTo, isLost };
+    const isAwaited = isLost && ledger.exchangedWith(path).length > 0;
+    const about = { path, place, local, newcomer, agreed: known, head, movedTo, isLost, isAwaited };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
       // What was in step before is looked at again: another window may have changed it just now.

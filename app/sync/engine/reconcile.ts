@@ -24,6 +24,8 @@ export interface FileWork extends EditedFile {
   readonly movedTo?: string;
   /** It was moved to and fro at once, and the site has it nowhere. */
   readonly isLost?: boolean;
+  /** It exchanged its name with another one, and the site has yet to get both. */
+  readonly isAwaited?: boolean;
 }
 
 export interface FileOutcome {
@@ -143,8 +145,10 @@ async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promi
 }
 
 /** The file comes back where it belongs. If nobody has it there, it does so here. */
-function keepLost({ place, head, movedTo }: FileNews, { mayWait }: Sides): FileOutcome {
-  if (movedTo !== place && mayWait()) return { again: true };
+function keepLost(work: FileNews, { mayWait }: Sides): FileOutcome {
+  const { place, head, movedTo, isAwaited } = work;
+  // What is awaited is told by the site.
+  if (movedTo !== place && mayWait()) return { again: !isAwaited };
   return { agreed: versionOf(head), again: true };
 }
 

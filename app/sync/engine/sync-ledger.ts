@@ -156,19 +156,26 @@ export class SyncLedger {
   /**
    * Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. What
    * two of them moved to and fro at once may be deleted at each of its places, and its text be nowhere else: then it
-   * belongs to the first of these.
+   * belongs to the first of these. Of files that exchange their names, each one's text is still on its way to the next place.
    */
   movedTo(head: SyncHead | undefined): string | undefined {
     const places: string[] = [];
     while (head?.deleted && head.movedTo !== undefined) {
       const before = places.indexOf(head.path);
       if (before >= 0) {
+        if (before === 0 && this.#areOthers(places)) return places[1];
         return this.#isAtSite(places[0]) ? undefined : places.slice(before).sort(byCodeUnit)[0];
       }
       places.push(head.path);
       head = this.heads.get(head.movedTo);
     }
     return places.length === 0 || head?.deleted ? undefined : head?.path;
+  }
+
+  /** Whether this device knows another text at each of these places. */
+  #areOthers(places: readonly string[]): boolean {
+    const texts = new Set(places.flatMap((path) => this.agreed.get(path)?.hash ?? []));
+    return texts.size === places.length;
   }
 
   /** Whether the site has what was last agreed on of a file, under whatever name. */

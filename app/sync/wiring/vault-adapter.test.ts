@@ -558,6 +558,17 @@ test('words go along with their scroll when it exchanges its name with another o
   expect(other.files()).toEqual({ '하나.md': meeting(4), '넷.md': `${meeting(1)}예산\n` });
 });
 
+test('two scrolls that exchanged their names here without a network are two on the other device', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n', '넷.md': '빵\n차\n' });
+  const { other, comeBack } = await leaveOther();
+  await renameHere(vault, '하나.md', '둘.md');
+  await renameHere(vault, '넷.md', '하나.md');
+  await renameHere(vault, '둘.md', '넷.md');
+  comeBack();
+  await pass(10_000);
+  expect(other.files()).toEqual({ '하나.md': '빵\n차\n', '넷.md': '우유\n달걀\n' });
+});
+
 test('words from another device go along when a scroll is renamed here and another one gets its name', async () => {
   const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
   const { other, comeBack } = await leaveOther();
