@@ -56,6 +56,7 @@ describe('a scroll', () => {
   it.each([
     ['a line that others put above it', '둘', '하나\n다섯 여섯\n둘', '하나\n다섯 여섯'],
     ['the tick that others gave it', '- [[ ] 둘', '하나\n- [x] 둘', '하나'],
+    ['its day, changed in the calendar', '- [[ ] 둘 %1-5', '하나\n- [ ] 둘 %1-7 9:30 #집', '하나'],
   ])('undoes a new line beside %s', async (_case, typed, after, left) => {
     const { vault, view } = await openAlone('하나');
     writeAfter(view, '하나');

@@ -1,6 +1,7 @@
 import { lineHunks } from '~/base/line-hunks';
 import { mergeText } from '~/base/line-merge';
 import { placesOf } from '~/base/line-places';
+import { blankMarks } from '~/grammar/line-marks';
 
 import { newLines, newWords, wordsOf } from './new-lines';
 
@@ -39,7 +40,7 @@ const written = (lines: Lines): number => lines.filter((line) => wordsOf(line).l
 function withoutTyped(old: Lines, { own, others }: Texts): Texts {
   const places = placesOf(own, { lines: [...others], hunks: lineHunks(own, others) ?? [] });
   const typed = newLines(old, own).filter(({ at }) => places.has(at));
-  const left = others.map((form, index) =>
+  const leftOf = (form: string, index: number): string =>
     typed.reduce((rest, { at, line }) => {
       const { start = 0, end = 0 } = places.get(at) ?? {};
       const words = new Set(wordsOf(line));
@@ -47,11 +48,13 @@ function withoutTyped(old: Lines, { own, others }: Texts): Texts {
       return index < start || index >= end
         ? rest
         : rest.replace(/\S+\s*/g, (part) => (isTyped(part) ? '' : part));
-    }, form),
-  );
+    }, form);
+  // The day or tag that a quest got elsewhere goes with it.
+  const isLeft = (form: string, index: number): boolean =>
+    leftOf(form, index) === form || wordsOf(leftOf(blankMarks(form), index)).length > 0;
   return {
     own: own.filter((_line, index) => typed.every(({ at }) => at !== index)),
-    others: left.filter((rest, index) => rest === others[index] || wordsOf(rest).length > 0),
+    others: others.flatMap((form, index) => (isLeft(form, index) ? leftOf(form, index) : [])),
   };
 }
 
