@@ -13,6 +13,7 @@ it.each([
   ['<!-- ‹메모 -->\n›글', '<!-- x| -->\n글'],
   ['<!-- 메모 -‹->\n글› 말', '<!-- 메모 -x| -->\n 말'],
   ['<!-- 메모‹ -->›\n글', '<!-- 메모x|\n글'],
+  ['<!--\n메모\n‹-->\n›글', '<!--\n메모\nx|글'],
   ['‹<!-- 메모 -->›\n글', 'x|\n글'],
   ['<!-- ‹메모› -->\n글', '<!-- x| -->\n글'],
 ])('%j, written over, becomes %j', (text, expected) => {
@@ -20,6 +21,19 @@ it.each([
   const after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
   expect(showCursor(after)).toBe(expected);
 });
+
+it.each(['<!--\n메모\n‹-->›\n글', '<!--\n메모\n‹-->\n›글', '<!-- 메모 ‹-->›\n글'])(
+  'the end of %j stays when it is dragged away alone',
+  (text) => {
+    const state = openSelected(text, [scrollMarkdown, commentEnds]);
+    const { from, to } = state.selection.main;
+    const changes = [
+      { from, to },
+      { from: state.doc.length, insert: '-->' },
+    ];
+    expect(state.update({ changes, userEvent: 'move.drop' }).docChanged).toBe(false);
+  },
+);
 
 it('half a comment is copied with an end', () => {
   const doc = '글\n<!--\n메모\n-->';

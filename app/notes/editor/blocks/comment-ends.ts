@@ -4,7 +4,7 @@ import { EditorView } from '@codemirror/view';
 
 import { isBlank } from '~/grammar/lines';
 
-import { putOverSelection } from './put-text';
+import { isDropped, putOverSelection } from './put-text';
 
 /** A comment that is copied without its end gets one, or it would take in all that follows where it is pasted. */
 const copyEnds = EditorView.clipboardOutputFilter.of((text, state) => {
@@ -16,7 +16,7 @@ const copyEnds = EditorView.clipboardOutputFilter.of((text, state) => {
 
 /**
  * Keeps the end of a comment that was selected together with some of its words: without it all that follows would be a part of
- * the comment. Whoever takes the end alone away means it.
+ * the comment. Whoever deletes the end alone means it; dragged away alone, it stays where it was.
  */
 const keepEnds = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
@@ -28,8 +28,8 @@ const keepEnds = EditorState.transactionFilter.of((tr) => {
   const [whole = '', words = ''] =
     /^(<!--[^]*?)\s*-->/.exec(state.sliceDoc(comment.from, comment.to)) ?? [];
   const [end, last] = [comment.from + words.length, comment.from + whole.length];
-  const isMeant = from >= end && to <= comment.to;
-  if (from < comment.from + '<!--'.length || from >= last || to <= end || isMeant) return tr;
+  if (from < comment.from + '<!--'.length || from >= last || to <= end) return tr;
+  if (from >= end && isBlank(state.sliceDoc(last, to))) return isDropped(tr) ? [] : tr;
   const rest = state.sliceDoc(to, state.doc.lineAt(to).to);
   const isApart = to <= comment.to || isBlank(rest);
   const insert = state.sliceDoc(end, Math.min(to, last));
