@@ -29,7 +29,8 @@ const keepEnds = EditorState.transactionFilter.of((tr) => {
     /^(<!--[^]*?)\s*-->/.exec(state.sliceDoc(comment.from, comment.to)) ?? [];
   const [end, last] = [comment.from + words.length, comment.from + whole.length];
   if (from < comment.from + '<!--'.length || from >= last || to <= end) return tr;
-  if (from >= end && isBlank(state.sliceDoc(last, to))) return isDropped(tr) ? [] : tr;
+  const isAlone = from >= end && to - 1 <= state.doc.lineAt(last).to;
+  if (isAlone && isBlank(state.sliceDoc(last, to))) return isDropped(tr) ? [] : tr;
   const rest = state.sliceDoc(to, state.doc.lineAt(to).to);
   const isApart = to <= comment.to || isBlank(rest);
   const insert = state.sliceDoc(end, Math.min(to, last));
