@@ -6,6 +6,7 @@ import { dividerLabel, isBlank } from '~/grammar/lines';
 import { contentStart, continuedSigns } from '../lists/list-items';
 import { codeAt } from '../markdown';
 import { isFence } from './code-lines';
+import { fencesAround } from './half-fences';
 import { isDropped, putOverSelection, putText } from './put-text';
 
 /** Whether the line is drawn as a rule, with a name or without, or holds an end of a comment. */
@@ -96,12 +97,16 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   const put = putText(tr);
   const isDrop = isDropped(tr);
   if (!put || put.from < put.to) return tr;
-  // More backticks make a longer fence.
-  if (!isDrop && !/[^\s`~]/.test(put.text.toString())) return tr;
-  const room = roomBeside(tr.startState, put.from, isDrop);
+  const { startState: state } = tr;
+  const written = put.text.toString();
+  const room = isBlank(written) ? null : roomBeside(state, put.from, isDrop);
   if (!room) return tr;
+  // More backticks make a longer fence. Right before a whole block they begin other words.
+  const isLonger = !isDrop && !/[^\s`~]/.test(written);
+  const isWhole = Boolean(fencesAround(state, state.doc.lineAt(put.from))?.closing);
+  if (isLonger && !(room.above && isWhole)) return tr;
   const end = put.text.line(room.above ? put.text.lines : 1).text;
-  if (end === '' || tr.startState.lineBreak + end === room.insert) return tr;
+  if (end === '' || state.lineBreak + end === room.insert) return tr;
   const changes = { from: room.above ? put.end : put.start, insert: room.insert };
   return [tr, { changes, sequential: true }];
 });
