@@ -38,6 +38,16 @@ it('what is written first, or after Ctrl+Home, belongs to the words of a heading
   expect(textOf(view)).toBe('# 21가\n나');
 });
 
+it.each(['{ArrowUp}', '{ArrowUp}{ArrowUp}', '{PageUp}'])(
+  '%s at the top leads to the words of the first line',
+  async (keys) => {
+    const { view } = await openAlone('# 가나\n다');
+    writeAfter(view, '나');
+    await userEvent.keyboard(`${keys}1`);
+    expect(textOf(view)).toBe('# 1가나\n다');
+  },
+);
+
 it('going word by word passes the signs of items and headings', async () => {
   const { view } = await openAlone('# 가\n- [ ] 하나 둘');
   writeAfter(view, '둘');

@@ -41,6 +41,21 @@ const toFirstWord: StateCommand = ({ state, dispatch }) => {
   return true;
 };
 
+/** So does the way up from its first line, which would end before the signs there. */
+const upToFirstWord =
+  (selects: boolean) =>
+  (view: EditorView): boolean => {
+    const { main, ranges } = view.state.selection;
+    const line = view.state.doc.line(1);
+    const head = textStart(line);
+    const isWithin = main.head >= head && (selects ? main.to : main.from) <= line.to;
+    const isTop = isWithin && view.moveVertically(main, false).head === 0;
+    if (ranges.length > 1 || head === 0 || !isTop) return false;
+    const selection = { anchor: selects ? main.anchor : head, head };
+    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select' });
+    return true;
+  };
+
 /** The next place of a cursor that goes word by word: what makes an item or a heading of a line is no word. */
 function nextWord(view: EditorView, range: SelectionRange, forward: boolean): SelectionRange {
   const { doc } = view.state;
@@ -144,6 +159,7 @@ export const cursorKeys: Extension = [
         run: byWord(forward, false),
         shift: byWord(forward, true),
       })),
+      { key: 'ArrowUp', run: upToFirstWord(false), shift: upToFirstWord(true) },
       ...['ArrowUp', 'ArrowDown'].map((key) => ({ key, run: keepToStart, shift: keepToStart })),
     ]),
   ),
