@@ -59,6 +59,15 @@ it('leaves Enter to the composition of a syllable', async () => {
   expect(submitted).not.toHaveBeenCalled();
 });
 
+it('keeps half a name when another window comes to the front for a while', async () => {
+  await userEvent.keyboard('전투');
+  for (const type of ['focusout', 'focusin']) {
+    document.activeElement?.dispatchEvent(new FocusEvent(type, { bubbles: true }));
+  }
+  await userEvent.keyboard('기록{Enter}');
+  expect(submitted.mock.calls).toEqual([['전투기록']]);
+});
+
 it('shows why a text was refused, keeps the focus, and forgets it with the next letter', async () => {
   const field = page.getByLabelText('이름');
   await userEvent.keyboard('등대/섬{Enter}');

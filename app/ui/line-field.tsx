@@ -27,6 +27,8 @@ export function LineField(props: LineFieldProps) {
   const errorId = useId();
   const field = useRef<HTMLInputElement>(null);
   const busy = useRef(false);
+  // The focus also comes back from other windows, in the middle of a word.
+  const isNew = useRef(true);
   // Submitted or cancelled: the field is about to go, and leaving it means nothing any more.
   const settled = useRef(false);
 
@@ -70,7 +72,8 @@ export function LineField(props: LineFieldProps) {
         spellCheck={false}
         enterKeyHint="done"
         onFocus={(event) => {
-          if (focused && !error) event.currentTarget.select();
+          if (focused && isNew.current) event.currentTarget.select();
+          isNew.current = false;
         }}
         onChange={(event) => {
           settled.current = false;
