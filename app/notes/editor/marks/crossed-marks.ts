@@ -1,4 +1,3 @@
-import { syntaxTree } from '@codemirror/language';
 import type { ChangeSet, EditorState } from '@codemirror/state';
 
 import { takeApart, writeMarks } from './marked-spans';
@@ -22,7 +21,7 @@ export function uncross(
 ): Uncrossed | null {
   const { doc } = state;
   const after = changes.apply(doc);
-  const read = marksIn(syntaxTree(state), doc, doc.lineAt(from).from, doc.lineAt(to).to);
+  const read = marksIn(state, doc.lineAt(from).from, doc.lineAt(to).to);
   const others = read.filter(({ opening }) => opening !== mark);
   // What begins with one of a kind ends with the next.
   const own = read

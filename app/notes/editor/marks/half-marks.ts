@@ -1,4 +1,3 @@
-import { syntaxTree } from '@codemirror/language';
 import type { EditorState, SelectionRange } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
@@ -9,13 +8,13 @@ import { isMarks, marksIn } from './read-marks';
 
 /** What has its closing mark in the selection, and its opening one before; from the inside to the outside. */
 const closedIn = (state: EditorState, { from, to }: SelectionRange) =>
-  marksIn(syntaxTree(state), state.doc, from, from)
+  marksIn(state, from, from)
     .filter((half) => half.start <= from && half.to > from && half.to <= to)
     .toReversed();
 
 /** What has its opening mark in the selection, and its closing one behind; from the inside to the outside. */
 const openedIn = (state: EditorState, { from, to }: SelectionRange) =>
-  marksIn(syntaxTree(state), state.doc, to, to)
+  marksIn(state, to, to)
     .filter((half) => half.end >= to && half.from < to && half.from >= from)
     .toReversed();
 

@@ -4,6 +4,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { isInCode } from '../markdown';
 import { emptyMarksAt } from './empty-marks';
+import { madeMarks } from './made-marks';
 import { isCode, isName, isSameMark, type Span, takeApart, writeMarks } from './marked-spans';
 import { isMarks, type Marked, marksAtEnds, marksBeside } from './read-marks';
 import { setWaiting, waitingFor, waitingMarks } from './waiting-marks';
@@ -195,4 +196,4 @@ const keepPairs = EditorState.transactionFilter.of((tr) => {
   ];
 });
 
-export const keptMarks: Extension = [waitingMarks, hasWrittenSign, keepPairs];
+export const keptMarks: Extension = [madeMarks, waitingMarks, hasWrittenSign, keepPairs];

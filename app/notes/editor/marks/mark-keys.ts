@@ -1,4 +1,3 @@
-import { syntaxTree } from '@codemirror/language';
 import type { EditorState, StateCommand } from '@codemirror/state';
 
 import { emptyMarksAt } from './empty-marks';
@@ -10,7 +9,7 @@ const passMarks =
   ({ state, dispatch }) => {
     const { head, empty } = state.selection.main;
     const pass = (place: number): number => {
-      const beside = marksIn(syntaxTree(state), state.doc, place, place);
+      const beside = marksIn(state, place, place);
       const passed = beside.map((each) => next(each, place)).find((at) => at !== false);
       return passed === undefined ? place : pass(passed);
     };
@@ -43,7 +42,7 @@ export function placeBesideMark(state: EditorState, at: number): number | null {
   const isAmid =
     /[*~=_`]/.test(before) && before === behind && outer !== before && further !== behind;
   if (!isAmid || emptyMarksAt(state, at)) return null;
-  const mark = marksIn(syntaxTree(state), state.doc, at, at).find(
+  const mark = marksIn(state, at, at).find(
     ({ from, start, end, to }) => (at > from && at < start) || (at > end && at < to),
   );
   return mark ? (at < mark.start ? mark.from : mark.to) : null;
@@ -57,7 +56,7 @@ const takeBlank =
     const place = head + step;
     const changes = { from: Math.min(head, place), to: Math.max(head, place) };
     if (state.readOnly || !empty || state.sliceDoc(changes.from, changes.to) !== ' ') return false;
-    const beside = marksIn(syntaxTree(state), state.doc, place, place);
+    const beside = marksIn(state, place, place);
     const isParted = beside.some(({ from, to }) => place === (step < 0 ? to : from));
     const userEvent = step < 0 ? 'delete.backward' : 'delete.forward';
     if (isParted) dispatch(state.update({ changes, userEvent }));

@@ -1,4 +1,3 @@
-import { syntaxTree } from '@codemirror/language';
 import {
   ChangeSet,
   type ChangeSpec,
@@ -52,9 +51,7 @@ export function toggleMark(mark: Mark): RangeEdit {
   function markedAt(state: EditorState, selected: readonly Words[]): readonly Words[] {
     const marked = new Map<number, Words>();
     for (const words of selected) {
-      const read = marksIn(syntaxTree(state), state.doc, words.from, words.to).filter(
-        ({ opening }) => opening === mark,
-      );
+      const read = marksIn(state, words.from, words.to).filter(({ opening }) => opening === mark);
       const found = read.length > 0 ? read : unreadAt(state, words);
       for (const each of found) marked.set(each.from, each);
     }
@@ -193,7 +190,7 @@ export function toggleMark(mark: Mark): RangeEdit {
 
   /** Underscores mark like stars, but not amid a word: where the selection touches some, stars take their place first. */
   return (state, range) => {
-    const underscores = marksIn(syntaxTree(state), state.doc, range.from, range.to).filter(
+    const underscores = marksIn(state, range.from, range.to).filter(
       ({ opening }) => opening.startsWith('_') && opening.length === size && mark.startsWith('*'),
     );
     if (underscores.length === 0) return toggle(state, range);

@@ -4,6 +4,7 @@ import type { SyntaxNode, Tree } from '@lezer/common';
 
 import { textStart } from '../lists/list-items';
 import { scrollMarkdown } from '../markdown';
+import { type Made, madeMarks } from './made-marks';
 
 /** Words between two marks, which stand from `from` to `start` and from `end` to `to`. */
 export interface Marked {
@@ -49,8 +50,16 @@ function areOperators(text: Text, { from, start, to, opening }: Marked): boolean
   );
 }
 
-/** All that is marked or a link in a stretch of text or right beside it, from the outside to the inside. */
-export function marksIn(tree: Tree, text: Text, from: number, to: number): readonly Marked[] {
+const isMade = ({ from, to, opening }: Marked, made: readonly Made[]): boolean =>
+  made.some((each) => each.mark === opening && each.from <= to && each.to >= from);
+
+function readMarks(
+  tree: Tree,
+  text: Text,
+  from: number,
+  to: number,
+  made: readonly Made[] = [],
+): readonly Marked[] {
   const found: Marked[] = [];
   tree.iterate({
     from,
@@ -61,15 +70,19 @@ export function marksIn(tree: Tree, text: Text, from: number, to: number): reado
       const opening = text.sliceString(node.from, start);
       const closing = text.sliceString(end, node.to);
       const each = { from: node.from, start, end, to: node.to, opening, closing };
-      if (!areOperators(text, each)) found.push(each);
+      if (isMade(each, made) || !areOperators(text, each)) found.push(each);
     },
   });
   return found;
 }
 
+/** All that is marked or a link in a stretch of text or right beside it, from the outside to the inside. */
+export const marksIn = (state: EditorState, from: number, to: number): readonly Marked[] =>
+  readMarks(syntaxTree(state), state.doc, from, to, state.field(madeMarks, false));
+
 /** The same with what only marks part from the stretch. */
-export function marksAround(tree: Tree, text: Text, from: number, to: number): readonly Marked[] {
-  const found = marksIn(tree, text, from, to);
+function marksAround(state: EditorState, from: number, to: number): readonly Marked[] {
+  const found = marksIn(state, from, to);
   let [first, last] = [from, to];
   for (const each of found) {
     if (each.to === from) first = Math.min(first, each.end);
@@ -77,12 +90,12 @@ export function marksAround(tree: Tree, text: Text, from: number, to: number): r
     if (each.from === to) last = Math.max(last, each.start);
     if (each.end === to) last = Math.max(last, each.to);
   }
-  return first < from || last > to ? marksAround(tree, text, first, last) : found;
+  return first < from || last > to ? marksAround(state, first, last) : found;
 }
 
 /** The same for words alone; `placeOf` tells where they stand. */
 const marksOfWords = (words: string, placeOf: (at: number) => number): readonly Marked[] =>
-  marksIn(scrollMarkdown.parser.parse(words), Text.of([words]), 0, words.length).map((each) => ({
+  readMarks(scrollMarkdown.parser.parse(words), Text.of([words]), 0, words.length).map((each) => ({
     ...each,
     from: placeOf(each.from),
     start: placeOf(each.start),
@@ -117,9 +130,8 @@ export function marksBeside(
   const { head, empty } = selection.main;
   const line = doc.lineAt(head);
   const start = textStart(line);
-  const tree = syntaxTree(state);
   const ends = from === to ? [from] : [from, to];
-  const found = ends.flatMap((at) => marksAround(tree, doc, at, at));
+  const found = ends.flatMap((at) => marksAround(state, at, at));
   if (!empty || head < start || from > head || to < head) return found;
   const isUnread = (at: number) =>
     /[*~=_`]/.test(state.sliceDoc(at, at + 1)) &&
@@ -127,7 +139,7 @@ export function marksBeside(
   if (!isAwaited && ![Math.max(head - 1, start), head].some(isUnread)) return found;
   const words = `${state.sliceDoc(start, head)}가${state.sliceDoc(head, line.to)}`;
   const awaited = marksOfWords(words, (at) => at + start - (at > head - start ? 1 : 0));
-  const read = marksIn(tree, doc, start, line.to).filter(
+  const read = marksIn(state, start, line.to).filter(
     (each) => each.from >= start && each.to <= line.to,
   );
   // Amid a mark a word would only break it.
