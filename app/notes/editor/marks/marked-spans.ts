@@ -77,6 +77,28 @@ function joinSpans(spans: readonly Span[]): readonly Span[] {
 }
 
 /**
+ * Where two spans cross, both are parted between the last words that they share: amid a word the stars of both would stand in a
+ * row, and mark nothing.
+ */
+function partCrossed(text: Text, spans: readonly Span[]): readonly Span[] {
+  const isPlain = (span: Span) => !isCode(span) && !span.closing.startsWith(']');
+  const crosses = (one: Span, other: Span) =>
+    one.from < other.from && one.to > other.from && one.to < other.to;
+  return spans.flatMap((span) => {
+    const other = spans.find((each) => crosses(span, each) || crosses(each, span));
+    if (!other || !isPlain(span) || !isPlain(other)) return [span];
+    const from = Math.max(span.from, other.from) - 1;
+    const blank = text.sliceString(from, Math.min(span.to, other.to) + 1).search(/\s\S*$/);
+    const at = from + blank;
+    if (blank < 0 || at <= span.from || at >= span.to) return [span];
+    return [
+      { ...span, to: at, isWhole: false },
+      { ...span, from: at, isWhole: false },
+    ];
+  });
+}
+
+/**
  * The marks of all spans in the order of the text. Where two cross, one is cut; `trim` brings its rest to its words. The rest
  * begins further on, as no two pieces of code touch: so this ends.
  */
@@ -225,7 +247,7 @@ export function writeMarks(
   const wanted = joinSpans(
     spans.map((span) => ({ ...span, from: bare.mapPos(span.from), to: bare.mapPos(span.to) })),
   );
-  const nested = nestMarks(wanted, trim);
+  const nested = nestMarks(partCrossed(text, wanted), trim);
   // Marks that nobody touched may wait for a blank beside them, but not for one between them.
   const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
   const isNew =
