@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import { renderToString } from 'react-dom/server';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
+import type { PlacedQuest, PlacedSchedule } from '~/grammar/projects';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { tellAppChange } from '~/vault/changes';
 import { showFileList } from '~/vault/files/file-list';
@@ -9,7 +10,10 @@ import { indexEntry, noteIndexState } from '~/vault/note-index/note-index';
 import { startNoteIndex } from '~/vault/note-index/note-indexing';
 import { beginSession, endSession } from '~/vault/session';
 
-import { useQuests, type VaultQuests } from './placed-lines';
+import { useQuests, vaultQuests, type VaultQuests } from './placed-lines';
+import { setQuestProject } from './quest-moves';
+import { trashQuest } from './quest-trash';
+import { rescheduleQuest, setQuestStatus } from './quest-writers';
 
 let stop: () => void;
 
@@ -102,3 +106,28 @@ it('places the lines of a large vault part by part', async () => {
   await vi.waitFor(() => expect(shown().ready).toBe(true));
   expect(shown().scrolls.map(({ path }) => path)).toEqual(paths);
 });
+
+type Act = (quest: PlacedQuest, plan: PlacedSchedule) => Promise<void>;
+const noon = { date: '2026-03-05', until: null, time: '12:00', endTime: null };
+
+it.each<readonly [string, Act, string]>([
+  ['tick', (quest) => setQuestStatus(quest, 'done'), '- [x] 물\n  메모\n- 약속 %매일'],
+  ['day', (quest) => rescheduleQuest(quest, noon), '- [ ] 물 %3-5 12:00\n  메모\n- 약속 %매일'],
+  ['tag', (quest) => setQuestProject(quest, '일', []), '- [ ] 물 #일\n  메모\n- 약속 %매일'],
+  ['Delete', trashQuest, '- 약속 %매일'],
+  ['time', (_, plan) => rescheduleQuest(plan, noon), '- [ ] 물\n  메모\n- 약속 %매일 12:00'],
+])(
+  'a %s goes to its own line below one that is new, not to the equal one above',
+  async (_what, act, after) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 4) });
+    const text = '- [ ] 물\n- [ ] 물\n  메모\n- 약속 %매일';
+    const vault = await openVault({ 'Inbox.md': text });
+    const { quests, schedules } = vaultQuests();
+    const [[, quest], [plan]] = [quests, schedules];
+    if (!quest || !plan) throw new Error('The scroll has two quests and a plan.');
+    // The lists don't know of it yet.
+    vault.outside('Inbox.md', `새 줄\n${text}`);
+    await act(quest, plan);
+    expect(vault.text('Inbox.md')).toBe(`새 줄\n- [ ] 물\n${after}`);
+  },
+);

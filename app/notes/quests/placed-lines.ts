@@ -12,6 +12,7 @@ import {
   type PlacedSchedule,
   type ProjectInfo,
 } from '~/grammar/projects';
+import { parseQuests, parseSchedules, type ScheduleLine } from '~/grammar/quest-lines';
 import type { NoteIndexEntry } from '~/grammar/scroll-record';
 import { pathsBelow } from '~/grammar/vault-paths';
 import { indexEntries, indexEntry, noteIndexState } from '~/vault/note-index/note-index';
@@ -91,9 +92,17 @@ export function vaultQuests(): Pick<PlacedScroll, 'quests' | 'schedules'> {
   };
 }
 
-/** The quests of a scroll as the lists have them. */
-export const listedQuests = (path: string): readonly PlacedQuest[] =>
-  known.get(path)?.scroll?.quests ?? [];
+/**
+ * The line of a quest or plan in its scroll by now: what was typed a moment ago may have changed or moved it, and the lists
+ * don't know yet.
+ */
+export function lineNow(text: string, item: PlacedQuest | PlacedSchedule): ScheduleLine {
+  const { quests = [], schedules = [] } = known.get(item.path)?.scroll ?? {};
+  const isQuest = 'status' in item;
+  const lines: readonly ScheduleLine[] = isQuest ? parseQuests(text) : parseSchedules(text);
+  const before = linesBefore<PlacedSchedule>(lines, isQuest ? quests : schedules);
+  return lines.find((_, index) => before[index]?.mark === item.mark) ?? item;
+}
 
 /** From so many scrolls on, a list of all their quests takes longer than one picture of the screen. */
 const many = 2_000;

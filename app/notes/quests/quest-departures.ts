@@ -2,16 +2,17 @@ import { errorText } from '~/base/error-text';
 import { isUnanswered, noAnswer } from '~/base/no-answer';
 import { makeQueue } from '~/base/queue';
 import { readableLines } from '~/grammar/lines';
+import type { PlacedQuest } from '~/grammar/projects';
 import { changeDoc, saveDoc } from '~/vault/documents/documents';
 import { readVaultText } from '~/vault/files/files';
 import type { VaultSession } from '~/vault/session';
 
 import { questBlock, type QuestBlock } from './block-edits';
 import { countBlocks, followLines, takeBlocksOut, type BlockPlace } from './block-places';
-import type { KnownLine } from './line-edits';
+import { lineNow } from './placed-lines';
 
 interface QuestDeparture {
-  readonly quests: readonly KnownLine[];
+  readonly quests: readonly PlacedQuest[];
   /**
    * For several at once: a quest whose line stands elsewhere by now is found there, and goes only when it is
    * still as it must be with all its parts.
@@ -44,7 +45,8 @@ export const moveOut = (
   inOrder(path, async () => {
     const text = await savedText(path, session);
     const lines = readableLines(text);
-    const copies = (follow ? followLines(lines, quests) : quests).flatMap((quest) => {
+    const known = follow ? followLines(lines, quests) : quests.map((each) => lineNow(text, each));
+    const copies = known.flatMap((quest) => {
       const block = questBlock(lines.all, quest);
       return block && follow?.(block) !== false ? [{ line: quest.line, block }] : [];
     });

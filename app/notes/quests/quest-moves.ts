@@ -14,6 +14,7 @@ import {
 import { keepYear } from './line-dates';
 import { editLineIfSame, insertUnderHeading } from './line-edits';
 import { findProjectTag, retagProject, scrollInsteadOfTag } from './new-lines';
+import { lineNow } from './placed-lines';
 import {
   addUnderHeading,
   editScrollText,
@@ -36,13 +37,14 @@ export async function moveQuest(
   const tag = findProjectTag(target.raw, names);
   const retag = (raw: string) => retagProject(raw, names, tag);
   if (quest.path === target.path) {
-    const move = (text: string) => moveQuestBlock(text, quest, target, side, retag);
+    const move = (text: string) =>
+      moveQuestBlock(text, lineNow(text, quest), lineNow(text, target), side, retag);
     return editScrollText(quest.path, move, lineMoved);
   }
   await moveAway(quest, target.path, {
     adapt: (block) => blockBeside(target.raw, rewriteFirst(block, retag)),
     put(block, session) {
-      const insert = (text: string) => insertBlockNear(text, target, side, block);
+      const insert = (text: string) => insertBlockNear(text, lineNow(text, target), side, block);
       return editScrollText(target.path, insert, lineMoved, session);
     },
   });
@@ -61,7 +63,8 @@ export async function setQuestProject(
   const place = tag === null ? null : scrollInsteadOfTag(tag);
   if (place !== null) return moveIntoScroll(quest, place, names);
   const retag = (raw: string) => retagProject(raw, names, tag);
-  await editScrollText(quest.path, (text) => editLineIfSame(text, quest, retag), lineMoved);
+  const change = (text: string) => editLineIfSame(text, lineNow(text, quest), retag);
+  await editScrollText(quest.path, change, lineMoved);
 }
 
 /** Moves a quest to where its place tells the project, which no tag names any more. */
@@ -74,7 +77,7 @@ async function moveIntoScroll(
     dedentBlock(rewriteFirst(block, (raw) => retagProject(raw, projects, null)));
   if (quest.path === path) {
     const move = (text: string) => {
-      const cut = cutQuestBlock(text, quest);
+      const cut = cutQuestBlock(text, lineNow(text, quest));
       return cut && insertUnderHeading(cut.rest, questHeading, ...untagged(cut.block));
     };
     return editScrollText(path, move, lineMoved);

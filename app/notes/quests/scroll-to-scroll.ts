@@ -2,6 +2,7 @@ import { appLog } from '~/base/app-log';
 import { errorText } from '~/base/error-text';
 import { fieldsOf, textsOf } from '~/base/fields';
 import { joinStops } from '~/base/join-stops';
+import type { PlacedQuest } from '~/grammar/projects';
 import { onRename, type Renames } from '~/vault/changes';
 import { changeDoc } from '~/vault/documents/documents';
 import { registerNotedStep, withNote } from '~/vault/files/noted-steps';
@@ -9,13 +10,12 @@ import { currentSession, type VaultSession } from '~/vault/session';
 
 import type { QuestBlock } from './block-edits';
 import { countBlocks, takeBlocksOut, type BlockPlace } from './block-places';
-import type { KnownLine } from './line-edits';
 import { moveOut, savedText } from './quest-departures';
 
 interface QuestMove {
   readonly from: string;
   readonly to: string;
-  readonly quests: readonly KnownLine[];
+  readonly quests: readonly PlacedQuest[];
   /** See `moveOut`. */
   readonly follow?: (block: QuestBlock) => boolean;
   /** A quest with its parts as it will stand in the other scroll. */
