@@ -29,7 +29,7 @@ function lineAbove(state: EditorState, head: number, text: string): Place | null
   // More backticks make a longer fence, and more dashes a longer rule.
   const isTorn =
     (/[^\s`~]/.test(text) && isAmidFence(state, head)) ||
-    (/^[\p{L}\p{N}]/u.test(text) && isBeforeRule(state, head));
+    (/^[^\s-]/.test(text) && isBeforeRule(state, head));
   if (!isTorn) return null;
   // Pasted lines may have got their line break already.
   const lineBreak = text.endsWith('\n') ? '' : state.lineBreak;
