@@ -10,6 +10,8 @@ import { copiedText } from './returned-text';
 // Between "‹" and "›" stands what is selected; "|" shows the cursor behind what is written in its place.
 it.each([
   ['글 ‹가\n```js\n나\n›다\n```\n뒤', '', '글 |\n```js\n다\n```\n뒤'],
+  ['글‹\n```›js\n나\n```', '', '글|\n```js\n나\n```'],
+  ['글 ‹가\n> ```›js\n> 나\n> ```', 'x', '글 x|\n> ```js\n> 나\n> ```'],
   ['글 ‹가\n```\n나› 다\n```', 'x', '글 x|\n```\n 다\n```'],
   ['‹가\n```\n›\n다\n```', '', '|```\n\n다\n```'],
   ['> ```\n> ‹가\n> ```\n```\n나›다\n```', '', '|\n```\n다\n```'],

@@ -70,16 +70,18 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
       changes.push({ from: place, insert: lead + closed.text + state.lineBreak });
     } else kept.push(closed.text);
   }
-  if (lower) {
+  const opened = lower && state.doc.lineAt(lower.opening.from);
+  if (lower && opened) {
     const isEmpty = isBlank(state.sliceDoc(to, lower.closing?.from ?? state.doc.length));
-    if (!isEmpty) kept.push(state.doc.lineAt(lower.opening.from).text);
+    // The rest of its line may not have been selected.
+    if (!isEmpty) kept.push(opened.text.slice(0, to - opened.from));
     else if (lower.closing) changes.push({ from: end, to: tr.changes.mapPos(lower.closing.to) });
   }
   if (kept.length > 0) {
     const last = state.doc.lineAt(to);
     const signs = to > last.from ? (/^[\s>]*/.exec(last.text)?.[0] ?? '') : '';
     if (newDoc.lineAt(end).from < end) kept.unshift('');
-    if (to === last.from || to < last.to) kept.push(signs);
+    if (last.from !== opened?.from && (to === last.from || to < last.to)) kept.push(signs);
     changes.push({ from: end, insert: kept.join(state.lineBreak) });
   } else if (fences > 0 && newDoc.lineAt(end).to > end) {
     // Code that was pasted ends with its fence.
