@@ -49,6 +49,9 @@ it('stays when the selected lines go as a whole', () => {
   expect(state.update(lines).state.doc.toString()).toBe('글\n```\n가\n```');
   const block = { changes: { from: 5, to: 13 }, userEvent: 'delete.line' };
   expect(state.update(block).state.doc.toString()).toBe('글\n');
+  const within = state.update({ selection: { anchor: 3, head: 7 } }).state;
+  const begun = { changes: { from: 2, to: 8 }, userEvent: 'delete.line' };
+  expect(within.update(begun).state.doc.toString()).toBe('글\n```\n나\n```');
 });
 
 it.each([

@@ -20,9 +20,11 @@ export function fencesAround(state: EditorState, line: Line): Fences | null {
   return opening ? { opening, closing } : null;
 }
 
-/** The blocks of code of which the selection holds just one fence: `upper` loses its last, `lower` its first. */
-function tornBlocks(state: EditorState): { upper: Fences | null; lower: Fences | null } {
-  const { from, to } = state.selection.main;
+/** The blocks of code of which a range holds just one fence: `upper` loses its last, `lower` its first. */
+function tornBlocks(
+  state: EditorState,
+  { from, to }: { readonly from: number; readonly to: number },
+): { upper: Fences | null; lower: Fences | null } {
   const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
   // Whoever selects a fence alone wants to be rid of it.
   if (first.to >= to - 1) return { upper: null, lower: null };
@@ -49,7 +51,7 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   const put = putOverSelection(tr);
   if (!put) return tr;
   const { from, to, start: place, end } = put;
-  const { upper, lower } = tornBlocks(state);
+  const { upper, lower } = tornBlocks(state, put);
   const isEmptied = isBlank(put.text.toString());
   const fences = put.text.toJSON().filter(looksLikeFence).length;
   if (fences % 2 === 1 || !(upper || lower)) return tr;
@@ -97,7 +99,7 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
  */
 const copyFences = EditorView.clipboardOutputFilter.of((text, state) => {
   const { doc, lineBreak, selection } = state;
-  const { upper, lower } = tornBlocks(state);
+  const { upper, lower } = tornBlocks(state, selection.main);
   let [{ from, to }, opening, closing] = [selection.main, '', ''];
   if (upper?.closing) {
     const closed = doc.lineAt(upper.closing.from);
