@@ -13,8 +13,9 @@ import { isBlank, isRuleOrRow } from '~/grammar/lines';
 import { withBox } from '~/grammar/list-lines';
 import type { UiIconId } from '~/ui/icon-drawings';
 
+import { codeLines } from './blocks/code-lines';
 import { readItem } from './lists/list-items';
-import { codeAt, withSelectionRead } from './markdown';
+import { withSelectionRead } from './markdown';
 import { removeEmptyMarks } from './marks/empty-marks';
 import { makeMark } from './marks/made-marks';
 import { type RangeEdit, toggleMark } from './marks/marked-words';
@@ -72,7 +73,7 @@ function selectedLines({ doc, selection }: EditorState): readonly Line[] {
 
 /**
  * Rewrites the selected lines behind their indentation. `plan` sees them all first. Blank lines between paragraphs stay
- * blank, and code, rules and tables stay as they are: a fence with something before it is none. What goes `around` lines
+ * blank, and code, comments, rules and tables stay as they are: a fence with something before it is none. What goes `around` lines
  * takes in all of them, and whole blocks of code.
  */
 const editLines =
@@ -82,10 +83,11 @@ const editLines =
     const read = withSelectionRead(state);
     const touched = selectedLines(state);
     const [first, last] = [touched[0], touched.at(-1)];
-    const selected = touched.filter(({ text, to }) => {
+    const selected = touched.filter(({ text, number }) => {
       if (!around && isRuleOrRow(text)) return false;
-      const code = codeAt(read, to);
-      const isWhole = first && last && code && first.from <= code.from && code.to <= last.to;
+      const code = codeLines(read, number);
+      const isWhole =
+        first && last && code && first.number <= code.first && code.last <= last.number;
       return !code || (around && isWhole);
     });
     const written = selected.filter(({ text }) => !isBlank(text));

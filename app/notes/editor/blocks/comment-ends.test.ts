@@ -44,3 +44,9 @@ it('half a comment is copied with an end', () => {
   });
   expect(copiedText(state)).toBe('글\n<!--\n메 -->');
 });
+
+it('the end of a comment stays when lines selected up to amid it are deleted', () => {
+  const state = openSelected('<!--\n가\n‹나\n-›->\n글', [scrollMarkdown, commentEnds]);
+  const after = state.update({ changes: { from: 7, to: 13 }, userEvent: 'delete.line' }).state;
+  expect(after.doc.toString()).toBe('<!--\n가\n\n-->\n글');
+});

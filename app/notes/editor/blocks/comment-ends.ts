@@ -20,9 +20,9 @@ const copyEnds = EditorView.clipboardOutputFilter.of((text, state) => {
  */
 const keepEnds = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
-  const { from, to } = state.selection.main;
   const put = putOverSelection(tr);
   if (!put) return tr;
+  const { from, to } = put;
   const comment = syntaxTree(state).resolveInner(from, -1);
   if (comment.name !== 'CommentBlock') return tr;
   const [whole = '', words = ''] =

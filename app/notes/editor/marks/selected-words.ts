@@ -5,6 +5,7 @@ import type { SyntaxNode } from '@lezer/common';
 import { blankMarks } from '~/grammar/line-marks';
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
+import { codeLines } from '../blocks/code-lines';
 import { textStart, wordsStart } from '../lists/list-items';
 import { isInCode } from '../markdown';
 import { placeBesideMark } from './mark-keys';
@@ -65,7 +66,7 @@ export function selectedWords(
   for (let at = from; at < to;) {
     const line = state.doc.lineAt(at);
     at = line.to + 1;
-    if (isInCode(state, line.to) || isRule(line.text)) continue;
+    if (codeLines(state, line.number) || isRule(line.text)) continue;
     const start = Math.max(from, textStart(line));
     const selectedIn = (text: string) =>
       text.slice(start - line.from, Math.max(start, to) - line.from);
