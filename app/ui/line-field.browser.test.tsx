@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 
 import { LineField } from './line-field';
+import { seeOtherWindow } from './test-other-window';
 import { clearPage, drawPage } from '../styles/test-page';
 
 const submitted = vi.fn((text: string) => {
@@ -61,9 +62,7 @@ it('leaves Enter to the composition of a syllable', async () => {
 
 it('keeps half a name when another window comes to the front for a while', async () => {
   await userEvent.keyboard('전투');
-  for (const type of ['focusout', 'focusin']) {
-    document.activeElement?.dispatchEvent(new FocusEvent(type, { bubbles: true }));
-  }
+  seeOtherWindow();
   await userEvent.keyboard('기록{Enter}');
   expect(submitted.mock.calls).toEqual([['전투기록']]);
 });

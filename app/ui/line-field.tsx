@@ -3,6 +3,7 @@ import { useId, useRef, useState, type KeyboardEvent } from 'react';
 import { errorText } from '~/base/error-text';
 
 import { isComposing } from './composition';
+import { isLeft } from './left-field';
 
 interface LineFieldProps {
   readonly label: string;
@@ -82,9 +83,8 @@ export function LineField(props: LineFieldProps) {
         }}
         onKeyDown={onKeyDown}
         onBlur={(event) => {
-          // When another window comes to the front, the field has not been left.
-          const left = document.activeElement !== event.currentTarget;
-          if (submitOnLeave && left && !settled.current) void submit(event.currentTarget.value);
+          if (!submitOnLeave || !isLeft(event) || settled.current) return;
+          void submit(event.currentTarget.value);
         }}
       />
       {error && (

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 import type { Folder } from './folders';
 import { expect, type Vesk } from './journey';
@@ -38,4 +38,10 @@ export async function runCommand(page: Page, name: string): Promise<void> {
   await page.keyboard.press('Control+k');
   await page.keyboard.type(name);
   await page.getByRole('option', { name }).click();
+}
+
+/** Tells the field that has the focus what it hears when another window comes to the front, and then this one again. */
+export async function seeOtherWindow(field: Locator): Promise<void> {
+  await field.dispatchEvent('focusout');
+  await field.dispatchEvent('focusin');
 }

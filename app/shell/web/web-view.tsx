@@ -2,6 +2,7 @@ import { useEffect, useState, type SubmitEvent } from 'react';
 
 import { senseSwitchStore, setSense } from '~/guild/senses/sense-switches';
 import { Icon, RailIcon, type UiIconId } from '~/ui/icon';
+import { isLeft } from '~/ui/left-field';
 import { ShownInput } from '~/ui/shown-text';
 import {
   goToPage,
@@ -87,6 +88,7 @@ function AddressBar() {
             event.currentTarget.focus();
           }}
           onFocus={({ currentTarget }) => {
+            if (edit !== null) return;
             setEdit(url);
             currentTarget.select();
           }}
@@ -97,7 +99,7 @@ function AddressBar() {
           onKeyDown={({ key, nativeEvent, currentTarget }) => {
             if (key === 'Escape' && !nativeEvent.isComposing) currentTarget.blur();
           }}
-          onBlur={() => setEdit(null)}
+          onBlur={(event) => isLeft(event) && setEdit(null)}
         />
       </form>
       <SeeingSwitch />
