@@ -9,6 +9,7 @@ import {
 } from '~/guild/groups/channels';
 import type { ServantRecord } from '~/guild/people/servant-record';
 import { useServants } from '~/guild/people/servants-file';
+import { isLeft } from '~/ui/left-field';
 import { Menu } from '~/ui/menu';
 import type { PointerPlace } from '~/ui/pointer-follow';
 
@@ -40,7 +41,9 @@ export function ChannelHead({ channel, members }: ChannelHeadProps) {
         autoComplete="off"
         spellCheck={false}
         onKeyDown={leaveByEnter}
-        onBlur={({ currentTarget }) => {
+        onBlur={(event) => {
+          if (!isLeft(event)) return;
+          const { currentTarget } = event;
           renameChannel(id, currentTarget.value);
           currentTarget.value = channelById(id)?.name ?? name;
         }}
