@@ -9,6 +9,7 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { ArmedButton } from '~/ui/armed-button';
 import { Icon } from '~/ui/icon';
 import { lazyScreen } from '~/ui/lazy-screen';
+import { isLeft } from '~/ui/left-field';
 import { ShownInput } from '~/ui/shown-text';
 
 import { shortDayLabel } from '../line-times';
@@ -152,13 +153,18 @@ interface MemoryRowProps {
 const MemoryRow = memo(function MemoryRow({ memory, picked, onPick, run }: MemoryRowProps) {
   const { id, text, kind = 'fact', by, quote } = memory;
   const [typed, setTyped] = useState<string | null>(null);
-  const save = (isLeft = true) => {
-    if (typed === null) return;
+  /** What of it was saved last: another window may have changed that since. */
+  const saved = useRef<string | null>(null);
+  const save = (isDone = true) => {
     // Without a text it is forgotten, but not as long as the user may be about to write another one.
-    const isChanged = typed.trim() !== text && (isLeft || typed.trim() !== '');
+    if (typed === null || (!isDone && typed.trim() === '')) return;
+    const isChanged = typed.trim() !== text && typed !== saved.current;
     const saving = isChanged ? run(() => editMemory(id, typed)) : Promise.resolve();
     void saving.then(
-      () => isLeft && setTyped((latest) => (latest === typed ? null : latest)),
+      () => {
+        saved.current = typed;
+        if (isDone) setTyped((latest) => (latest === typed ? null : latest));
+      },
       () => undefined,
     );
   };
@@ -176,9 +182,12 @@ const MemoryRow = memo(function MemoryRow({ memory, picked, onPick, run }: Memor
         autoComplete="off"
         text={typed ?? text}
         onFocus={() => onPick(id)}
-        onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+        onChange={({ currentTarget }) => {
+          saved.current = null;
+          setTyped(currentTarget.value);
+        }}
         onKeyDown={leaveByEnter}
-        onBlur={() => save()}
+        onBlur={(event) => isLeft(event) && save()}
       />
       <small title={quote ? `${writer}\n들은 말: "${quote}"` : writer}>{memoryDates(memory)}</small>
       <ArmedButton
