@@ -1,10 +1,18 @@
-import { useEffect, useEffectEvent, useState, type ChangeEvent, type KeyboardEvent } from 'react';
+import {
+  useEffect,
+  useEffectEvent,
+  useState,
+  type ChangeEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+} from 'react';
 
 import { errorText } from '~/base/error-text';
 import { nameProblem, type ServantRecord } from '~/guild/people/servant-record';
-import { getServants } from '~/guild/people/servants-file';
+import { getServants, servantById } from '~/guild/people/servants-file';
 import { saveProfile } from '~/guild/people/servant-edits';
 import { isComposing } from '~/ui/composition';
+import { isLeft } from '~/ui/left-field';
 import { currentSession } from '~/vault/session';
 
 import { useTypedSaves } from './typed-saves';
@@ -21,7 +29,7 @@ interface ProfileField {
     readonly value: string;
     readonly onFocus: () => void;
     readonly onChange: (event: ChangeEvent<Field>) => void;
-    readonly onBlur: () => void;
+    readonly onBlur: (event: FocusEvent<Field>) => void;
   };
 }
 
@@ -29,6 +37,8 @@ interface ProfileField {
 interface Edit {
   readonly text: string;
   readonly over: string;
+  /** It is what is stored, until others change that. */
+  readonly isSaved?: boolean;
 }
 
 /** What couldn't be saved, by its vault, servant and field, for when the sheet shows the field again. */
@@ -48,15 +58,18 @@ export function useProfileField(
   const [edit, setEdit] = useState(() => unsaved.get(place) ?? null);
   const [hasFocus, setHasFocus] = useState(false);
   // A text that others have changed meanwhile shows as it is now, unless the user is at it.
-  const isCurrent = edit !== null && (hasFocus || edit.over === stored);
+  const isCurrent = edit !== null && (edit.over === stored || (hasFocus && !edit.isSaved));
   const text = isCurrent ? edit.text : stored;
 
   /** While the user is at the field, it keeps what they typed as they typed it. */
-  const save = async (typed: string, isLeft = true) => {
+  const save = async (typed: string, isDone = true) => {
     const value = key === 'callMe' ? typed.trim() : typed;
     const forget = () => {
       unsaved.delete(place);
-      if (isLeft) setEdit((latest) => (latest?.text === typed ? null : latest));
+      const rest = isDone
+        ? null
+        : { text: typed, over: servantById(id)?.[key] ?? '', isSaved: true };
+      setEdit((latest) => (latest?.text === typed ? rest : latest));
     };
     if (value === stored) {
       forget();
@@ -83,7 +96,7 @@ export function useProfileField(
     // Others would call the servant by half a name, and its folder would follow.
     whilePausing: key !== 'name',
     save(isLast) {
-      if (hasFocus && edit) void save(edit.text, isLast);
+      if (hasFocus && isCurrent) void save(edit.text, isLast);
     },
   });
 
@@ -97,7 +110,8 @@ export function useProfileField(
       value: text,
       onFocus: () => setHasFocus(true),
       onChange: ({ currentTarget: { value } }) => setEdit({ text: value, over: stored }),
-      onBlur() {
+      onBlur(event) {
+        if (!isLeft(event)) return;
         setHasFocus(false);
         if (isCurrent) void save(edit.text);
       },
