@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 
 import { clearPage, drawPage } from '~/styles/test-page';
 import { dismissNotice, noticeStore } from '~/ui/notices';
@@ -9,6 +9,7 @@ import { closeVault, openVault } from '~/vault/opening/open-vault';
 import { trashScroll } from '~/vault/scrolls/scroll-actions';
 import { vaultState } from '~/vault/session';
 import { startVault } from '~/vault/start-vault';
+import { versionsStore } from '~/vault/versions/version-log';
 
 import { RecentChanges } from './recent-changes';
 
@@ -90,4 +91,24 @@ test('the changed lines are still counted a minute later', async () => {
   window.dispatchEvent(new Event('focus'));
   await new Promise((resolve) => requestAnimationFrame(resolve));
   expect(head?.textContent).toContain('+1');
+});
+
+test('half a message is there again after a look at another list, and gone once it was recorded', async () => {
+  await openVault(makeMemoryVault({ files: { '소풍.md': '김밥\n' } }));
+  const field = page.getByRole('textbox', { name: '기록 메시지' });
+  const show = async () => {
+    await createDoc(`${crypto.randomUUID()}.md`, '글\n');
+    drawPage(<RecentChanges />);
+  };
+  await show();
+  await userEvent.fill(field, '소풍 ');
+  clearPage();
+  await show();
+  await expect.element(field).toHaveValue('소풍 ');
+  await userEvent.type(field, '준비{Enter}');
+  await expect.element(field).not.toBeInTheDocument();
+  expect(versionsStore.get().log.at(-1)?.message).toBe('소풍 준비');
+  clearPage();
+  await show();
+  await expect.element(field).toHaveValue('');
 });

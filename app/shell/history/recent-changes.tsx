@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 import { errorText } from '~/base/error-text';
 import { servantsFolder } from '~/grammar/places';
@@ -20,6 +20,7 @@ import {
   type ChangeCounts,
   type WorkingChange,
 } from '~/vault/versions/working-changes';
+import { useLeftDraft } from '~/workspace/left-draft';
 import { useFocusedTabs } from '~/workspace/tabs/tabs';
 
 import { openFromList } from '../panes/pane-focus';
@@ -189,17 +190,18 @@ function ChangesHead({ lines }: { readonly lines: ChangeCounts | null }) {
 function CommitField() {
   const busy = versionsStore.use((versions) => versions.busy);
   const recorded = versionsStore.use((versions) => versions.recorded);
-  const message = useRef('');
+  const [message, setMessage] = useLeftDraft('message');
+  const [firstMessage] = useState(message);
   const [emptied, setEmptied] = useState(0);
 
   const empty = () => {
-    message.current = '';
+    setMessage('');
     setEmptied((times) => times + 1);
   };
   const commit = async () => {
-    const version = await commitVersion(message.current).catch(() => undefined);
-    if (version === undefined) return;
-    if (version) announce('기록했어요');
+    const version = await commitVersion(message).catch(() => null);
+    if (!version) return;
+    announce('기록했어요');
     empty();
   };
   return (
@@ -208,10 +210,9 @@ function CommitField() {
         key={emptied}
         label="기록 메시지"
         placeholder="기록 메시지 (Ctrl+Enter)"
+        value={emptied > 0 ? '' : firstMessage}
         focused={emptied > 0}
-        onType={(text) => {
-          message.current = text;
-        }}
+        onType={setMessage}
         onSubmit={commit}
         onCancel={empty}
       />
