@@ -3,6 +3,7 @@ import { useState } from 'react';
 
 import { Icon } from '~/ui/icon';
 import { leaveFocus } from '~/ui/leave-focus';
+import { isLeft } from '~/ui/left-field';
 import { Popover } from '~/ui/popover';
 import { SettingRow, SettingSwitch } from '~/ui/settings-rows';
 import { Slider } from '~/ui/slider';
@@ -67,7 +68,7 @@ function TypographyRow({ field: { key, label, min, max, step } }: { field: Typog
           setTyped(currentTarget.value);
           if (currentTarget.value !== '') setEditorPref(key, Number(currentTarget.value));
         }}
-        onBlur={() => setTyped(null)}
+        onBlur={(event) => isLeft(event) && setTyped(null)}
       />
     </SettingRow>
   );
