@@ -28,6 +28,7 @@ describe('scrollMarkdown', () => {
     ['HorizontalRule', '글\n---\n글', ['---']],
     ['SetextHeading2', '글\n---', []],
     ['Strikethrough', '~~지운 말~~ ~~"말"~~이라고', ['~~지운 말~~', '~~"말"~~']],
+    ['Strikethrough', '네~~! 좋아요~~ㅎㅎ\n내일~~ 만나요~~^^ 값~~(원)~~을', ['~~(원)~~']],
     [
       'StrongEmphasis',
       '**"말"**이라고 **뜻(意)**은 값**(원)**을',

@@ -58,6 +58,9 @@ const embraces = (inner: string, outer: string): boolean =>
   !isBlank(inner) &&
   (!isPunctuation(inner) || isBlank(outer) || isPunctuation(outer) || isHangul(outer));
 
+/** "네~~!" and "네~~ㅎㅎ" draw a word out, and strike nothing of what follows. */
+const drawsOut = /^\p{Script=Hangul}~~(?:[\p{Pe}!?.,:;^…]|[ㅋㅎㅠㅜ]{2})/u;
+
 function addDelimiter(
   context: InlineContext,
   type: DelimiterType,
@@ -66,7 +69,7 @@ function addDelimiter(
 ): number {
   const before = context.slice(start - 1, start);
   const after = context.slice(end, end + 1);
-  const opens = embraces(after, before);
+  const opens = embraces(after, before) && !drawsOut.test(context.slice(start - 1, end + 2));
   const closes = embraces(before, after);
   return context.addDelimiter(type, start, end, opens, closes);
 }
