@@ -25,6 +25,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { indentedLines } from './indented-lines';
 import { keepingReading } from './kept-reading';
+import { beginsWithDate, readItem } from './lists/list-items';
 
 const code = (character: string): number => character.charCodeAt(0);
 
@@ -185,6 +186,32 @@ const quoteEnd: MarkdownConfig = {
   ],
 };
 
+/** Whether words begin with a date: "2027. 1. 2.", or the "1. 2." in an item, or what is left of it behind its first number. */
+function isDate(before: string, words: string): boolean {
+  const marker = readItem(before)?.marker ?? '';
+  const rest = /^\d/.test(marker) ? /^\d{1,2}\.(?:\s|$)/ : /^\d{1,2}\. ?\d{1,2}\.(?:\s|$)/;
+  return beginsWithDate(words) || (marker !== '' && rest.test(words));
+}
+
+/** A date is text: the base grammar makes a list in a list in a list of it, and Enter would go on with its day. */
+const dates: MarkdownConfig = {
+  parseBlock: [
+    {
+      name: 'Date',
+      before: 'OrderedList',
+      parse(context, line) {
+        const words = line.text.slice(line.pos);
+        if (!isDate(line.text.slice(0, line.pos), words)) return false;
+        const start = context.lineStart + line.pos;
+        const read = context.parser.parseInline(words, start);
+        context.addElement(context.elt('Paragraph', start, start + words.length, read));
+        context.nextLine();
+        return true;
+      },
+    },
+  ],
+};
+
 const longestWords = 10_000;
 const pieceOfWords = 1000;
 const deepestBlock = 200;
@@ -248,6 +275,7 @@ const parser = commonmark.configure([
   doubled('Highlight', '='),
   tag,
   progressTask,
+  dates,
   indentedLines,
   quoteEnd,
   longText,

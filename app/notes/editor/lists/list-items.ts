@@ -3,7 +3,7 @@ import type { Line } from '@codemirror/state';
 import { boxLength, readListLine, type ListLine } from '~/grammar/list-lines';
 
 /** Whether a line begins with a date such as "2025. 11. 4.", which Markdown takes for an item's number. */
-export const beginsWithDate = (line: string): boolean => /^\s*\d{4}\. ?\d{1,2}\./.test(line);
+export const beginsWithDate = (line: string): boolean => /^[\s>]*\d{4}\. ?\d{1,2}\./.test(line);
 
 /**
  * Reads a line as the list item that the editor shows. There a date is no number, and a box wants a blank

@@ -66,6 +66,9 @@ describe('continueList', () => {
     ['```\n- |\n```', null],
     ['글|', null],
     ['2025. 11. 4. 비|', null],
+    ['- 2025. 11. 4. 비|', '- 2025. 11. 4. 비\n- |'],
+    ['- 11. 4.|', '- 11. 4.\n- |'],
+    ['> 2025. 11. 4.|', '> 2025. 11. 4.\n> |'],
   ])('makes %j into %j', (text, expected) => {
     expect(press(continueList, text)).toBe(expected);
   });
