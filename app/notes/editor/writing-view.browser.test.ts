@@ -1,4 +1,5 @@
-import { drawSelection, EditorView } from '@codemirror/view';
+import { standardKeymap } from '@codemirror/commands';
+import { drawSelection, EditorView, keymap } from '@codemirror/view';
 import { afterEach, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 
@@ -21,7 +22,10 @@ afterEach(() => {
 function open(doc: string): EditorView {
   const pane = document.body.appendChild(document.createElement('main'));
   pane.style.cssText = 'height: 400px; overflow: auto; font: 16px/28px sans-serif';
-  const extensions = [drawSelection(), scrollMarkdown, lineNumbers(), writingView(), typewriter()];
+  const extensions = [
+    ...[drawSelection(), keymap.of(standardKeymap), scrollMarkdown],
+    ...[lineNumbers(), writingView(), typewriter()],
+  ];
   view = new EditorView({ doc, parent: pane, extensions });
   return view;
 }
