@@ -1,6 +1,6 @@
 import { EditorView } from '@codemirror/view';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect } from 'vitest';
+import { afterEach, beforeEach, expect, vi } from 'vitest';
 
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { startDocuments } from '~/vault/documents/documents';
@@ -16,6 +16,8 @@ let root: Root;
 let stopDocuments: () => void;
 
 beforeEach(() => {
+  // What is typed without a pause is undone in one step, also where a busy machine makes pauses.
+  vi.useFakeTimers({ toFake: ['Date'] });
   const frame = document.body.appendChild(document.createElement('main'));
   frame.style.cssText = 'display: flex; flex-direction: column; height: 400px';
   root = createRoot(frame);
@@ -28,6 +30,7 @@ afterEach(() => {
   endSession();
   tabLayoutStore.set({ byVault: {} });
   document.querySelector('main')?.remove();
+  vi.useRealTimers();
 });
 
 export async function open(

@@ -1,5 +1,7 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
+
+afterEach(() => vi.useRealTimers());
 
 it.each([
   ['말 **굵‹게** 하›고 끝', ['한'], '말 **굵한**고 끝'],
@@ -26,6 +28,8 @@ it.each([
       extensions: [history(), scrollMarkdown, keptMarks, composedMarks, keptBlocks],
     });
     view.focus();
+    // A busy machine makes pauses, which would part what is undone.
+    vi.useFakeTimers({ toFake: ['Date'] });
     expect(Reflect.get(view.contentDOM, 'editContext')).toBeTruthy();
     for (const text of ['ㅎ', '하', '한']) {
       await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
