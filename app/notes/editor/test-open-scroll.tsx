@@ -17,7 +17,7 @@ let stopDocuments: () => void;
 
 beforeEach(() => {
   // What is typed without a pause is undone in one step, also where a busy machine makes pauses.
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(Date.now());
   const frame = document.body.appendChild(document.createElement('main'));
   frame.style.cssText = 'display: flex; flex-direction: column; height: 400px';
   root = createRoot(frame);

@@ -29,7 +29,7 @@ it.each([
     });
     view.focus();
     // A busy machine makes pauses, which would part what is undone.
-    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now());
     expect(Reflect.get(view.contentDOM, 'editContext')).toBeTruthy();
     for (const text of ['ㅎ', '하', '한']) {
       await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
