@@ -1,4 +1,4 @@
-import { redo, undo } from '@codemirror/commands';
+import { isolateHistory, redo, undo } from '@codemirror/commands';
 import { describe, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 
@@ -72,20 +72,29 @@ describe('a scroll', () => {
     expect(textOf(view)).toBe(after);
   });
 
-  it('has a cut line once that others went on with when the cut is undone', async () => {
-    const { vault, view } = await openAlone('하나\n둘\n셋');
-    view.dispatch({ changes: { from: 3, to: 5 }, userEvent: 'delete.cut' });
-    await expect.poll(() => vault.text('글.md')).toBe('하나\n셋');
-    vault.outside('글.md', '하나\n둘 넷\n셋');
-    tellExternalChange(['글.md']);
-    await expect.poll(() => textOf(view)).toBe('하나\n둘 넷\n셋');
-    undo(view);
-    await Promise.resolve();
-    expect(textOf(view)).toBe('하나\n둘 넷\n셋');
-    redo(view);
-    await Promise.resolve();
-    expect(textOf(view)).toBe('하나\n둘 넷\n셋');
-  });
+  it.each([
+    ['', ''],
+    ['in which the user had written ', ' 다섯'],
+  ])(
+    'has a cut line %sonce that others went on with when the cut is undone',
+    async (_case, typed) => {
+      const { vault, view } = await openAlone('하나\n둘\n셋');
+      view.dispatch({ changes: { from: 4, insert: typed }, userEvent: 'input.type' });
+      const cut = { from: 3, to: 5 + typed.length };
+      const annotations = isolateHistory.of('full');
+      view.dispatch({ changes: cut, userEvent: 'delete.cut', annotations });
+      await expect.poll(() => vault.text('글.md')).toBe('하나\n셋');
+      vault.outside('글.md', '하나\n둘 넷\n셋');
+      tellExternalChange(['글.md']);
+      await expect.poll(() => textOf(view)).toBe('하나\n둘 넷\n셋');
+      undo(view);
+      await Promise.resolve();
+      expect(textOf(view)).toBe(`하나\n둘${typed} 넷\n셋`);
+      redo(view);
+      await Promise.resolve();
+      expect(textOf(view)).toBe('하나\n둘 넷\n셋');
+    },
+  );
 
   it('undoes a word in a line that others moved, and goes on there', async () => {
     const { vault, view } = await openAlone('하나\n둘\n셋 넷');

@@ -12,15 +12,19 @@ const noted = StateEffect.define<Step<Text>>();
 /** What a text became that an undone or repeated step had left. */
 const mended = new WeakMap<Text, Text>();
 
+/** From which text the user wrote on alone until another one. */
+const begun = new WeakMap<Text, Text>();
+
 /** What the user did in one step, the last part first: others wrote between these. */
 function partsOf(tr: Transaction): readonly Step<Text>[] {
   const parts: Step<Text>[] = [];
   for (const effect of tr.effects) {
     if (!effect.is(noted)) continue;
-    const { before, after, isTyped } = effect.value;
+    const part = effect.value;
     const next = parts.at(-1);
-    if (next?.before !== after) parts.push(effect.value);
-    else parts.splice(-1, 1, { before, after: next.after, isTyped: isTyped && next.isTyped });
+    const isTyped = part.isTyped && next?.isTyped === true;
+    if (next?.before !== part.after) parts.push(part);
+    else parts.splice(-1, 1, { ...part, after: next.after, isTyped });
   }
   return parts;
 }
@@ -36,10 +40,15 @@ export function mendUndone(view: EditorView, tr: Transaction): void {
   const isAlone = parts.every(({ after }) => after === startState.doc);
   if (isAlone || view.state.doc !== newDoc) return;
   let text: string | null = startState.doc.toString();
-  for (const { before, after, isTyped } of parts) {
+  for (const { before, after, isTyped, shared } of parts) {
     if (text === null) break;
-    const left = (mended.get(after) ?? after).toString();
-    text = withoutStep({ before: before.toString(), after: left, isTyped }, text);
+    const step = {
+      before: before.toString(),
+      after: (mended.get(after) ?? after).toString(),
+      isTyped,
+      shared: shared.toString(),
+    };
+    text = withoutStep(step, text);
   }
   const changes = text === null ? [] : textChanges(newDoc.toString(), text);
   const [first] = changes;
@@ -61,8 +70,11 @@ export const undoBesideOthers = [
     const isOwn = tr.docChanged && tr.annotation(Transaction.addToHistory) !== false;
     const isTyped =
       tr.isUserEvent('input') && !/paste|drop/.test(tr.annotation(Transaction.userEvent) ?? '');
-    const step = { before: tr.startState.doc, after: tr.newDoc, isTyped };
-    return isOwn || isStepBack(tr) ? [noted.of(step)] : [];
+    if (!isOwn && !isStepBack(tr)) return [];
+    const before = tr.startState.doc;
+    const shared = begun.get(before) ?? before;
+    begun.set(tr.newDoc, shared);
+    return [noted.of({ before, after: tr.newDoc, isTyped, shared })];
   }),
   EditorView.updateListener.of(({ view, transactions }) => {
     const tr = transactions.at(-1);

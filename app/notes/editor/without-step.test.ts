@@ -59,7 +59,7 @@ test.each([
   ['a word beside one of others', '가 나', '가 나 다', '가 나 다 라', '가 나 라'],
   ['marks of a line that others moved', '가 나\n다', '**가** 나\n다', '다\n**가** 나', '다\n가 나'],
 ])('takes %s back', (_case, before, after, now, expected) => {
-  expect(withoutStep({ before, after, isTyped: false }, now)).toBe(expected);
+  expect(withoutStep({ before, after, isTyped: false, shared: before }, now)).toBe(expected);
 });
 
 test.each([
@@ -67,9 +67,8 @@ test.each([
   ['made it bold', '위\n**가 나**\n끝', '위\n끝'],
   ['moved it', '위\n끝\n가 나', '위\n끝'],
 ])('takes a typed line back of others who %s', (_case, now, expected) => {
-  expect(withoutStep({ before: '위\n끝', after: '위\n가 나\n끝', isTyped: true }, now)).toBe(
-    expected,
-  );
+  const step = { before: '위\n끝', after: '위\n가 나\n끝', isTyped: true, shared: '위\n끝' };
+  expect(withoutStep(step, now)).toBe(expected);
 });
 
 test.each([
@@ -82,9 +81,21 @@ test.each([
     '1. 가\n2. 다\n3. 나',
   ],
 ])('takes a typed word out of a line that others %s', (_case, before, after, now, expected) => {
-  expect(withoutStep({ before, after, isTyped: true }, now)).toBe(expected);
+  expect(withoutStep({ before, after, isTyped: true, shared: before }, now)).toBe(expected);
+});
+
+test('takes a cut line back once on which both wrote before', () => {
+  const step = {
+    before: '위\n가 나 다\n끝',
+    after: '위\n끝',
+    isTyped: false,
+    shared: '위\n가 나\n끝',
+  };
+  expect(withoutStep(step, '위\n가 나 라\n끝')).toBe('위\n가 나 다 라\n끝');
 });
 
 test('leaves a word to the editor in which both wrote', () => {
-  expect(withoutStep({ before: '가', after: '가1', isTyped: true }, '가12')).toBeNull();
+  expect(
+    withoutStep({ before: '가', after: '가1', isTyped: true, shared: '가' }, '가12'),
+  ).toBeNull();
 });

@@ -11,15 +11,18 @@ export interface Step<Text = string> {
   readonly after: Text;
   /** Whether he typed, and didn't bring lines that stood elsewhere. */
   readonly isTyped: boolean;
+  /** What stood there before he wrote on alone: others may have gone on with that. */
+  readonly shared: Text;
 }
 
 /** The text without a step, after which others went on; null where both wrote in one word. */
-export function withoutStep({ before, after, isTyped }: Step, now: string): string | null {
+export function withoutStep(step: Step, now: string): string | null {
+  const { before, after, isTyped, shared } = step;
   if (after === now) return before;
   const old = before.split('\n');
   const texts = { own: after.split('\n'), others: now.split('\n') };
   const { own, others } = isTyped ? withoutTyped(old, texts) : texts;
-  const base = withReturned(old, { own, others });
+  const base = withReturned([old, shared.split('\n')], { own, others });
   const text = mergeText(base.join('\n'), before, others.join('\n'));
   // Of a word that both changed there would be two lines.
   const most = written(others) + Math.max(0, written(old) - written(base));
@@ -60,13 +63,16 @@ function withoutTyped(old: Lines, { own, others }: Texts): Texts {
 
 /**
  * What the user left, with the lines that he took out and that are back, since others wrote on them meanwhile: they
- * stand there now, and don't come once more.
+ * stand there now, and don't come once more. What he himself had written on them may never have reached the others.
  */
-function withReturned(old: Lines, { own, others }: Texts): Lines {
+function withReturned([old, shared]: readonly [Lines, Lines], { own, others }: Texts): Lines {
   const words = newWords(own, others);
-  const gone = newLines(own, old)
-    .map(({ line }) => line)
-    .filter((line) => wordsOf(line).every((word) => words.has(word)));
+  const linesIn = (text: Lines) => newLines(own, text).map(({ line }) => line);
+  const known = linesIn(shared);
+  const gone = linesIn(old).flatMap((line) => {
+    const forms = known.filter((form) => isWithin(wordsOf(form), wordsOf(line)));
+    return [line, ...forms].find((form) => wordsOf(form).every((word) => words.has(word))) ?? [];
+  });
   const base = [...own];
   for (const { start, lines } of (lineHunks(own, others) ?? []).toReversed()) {
     const back = gone.filter((line) => isWithin(wordsOf(line), lines.flatMap(wordsOf)));
