@@ -189,6 +189,13 @@ describe('mergeText', () => {
       '1. 너\n2. 하나\n3. 둘\n4. 셋\n',
       '1. 너\n2. 하나\n3. 셋\n',
     ],
+    [
+      'an item gone here below one that became plain text there',
+      '1. 하나\n2. 둘\n3. 셋\n4. 넷\n',
+      '1. 하나\n2. 둘\n3. 넷\n',
+      '1. 하나\n둘\n3. 셋\n4. 넷\n',
+      '1. 하나\n둘\n3. 넷\n',
+    ],
     ['gone here, moved there', '하나\n둘\n셋\n', '둘\n셋\n', '둘\n셋\n하나\n', '둘\n셋\n'],
     [
       'lines gone here behind one that both wrote on',

@@ -47,8 +47,9 @@ export function joinWrittenOn(
       const isMine = other.length === 0;
       const [places, side] = isMine ? [own, mine] : [other, theirs];
       const isChanged = lines.some((at) => inMine.has(at) || inTheirs.has(at));
-      // Who only moves a line doesn't write on it: it stays deleted.
-      if (!isChanged || textAt(old, before) !== textAt(side.lines, places)) continue;
+      // Who only moves a line, or counts it anew, doesn't write on it: it stays deleted.
+      const isSame = uncounted(textAt(old, before)) === uncounted(textAt(side.lines, places));
+      if (!isChanged || !isSame) continue;
       changes.base.push(...inPlaceOf(before, []));
       changes[isMine ? 'mine' : 'theirs'].push(...inPlaceOf(places, []));
       continue;
@@ -107,6 +108,9 @@ const placesIn = (
 
 const textAt = (text: readonly string[], places: readonly Place[]): string =>
   places.flatMap(({ start, end }) => text.slice(start, end)).join('');
+
+/** Lines without the numbers of items that are only counted. */
+const uncounted = (text: string): string => text.replace(/\d+(?=\0)/g, '');
 
 /** What one side made of lines. What stands before their words is gone where the other joined them: it doesn't count. */
 const formOf = (
