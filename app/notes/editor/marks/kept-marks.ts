@@ -26,16 +26,15 @@ interface Piece {
   readonly start: number;
   readonly end: number;
   readonly hasLines: boolean;
-  readonly isOverSigns: boolean;
+  readonly hasWords: boolean;
   /** What is marked in what is pasted or dropped. */
   readonly brought: readonly Marked[];
 }
 
 const written = /^(?:input(?:\.type|\.paste|\.drop)?|delete\b.*|move\.drop)$/;
 
-/** Whether words take the place of signs alone: who means these puts others there, or nothing. */
-const isOverSigns = ({ doc }: EditorState, from: number, to: number, inserted: Text): boolean =>
-  from < to && isMarks(doc.sliceString(from, to)) && /[\p{L}\p{N}\s]/u.test(inserted.toString());
+/** Whether words or blanks are put in. In the place of a mark they are no other one: who means that puts signs there, or nothing. */
+const hasWords = (inserted: Text): boolean => /[\p{L}\p{N}\s]/u.test(inserted.toString());
 
 /** Whether marks may lose their partner or their words by this. Most keys touch none, and are quick to tell. */
 function mayPart({ startState: state, changes }: Transaction, isBrought: boolean): boolean {
@@ -44,7 +43,7 @@ function mayPart({ startState: state, changes }: Transaction, isBrought: boolean
     const line = state.doc.lineAt(from);
     const isPlain = to <= line.to && !/[*~=_`[]/.test(line.text);
     // Who takes signs away sees them and means these: a second press for one that went along would take a letter.
-    const isSign = isMarks(state.sliceDoc(from, to)) && !isOverSigns(state, from, to, inserted);
+    const isSign = isMarks(state.sliceDoc(from, to)) && (from === to || !hasWords(inserted));
     // A blank between a mark and its words parts them, and a letter beside underscores makes signs of these.
     const parted = isBlank(inserted.toString()) ? /[*~=_]/ : /_/;
     const isBeside =
@@ -74,7 +73,7 @@ function replacedPieces(tr: Transaction): readonly Piece[] {
       start,
       end,
       hasLines: inserted.lines > 1,
-      isOverSigns: isOverSigns(state, from, to, inserted),
+      hasWords: hasWords(inserted),
       brought,
     });
   });
@@ -94,7 +93,7 @@ function isEdited({ from, start, end, to }: Marked, piece: Piece): boolean {
   const isRest = (piece.from <= from && piece.to >= end) || (piece.from <= start && piece.to >= to);
   const isWithin =
     (piece.from >= from && piece.to <= start) || (piece.from >= end && piece.to <= to);
-  return isWithin ? isCut || (piece.to > piece.from && !piece.isOverSigns) : isCut && isRest;
+  return isWithin ? isCut || (piece.to > piece.from && !piece.hasWords) : isCut && isRest;
 }
 
 function touchedBy(tr: Transaction, replaced: readonly Piece[]): Touched {
