@@ -78,16 +78,22 @@ it.each([
   ['글\n---|‹\n›말', null],
   ['--- 오후 ---‹\n›|말', null],
   ['<!-- 글 -->‹\n- ›|말', null],
-])('a rule goes as a whole or stays: %j becomes %j', (text, expected) => {
-  const place = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
-  const state = EditorState.create({
-    doc: text.replace(/[‹›|]/g, ''),
-    selection: { anchor: place('|') },
-    extensions: [scrollMarkdown, fenceEdges],
-  });
-  const changes = { from: place('‹'), to: place('›') };
-  const tr = state.update({ changes, userEvent: 'delete.backward' });
-  const { head } = tr.newSelection.main;
-  const after = `${tr.newDoc.sliceString(0, head)}|${tr.newDoc.sliceString(head)}`;
-  expect(tr.docChanged ? after : null).toBe(expected);
-});
+  ['```\n가\n    |‹\n›```\n나', '```\n가\n|```\n나'],
+  ['> 가\n> ‹\n›|> ```\n> 나\n> ```', '> 가\n> |```\n> 나\n> ```'],
+  ['```\n>|‹\n›```', null],
+])(
+  'a rule and an empty line above a fence go as a whole or stay: %j becomes %j',
+  (text, expected) => {
+    const place = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
+    const state = EditorState.create({
+      doc: text.replace(/[‹›|]/g, ''),
+      selection: { anchor: place('|') },
+      extensions: [scrollMarkdown, fenceEdges],
+    });
+    const changes = { from: place('‹'), to: place('›') };
+    const tr = state.update({ changes, userEvent: 'delete.backward' });
+    const { head } = tr.newSelection.main;
+    const after = `${tr.newDoc.sliceString(0, head)}|${tr.newDoc.sliceString(head)}`;
+    expect(tr.docChanged ? after : null).toBe(expected);
+  },
+);

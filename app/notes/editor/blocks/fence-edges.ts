@@ -18,7 +18,8 @@ function isRule(state: EditorState, { from, text }: Line): boolean {
 
 /**
  * The line break between a fence or a rule and other words stays. Below a drawing it can't even be seen. A rule without a name
- * goes as a whole when the cursor stands beside it.
+ * goes as a whole when the cursor stands beside it, and so does a line of blanks above a fence: as deep as these it would close
+ * nothing.
  */
 const keepBreaks = EditorState.transactionFilter.of((tr) => {
   const { doc, selection } = tr.startState;
@@ -29,12 +30,20 @@ const keepBreaks = EditorState.transactionFilter.of((tr) => {
     const isJoined =
       below.number === above.number + 1 &&
       inserted.length === 0 &&
-      !isBlank(doc.sliceString(above.from, from)) &&
+      from > above.from &&
       !isBlank(doc.sliceString(to, below.to));
     if (isJoined) joined = [above, below];
   });
   const [above, below] = joined;
   if (!above || !below) return tr;
+  const words = contentStart(below.text);
+  const isEmpty = above.text.trim() === continuedSigns(below.text.slice(0, words)).trim();
+  if (isEmpty && isFence(tr.startState, below)) {
+    const changes = { from: above.from, to: below.from };
+    const selection = { anchor: above.from + words };
+    return { changes, selection, scrollIntoView: true, userEvent: 'delete' };
+  }
+  if (isBlank(above.text)) return tr;
   if (joined.some((line) => isFence(tr.startState, line))) return [];
   const rule = joined.find((line) => isRule(tr.startState, line));
   if (!rule) return tr;
