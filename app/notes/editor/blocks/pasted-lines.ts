@@ -170,7 +170,7 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
     .map((line) => (isAmid ? line : unquoted(line, quotes)));
   const isLine = others.at(-1) === '';
   const isAtWords = !isBlank(before) && textStart({ from: 0, text: before }) === before.length;
-  const isInEmptyItem = before !== '' && wordsStart(before) === before.length;
+  const isInEmptyItem = !isThere && before !== '' && wordsStart(before) === before.length;
   const isItem = isInEmptyItem && wordsStart(first) > 0;
   const isBehindWords = !isItem && others.length > 0 && isMarked(first) && lead !== before;
 
