@@ -1,4 +1,6 @@
 import {
+  addCursorAbove,
+  addCursorBelow,
   defaultKeymap,
   history,
   historyKeymap,
@@ -46,6 +48,12 @@ import { statusFeed } from './status-feed';
 import { typewriter } from './typewriter';
 import { writingView } from './writing-view';
 
+/**
+ * People change their language with Alt+Shift: with an "A" right behind it the kit would write the signs of a comment. And there
+ * is one cursor only: where the kit wants another it would move this one, among the signs of the next item.
+ */
+const unwanted = new Set([toggleBlockComment, addCursorAbove, addCursorBelow]);
+
 /** All that an editor of the scroll can do, in the order of precedence. `group` tells its pane of now. */
 export const scrollExtensions = (
   { path, session }: Pick<DocView, 'path' | 'session'>,
@@ -63,8 +71,7 @@ export const scrollExtensions = (
   pageKeys,
   keymap.of([
     { key: 'Mod-Enter', run: addLineBelow },
-    // People change their language with Alt+Shift: with an "A" right behind it the kit would write the signs of a comment.
-    ...defaultKeymap.filter(({ run }) => run !== toggleBlockComment),
+    ...defaultKeymap.filter(({ run }) => !run || !unwanted.has(run)),
     // Next to "Ctrl+B" and "Ctrl+I" it is pressed for a line below the words. The kit would take back what was typed.
     { key: 'Mod-u', run: () => true },
     ...historyKeymap,
