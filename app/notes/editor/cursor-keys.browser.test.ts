@@ -54,4 +54,6 @@ it('going word by word passes the signs of items and headings', async () => {
   await userEvent.keyboard('{Control>}{ArrowLeft>4/}{/Control}1');
   await userEvent.keyboard('{Control>}{ArrowRight>2/}{/Control}2');
   expect(textOf(view)).toBe('# 1가\n- [ ] 하나2 둘');
+  await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}3');
+  expect(textOf(view)).toBe('# 1가\n- [ ] 3하나2 둘');
 });

@@ -153,12 +153,15 @@ export const cursorKeys: Extension = [
       { key: 'Home', mac: 'Cmd-ArrowLeft', run: toWords(false), shift: toWords(true) },
       { key: 'Mod-Home', run: toFirstWord },
       { mac: 'Cmd-ArrowUp', run: toFirstWord },
-      ...[false, true].map((forward) => ({
-        key: forward ? 'Mod-ArrowRight' : 'Mod-ArrowLeft',
-        mac: forward ? 'Alt-ArrowRight' : 'Alt-ArrowLeft',
-        run: byWord(forward, false),
-        shift: byWord(forward, true),
-      })),
+      ...[false, true].flatMap((forward) => {
+        const keys = { run: byWord(forward, false), shift: byWord(forward, true) };
+        const arrow = forward ? 'ArrowRight' : 'ArrowLeft';
+        return [
+          { key: `Mod-${arrow}`, mac: `Alt-${arrow}`, ...keys },
+          // The kit would go to the start of an item's signs.
+          { key: `Alt-${arrow}`, ...keys },
+        ];
+      }),
       { key: 'ArrowUp', run: upToFirstWord(false), shift: upToFirstWord(true) },
       ...['ArrowUp', 'ArrowDown'].map((key) => ({ key, run: keepToStart, shift: keepToStart })),
     ]),
