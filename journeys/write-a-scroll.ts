@@ -25,9 +25,10 @@ test('scrolls are found, one is written, and all is there after loading again', 
 
   await page.getByRole('button', { name: '새 스크롤', exact: true }).click();
   await expect(page.getByRole('textbox', { name: '이름' })).toBeFocused();
+  await expect(editor(page)).toBeVisible();
   await page.keyboard.type('봄 소풍');
+  // Who writes on at once doesn't wait for the file to have its name.
   await page.keyboard.press('Enter');
-  await expect(editor(page)).toBeFocused();
   await page.keyboard.type('# 봄 소풍\n\n- 김밥\n돗자리\n\n');
   await page.keyboard.type('- [ ] 도시락 싸기\n날씨 보기\n\n');
   await page.keyboard.type('[[글쓰기]]에서 이어짐\n\n![지도](지도.svg)\n끝');

@@ -20,7 +20,7 @@ interface TreeLineProps {
 }
 
 /** A folder or scroll of the tree, or the field in which it gets another name. */
-export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
+export function TreeLine({ row, current, renaming, onNamed, ...rest }: TreeLineProps) {
   const { path, kind, title, depth, open = false, count = 0 } = row;
   const place = {
     role: 'treeitem',
@@ -35,11 +35,11 @@ export function TreeLine({ row, renaming, onNamed, ...rest }: TreeLineProps) {
       <div className={kind === 'folder' ? 'vk-rename is-folder' : 'vk-rename'} {...place}>
         <HowFar path={path} />
         {kind === 'folder' && <Icon id="chevronRight" size={13} />}
-        <RenameField row={row} onNamed={onNamed} />
+        <RenameField row={row} current={current} onNamed={onNamed} />
       </div>
     );
   }
-  const { tabIndex, current, draggable, onPointerDown } = rest;
+  const { tabIndex, draggable, onPointerDown } = rest;
   return (
     <div
       className={kind === 'folder' ? 'vk-row is-folder' : 'vk-row'}
