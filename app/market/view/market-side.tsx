@@ -84,7 +84,7 @@ function SymbolForm({ onClose }: { readonly onClose: () => void }) {
         autoComplete="off"
         maxLength={10}
         text={text}
-        onChange={({ currentTarget }) => setText(currentTarget.value.toUpperCase())}
+        onChange={({ currentTarget }) => setText(currentTarget.value)}
       />
       <button type="submit" className="vk-button" disabled={!isSymbol(text)}>
         더하기
