@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
+import { isComposing } from '~/ui/composition';
 import { useNow } from '~/ui/relative-time';
 import { ShownInput } from '~/ui/shown-text';
 
@@ -55,10 +56,10 @@ export function CommandBar({ active }: { readonly active: string }) {
               setStatus('');
             }}
             onKeyDown={(event) => {
-              const { key, currentTarget } = event;
+              const { key, currentTarget, nativeEvent } = event;
               // The key that leads here, pressed by who is here already.
               if (key === '/' && text === '') event.preventDefault();
-              if (key !== 'Escape') return;
+              if (key !== 'Escape' || isComposing(nativeEvent)) return;
               setText('');
               currentTarget.blur();
             }}
