@@ -15,7 +15,7 @@ const isBegunOnEachDevice = (path: string): boolean =>
   path === inboxPath ||
   /^\.vesk\/(?:settings|data)\/.*\.json$/i.test(path);
 
-export interface OlderVersions {
+interface OlderVersions {
   readonly backend: Pick<SyncBackend, 'ancestor'>;
   readonly signal: AbortSignal;
 }
