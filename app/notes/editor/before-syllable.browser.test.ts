@@ -124,11 +124,12 @@ describe('Hangul', () => {
     expect(textOf(view)).toBe('말 **한!** 끝');
   });
 
+  // In the tests that follow, others write before the first letter: on a busy machine, that might be saved before them.
   it('is composed on while another program changes the lines above, which stay as they came', async () => {
     const { vault, view } = await openAlone('하나\n둘');
     writeAfter(view, '둘');
-    const [text] = await compose('ㅎ');
     vault.outside('글.md', '1. 하나\n1. 하나\n둘');
+    const [text] = await compose('ㅎ');
     tellExternalChange(['글.md']);
     await expect.poll(() => textOf(view)).toBe('1. 하나\n1. 하나\n둘ㅎ');
     expect((await compose('하'))[0]).toBe(text);
@@ -141,8 +142,8 @@ describe('Hangul', () => {
   it('is composed on while a new line begins amid marks that are hidden', async () => {
     const { vault, view } = await openAlone('> 둘\n\n끝');
     writeAfter(view, '끝');
-    const [text] = await compose('ㅎ');
     vault.outside('글.md', '> 하나\n> 둘 셋\n\n끝');
+    const [text] = await compose('ㅎ');
     tellExternalChange(['글.md']);
     await expect.poll(() => view.contentDOM.textContent).toContain('하나');
     expect((await compose('하'))[0]).toBe(text);
@@ -152,8 +153,8 @@ describe('Hangul', () => {
   it('is composed on while another program changes the same line, whose form comes later', async () => {
     const { vault, view } = await openAlone('하나\n둘\n셋');
     writeAfter(view, '둘');
-    const [text] = await compose('ㅎ');
     vault.outside('글.md', '하나\n둘이\n셋\n넷');
+    const [text] = await compose('ㅎ');
     tellExternalChange(['글.md']);
     await expect.poll(() => textOf(view)).toBe('하나\n둘ㅎ\n셋\n넷');
     for (const syllable of ['하', '한']) expect((await compose(syllable))[0]).toBe(text);
