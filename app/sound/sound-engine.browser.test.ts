@@ -23,12 +23,13 @@ const start = (...[cue, options]: Parameters<SoundEngine['play']>): CuePlayback 
   return playback;
 };
 
-/** Tells which of the playbacks have ended soon after. What is given here loops, so none ends by itself. */
-async function endedOf(playbacks: readonly CuePlayback[]): Promise<number[]> {
+/** These of the playbacks end soon, and no others. What is given here loops, so none ends by itself. */
+async function expectEnds(playbacks: readonly CuePlayback[], expected: number[]): Promise<void> {
   const ended: number[] = [];
   playbacks.forEach(({ ended: end }, index) => void end.then(() => ended.push(index)));
+  await expect.poll(() => ended).toEqual(expected);
   await new Promise((resolve) => setTimeout(resolve, 150));
-  return ended;
+  expect(ended).toEqual(expected);
 }
 
 it('begins a cue again that still sounds, lets a loop go on, and leaves overlapping ones alone', async () => {
@@ -37,7 +38,7 @@ it('begins a cue again that still sounds, lets a loop go on, and leaves overlapp
   const second = start('press', { loop: true, retrigger: 'restart' });
   const loop = start('loading');
   expect(start('loading')).toBe(loop);
-  expect(await endedOf([overlapping, first, second, loop])).toEqual([1]);
+  await expectEnds([overlapping, first, second, loop], [1]);
 });
 
 it('answers a swarm of one cue with its first sound', () => {
@@ -59,21 +60,21 @@ it('stops the oldest sound that is no loop when too many would be heard', async 
   const long = start('achievement', { playbackRate: 0.25 });
   const other = start('complete', { playbackRate: 0.25 });
   const newest = start('press', { loop: true });
-  expect(await endedOf([loop, long, other, newest])).toEqual([1]);
+  await expectEnds([loop, long, other, newest], [1]);
 });
 
 it('keeps a loop going when the pack changes, and is silent once it is switched off', async () => {
   const loop = start('loading');
   const gesture = start('achievement', { playbackRate: 0.25 });
   engine.setPack('glass');
-  expect(await endedOf([loop, gesture])).toEqual([]);
+  await expectEnds([loop, gesture], []);
   engine.setPack('brass');
-  expect(await endedOf([loop, gesture])).toEqual([0]);
+  await expectEnds([loop, gesture], [0]);
   expect(() => engine.play('press')).toThrow('Unknown sound pack: brass');
 
   engine.setEnabled(false);
   expect(engine.play('press')).toBeNull();
-  expect(await endedOf([gesture])).toEqual([0]);
+  await expectEnds([gesture], [0]);
 });
 
 it('sleeps while nothing is heard, and wakes for the next cue', async () => {
