@@ -41,6 +41,7 @@ function putChess(played: string): void {
 afterEach(() => {
   clearPage();
   closeChess(room);
+  vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
@@ -117,6 +118,8 @@ it('asks before it takes a running game away', async () => {
 });
 
 it('gives a game up once, however often that is pressed', async () => {
+  // Presses in quick succession stay so on a busy machine.
+  vi.setSystemTime(Date.now());
   scriptEngine(() => undefined);
   putChess('e2e4 e7e5');
   draw();
