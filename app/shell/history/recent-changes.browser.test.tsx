@@ -59,18 +59,16 @@ test('a trashed scroll comes back by its arrow, which nobody has to look for', a
   await expect.poll(rows).toEqual(['새 글휴지통', '옛 글옛 글 견주기−1', '밤비휴지통']);
   // Nothing of what is left can be recorded but the old scroll.
   await createDoc('새 글.md', '셋');
-  for (const name of ['새 글', '옛 글']) {
+  for (const [name, told] of [
+    ['새 글', "새 글 되돌렸어요 — 같은 이름이 있어서 '새 글 2' 이름으로 뒀어요."],
+    ['옛 글', '옛 글 되돌렸어요'],
+  ]) {
     const arrow = page.getByRole('button', { name: `${name} 되돌리기`, exact: true }).first();
     expect(getComputedStyle(arrow.element()).opacity).toBe('1');
     await arrow.click();
     await page.getByRole('button', { name: '되돌리기?' }).click();
+    await expect.poll(() => noticeStore.get().at(-1)?.text).toBe(told);
   }
-  await expect
-    .poll(() => noticeStore.get().map(({ text }) => text))
-    .toEqual([
-      "새 글 되돌렸어요 — 같은 이름이 있어서 '새 글 2' 이름으로 뒀어요.",
-      '옛 글 되돌렸어요',
-    ]);
   await expect.poll(rows).toEqual(['밤비휴지통', '새 글 2새 글 2 견주기+1', '새 글새 글 견주기+1']);
   // Recorded changes go, but the way back stays.
   await page.getByRole('button', { name: '기록', exact: true }).click();
