@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent, type Locator } from 'vitest/browser';
 
+import { decodeUtf8 } from '~/base/bytes';
 import { clearPage, drawPage } from '~/styles/test-page';
 import { makeMemoryVault, type MemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { changeDoc, startDocuments } from '~/vault/documents/documents';
@@ -133,10 +134,16 @@ test('a box that is pressed twice says what it said before', async () => {
   show({ view: 'all' });
   const box = page.getByRole('checkbox', { name: '하는 일 완료' });
   await expect.element(box).toBeVisible();
+  const write = vi.spyOn(vault, 'write');
   press(box);
-  await expect.poll(() => vault.text('Inbox.md')).toContain('- [x] 하는 일');
+  // The page is drawn, but the lists don't know yet.
+  await Promise.resolve();
   press(box);
-  await expect.poll(() => vault.text('Inbox.md')).toContain('- [/] 하는 일');
+  await expect
+    .poll(() =>
+      write.mock.calls.map(([, bytes]) => decodeUtf8(bytes).text.match(/\[.] 하는 일/)?.[0]),
+    )
+    .toEqual(['[x] 하는 일', '[/] 하는 일']);
 });
 
 test('what is being written is there again after a look at something else', async () => {

@@ -68,9 +68,10 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
   const [last, setLast] = useState(noAction);
   const { busy, error, status = quest.status } = last.raw === raw ? last : noAction;
 
-  const act = async (action: () => Promise<void>, next?: QuestStatus) => {
+  const act = async (action: () => Promise<void>, next?: QuestStatus, isPress = false) => {
     if (busy) return;
-    const running = { raw, busy: true, error: '', ...(next && { status: next }) };
+    // A box can be pressed again at once: its marks are written one after the other.
+    const running = { raw, busy: !isPress, error: '', ...(next && { status: next }) };
     const end = () => setLast((current) => (current === running ? noAction : current));
     setLast(running);
     tell?.('');
@@ -83,13 +84,15 @@ export function useQuestActions(quest: PlacedQuest, tell?: (error: string) => vo
       tell?.(errorText(failure));
     }
   };
-  const become = (next: QuestStatus) =>
-    act(async () => {
+  const become = (next: QuestStatus) => {
+    const press = async () => {
       await pressBox(quest, next);
       // The row may go, and the focus with it to the next one.
       const told = next === 'todo' ? `${statusWords[status]} 취소` : statusWords[next];
       announce(`${shownTitle(quest.title)} ${told}`);
-    }, next);
+    };
+    return act(press, next, true);
+  };
   return {
     busy,
     error,
