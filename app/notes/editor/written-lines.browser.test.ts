@@ -76,6 +76,18 @@ describe('a press', () => {
     },
   );
 
+  it('begins them also for a key that comes before the page is drawn', async () => {
+    const { view } = await openAlone('첫 줄\n> > 둘째');
+    writeAfter(view, '첫 줄');
+    const { left = 0, top = 0 } = view.contentDOM.lastElementChild?.getBoundingClientRect() ?? {};
+    const place = { clientX: left, clientY: top + 20 };
+    press(view, '.cm-line:last-child', { ...place, detail: 1 });
+    const head = () => view.state.selection.main.head;
+    expect(head()).toBe(6);
+    view.contentDOM.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+    expect(head()).toBe(8);
+  });
+
   it.each(['- ', '10. '])('on a drawn %j, made twice, leaves the item', async (mark) => {
     const { view } = await openAlone(`첫 줄\n${mark}둘째 줄`);
     writeAfter(view, '첫 줄');

@@ -2,10 +2,11 @@ import {
   type EditorSelection,
   type EditorState,
   type Extension,
+  Prec,
   StateEffect,
   StateField,
 } from '@codemirror/state';
-import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
+import { EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 
 import { withBothMarks } from './marks/half-marks';
 import { contentStart, readItem } from './lists/list-items';
@@ -99,6 +100,15 @@ const presses = ViewPlugin.define(
     update({ changes }: ViewUpdate) {
       this.first &&= this.first.map(changes);
     },
+    end(view: EditorView) {
+      this.press = null;
+      const selection =
+        wordBesideHidden(view) ??
+        besideHidden(view) ??
+        behindMarker(view) ??
+        withBothMarks(view.state);
+      view.dispatch({ selection, effects: setRest.of(undefined) });
+    },
   }),
   {
     eventObservers: {
@@ -112,15 +122,7 @@ const presses = ViewPlugin.define(
           listening.abort();
           // A finger's press sets the cursor by itself. The editor hears of it a moment later, and until
           // then would put it back with whatever it draws.
-          requestAnimationFrame(() => {
-            if (this.press !== listening) return;
-            const selection =
-              wordBesideHidden(view) ??
-              besideHidden(view) ??
-              behindMarker(view) ??
-              withBothMarks(view.state);
-            view.dispatch({ selection, effects: setRest.of(undefined) });
-          });
+          requestAnimationFrame(() => this.press === listening && this.end(view));
         };
         for (const end of ['mouseup', 'dragend', 'blur']) {
           window.addEventListener(end, release, { signal: listening.signal });
@@ -130,7 +132,15 @@ const presses = ViewPlugin.define(
   },
 );
 
-export const pointerRest: Extension = [rest, presses];
+/** On a slow device, the next key may come before the press has ended. */
+const keysAfterPress = EditorView.domEventObservers({
+  keydown(_event, view) {
+    const presser = view.plugin(presses);
+    if (presser?.press?.signal.aborted) presser.end(view);
+  },
+});
+
+export const pointerRest: Extension = [rest, presses, Prec.highest(keysAfterPress)];
 
 /** The selection whose lines show their marks; null when none does. */
 export function writtenSelection(view: EditorView): EditorSelection | null {
