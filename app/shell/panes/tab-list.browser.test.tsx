@@ -61,7 +61,7 @@ test('the strip is used with the keyboard, and no key reaches the scroll that sh
 test('a tab’s menu splits its pane, and the handle between them moves with the arrow keys', async () => {
   await tab('둘').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
-  await expect.element(tab('둘').nth(1)).toHaveAttribute('aria-selected', 'true');
+  await expect.element(page.getByRole('textbox', { name: '둘' })).toHaveFocus();
   page.getByRole('separator', { name: '칸 너비' }).element().focus();
   await userEvent.keyboard('{ArrowRight}');
   const [left = 0, right = 0] = currentLayout().cols.map((column) => column.size);
@@ -72,7 +72,8 @@ test('what the keys of the workspace mean is the pane in which they are pressed'
   const first = group().id;
   await tab('둘').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '오른쪽으로 나누기' }).click();
-  await expect.poll(() => group().id).not.toBe(first);
+  await expect.element(page.getByRole('textbox', { name: '둘' })).toHaveFocus();
+  expect(group().id).not.toBe(first);
   tab('하나').element().focus();
   await userEvent.keyboard('{ArrowRight}');
   expect(group().id).toBe(first);
