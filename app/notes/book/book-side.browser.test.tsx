@@ -132,7 +132,10 @@ test('a search lets go of the row that was picked: it may be out of sight', asyn
 test('Delete pressed in haste takes one quest, also where the next one is equal', async () => {
   await changeDoc('Inbox.md', () => '- [ ] 물\n- [ ] 물\n- [ ] 물\n- [ ] 빵\n');
   await expect.element(row('빵')).toBeVisible();
+  const box = page.getByRole('checkbox', { name: '물 완료' }).first();
   for (const left of ['- [ ] 물\n- [ ] 물\n- [ ] 빵\n', '- [ ] 물\n- [ ] 빵\n']) {
+    // The quest that took the place of the last one may be deleted once that is done.
+    await expect.element(box).not.toHaveAttribute('aria-disabled');
     const first = row('물').first().element();
     for (let press = 0; press < 2; press++) {
       first.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true }));
