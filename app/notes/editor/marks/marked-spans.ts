@@ -78,10 +78,11 @@ function joinSpans(spans: readonly Span[]): readonly Span[] {
 
 /**
  * Where two spans cross, both are parted between the last words that they share: amid a word the stars of both would stand in a
- * row, and mark nothing.
+ * row, and mark nothing. Letters of one word that they share have only the first one's.
  */
 function partCrossed(text: Text, spans: readonly Span[]): readonly Span[] {
   const isPlain = (span: Span) => !isCode(span) && !span.closing.startsWith(']');
+  const hasStars = ({ opening }: Span) => /^[*_]/.test(opening);
   const crosses = (one: Span, other: Span) =>
     one.from < other.from && one.to > other.from && one.to < other.to;
   return spans.flatMap((span) => {
@@ -90,7 +91,11 @@ function partCrossed(text: Text, spans: readonly Span[]): readonly Span[] {
     const from = Math.max(span.from, other.from) - 1;
     const blank = text.sliceString(from, Math.min(span.to, other.to) + 1).search(/\s\S*$/);
     const at = from + blank;
-    if (blank < 0 || at <= span.from || at >= span.to) return [span];
+    if (blank < 0) {
+      const isSecond = hasStars(span) && hasStars(other) && crosses(other, span);
+      return [isSecond ? { ...span, from: other.to } : span];
+    }
+    if (at <= span.from || at >= span.to) return [span];
     return [
       { ...span, to: at, isWhole: false },
       { ...span, from: at, isWhole: false },
