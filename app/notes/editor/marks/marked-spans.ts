@@ -77,8 +77,8 @@ function joinSpans(spans: readonly Span[]): readonly Span[] {
 }
 
 /**
- * Where two spans cross, both are parted between the last words that they share: amid a word the stars of both would stand in a
- * row, and mark nothing. Letters of one word that they share have only the first one's.
+ * Two spans that cross amid a word are both parted between the last words that they share, as the stars of both would mark nothing
+ * in a row. Letters of one word that they share have only the first one's.
  */
 function partCrossed(text: Text, spans: readonly Span[]): readonly Span[] {
   const isPlain = (span: Span) => !isCode(span) && !span.closing.startsWith(']');
@@ -252,12 +252,16 @@ export function writeMarks(
   const wanted = joinSpans(
     spans.map((span) => ({ ...span, from: bare.mapPos(span.from), to: bare.mapPos(span.to) })),
   );
-  const nested = nestMarks(partCrossed(text, wanted), trim);
+  const nested = nestMarks(wanted, trim);
   // Marks that nobody touched may wait for a blank beside them, but not for one between them.
   const isTight = [...signsOf(nested).values()].some((signs) => signs.includes('****'));
   const isNew =
     changesFor(nested).length > 0 || isTight || nested.some((mark) => isJoined(text, mark));
-  const written = isNew ? readableMarks(text, nested) : nested;
+  const read = isNew ? readableMarks(text, nested) : nested;
+  const written =
+    read.length < nested.length
+      ? readableMarks(text, nestMarks(partCrossed(text, wanted), trim))
+      : read;
   const changes = changesFor(written);
 
   const placeOf = (at: number) => {
