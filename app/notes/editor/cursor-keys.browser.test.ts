@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 
+import { removeToWords } from './lists/list-keys';
 import { openAlone, writeAfter, textOf } from './test-open-scroll';
 
 it.each([
@@ -56,4 +57,12 @@ it('going word by word passes the signs of items and headings', async () => {
   expect(textOf(view)).toBe('# 1가\n- [ ] 하나2 둘');
   await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}3');
   expect(textOf(view)).toBe('# 1가\n- [ ] 3하나2 둘');
+});
+
+it('what deletes back to the start of a line on a Mac leaves the signs of an item', async () => {
+  const { view } = await openAlone('- [ ] 하나 둘');
+  writeAfter(view, '하나');
+  expect(removeToWords(view)).toBe(true);
+  expect(removeToWords(view)).toBe(false);
+  expect(textOf(view)).toBe('- [ ]  둘');
 });

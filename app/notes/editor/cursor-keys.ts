@@ -150,7 +150,11 @@ const wordsColumn = EditorState.transactionFilter.of((tr) => {
 export const cursorKeys: Extension = [
   Prec.highest(
     keymap.of([
-      { key: 'Home', mac: 'Cmd-ArrowLeft', run: toWords(false), shift: toWords(true) },
+      ...[{ key: 'Home' }, { mac: 'Cmd-ArrowLeft' }, { mac: 'Ctrl-a' }].map((name) => ({
+        ...name,
+        run: toWords(false),
+        shift: toWords(true),
+      })),
       { key: 'Mod-Home', run: toFirstWord },
       { mac: 'Cmd-ArrowUp', run: toFirstWord },
       ...[false, true].flatMap((forward) => {
