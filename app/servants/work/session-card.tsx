@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { isComposing } from '~/ui/composition';
 import { notice } from '~/ui/notices';
+import { useLeftDraft } from '~/workspace/left-draft';
 
 import { sendToWork, workList, workName, workNote } from './work-link';
 import { brief, cwdFolder, sourceLabel, whereLine } from './work-places';
@@ -14,7 +15,7 @@ interface SessionCardProps {
 /** What a session was told and has answered, and what it is to do next. */
 export function SessionCard({ id, close }: SessionCardProps) {
   const session = workList.use((list) => list.find((each) => each.session === id));
-  const [draft, setDraft] = useState('');
+  const [draft, setDraft] = useLeftDraft(`work ${id}`);
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState('');
   const isGone = session === undefined;
@@ -38,6 +39,7 @@ export function SessionCard({ id, close }: SessionCardProps) {
       setError(answer.error || '보내지 못했어요.');
       return;
     }
+    setDraft('');
     notice(state === 'running' ? '보냈어요 — 지금 턴이 끝나면 시작해요.' : '보냈어요.');
     close();
   };
