@@ -176,7 +176,9 @@ function readableMarks(text: Text, marks: readonly Mark[]): readonly Mark[] {
 function isJoined(text: Text, { at, text: signs, span }: Mark): boolean {
   if (!signs.startsWith('_') || /^\w+$/.test(text.sliceString(span.from, span.to))) return false;
   const before = text.sliceString(text.lineAt(at).from, at);
-  return /\S$/.test(before) && !/\/\S*$/.test(before) && /\S/.test(text.sliceString(at, at + 1));
+  return (
+    /[^\s\\]$/.test(before) && !/\/\S*$/.test(before) && /\S/.test(text.sliceString(at, at + 1))
+  );
 }
 
 interface Written {
