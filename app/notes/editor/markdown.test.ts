@@ -41,6 +41,7 @@ describe('scrollMarkdown', () => {
     ],
     ['StrongEmphasis', '***굵은** 기울임* **안 *닫힘', ['**굵은**']],
     ['Emphasis', "*'말'*이라고 2 * 3 * 4 *a", ["*'말'*"]],
+    ['Emphasis', '사과*, 배*\n\n좋아요*^^* 값*(원)*을', ['*(원)*']],
     ['Blockquote', '> 하나\n> 둘\n글\n> 셋', ['> 하나\n> 둘', '> 셋']],
     ['Table', '| a | b |\n| - | - |\n| 1 | 2 |', []],
   ])('finds %s in %j', (name, text, expected) => {

@@ -59,8 +59,8 @@ const embraces = (inner: string, outer: string): boolean =>
   !isBlank(inner) &&
   (!isPunctuation(inner) || isBlank(outer) || isPunctuation(outer) || isHangul(outer));
 
-/** "네~~!" and "네~~ㅎㅎ" draw a word out, and strike nothing of what follows. */
-const drawsOut = /^\p{Script=Hangul}~~(?:[\p{Pe}!?.,:;^…]|[ㅋㅎㅠㅜ]{2})/u;
+/** "네~~!" and "네~~ㅎㅎ" draw a word out, and "사과*, 배*" have notes: what follows is not marked. */
+const endsWord = /^\p{Script=Hangul}(?:\*|~~)(?:[\p{Pe}!?.,;:^…]|[ㅋㅎㅠㅜ]{2})/u;
 
 function addDelimiter(
   context: InlineContext,
@@ -70,7 +70,7 @@ function addDelimiter(
 ): number {
   const before = context.slice(start - 1, start);
   const after = context.slice(end, end + 1);
-  const opens = embraces(after, before) && !drawsOut.test(context.slice(start - 1, end + 2));
+  const opens = embraces(after, before) && !endsWord.test(context.slice(start - 1, end + 2));
   const closes = embraces(before, after);
   return context.addDelimiter(type, start, end, opens, closes);
 }
