@@ -118,10 +118,13 @@ test('a plug-in over which Vesk hangs doesn’t keep the vault shut', async ({ p
   await hanging.goto(vesk.address);
   await switchModesOn(hanging);
   await hanging.getByRole('button', { name: '돌리기' }).click();
-  await hanging.waitForTimeout(1_000);
-  const answer = hanging.evaluate(() => true).catch(() => false);
+  const answers = () =>
+    Promise.race([
+      hanging.evaluate(() => true).catch(() => false),
+      new Promise((resolve) => setTimeout(resolve, 2_000, false)),
+    ]);
+  await expect.poll(answers).toBe(false);
   await hanging.close();
-  expect(await answer).toBe(false);
 
   await page.goto(vesk.address);
   await expect(page.getByText('지난번에 켜다가 Vesk가 멈춘 모드: “맴돌이”')).toBeVisible();
