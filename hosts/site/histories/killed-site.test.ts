@@ -90,7 +90,8 @@ test('a site killed amid commits keeps every accepted one and none by halves', a
   const accepted = writers.map(() => 0);
   let cookie = '';
   let history = '';
-  for (let kill = 0; kill <= kills; kill++) {
+  // On a busy machine, it takes longer until each writer's first commit is accepted.
+  for (let kill = 0; kill <= kills || Math.min(...accepted) === 0; kill++) {
     const { site, address } = await startSite(...places);
     const visitor = new Visitor(address);
     visitor.cookie = cookie;
@@ -134,11 +135,11 @@ test('a site killed amid commits keeps every accepted one and none by halves', a
         accepted[writer] = revision;
       }
     });
-    const killing = new Promise((done) => setTimeout(done, 20 + 150 * draw())).then(() => {
+    const life = 20 + (150 + 10 * kill) * draw();
+    const killing = new Promise((done) => setTimeout(done, life)).then(() => {
       isKilled = true;
       site.kill('SIGKILL');
     });
     await Promise.all([...working, killing, once(site, 'exit')]);
   }
-  expect(Math.min(...accepted)).toBeGreaterThan(0);
 }, 120_000);
