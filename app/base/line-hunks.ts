@@ -65,12 +65,18 @@ export function isBegun(lines: readonly string[], others: readonly string[] = []
   const isSame = (line: string, at: number) => line === others[at];
   const isPart = (line: string, at: number) =>
     isSame(line, at) ||
-    (/\p{L}\s+\S*\p{L}/u.test(line) && others[at]?.startsWith(`${bare(line)} `));
+    (/\p{L}\s+\S*\p{L}/u.test(line) && uncounted(others[at] ?? '').startsWith(`${bare(line)} `));
   return lines.length === others.length && lines.every(isPart) && !lines.every(isSame);
 }
 
-/** A line as it is compared: what programs cut off or leave behind at its end says nothing. */
-const bare = (line: string): string => line.trimEnd();
+/** Without the numbers with which the lists of counted items begin. */
+const uncounted = (line: string): string => line.replace(/\d{1,3}(?=\0)/g, '');
+
+/**
+ * A line as it is compared: what programs cut off or leave behind at its end says nothing, nor does a number that is only
+ * counted.
+ */
+export const bare = (line: string): string => uncounted(line).trimEnd();
 
 /** Equal lines get equal numbers, which compare faster; blank ones get 0. */
 function numberLines(): (lines: readonly string[]) => Int32Array {

@@ -1,4 +1,4 @@
-import { editOf, hasRun, isAmong, lineHunks, type Edit, type LineHunk } from './line-hunks';
+import { bare, editOf, hasRun, isAmong, lineHunks, type Edit, type LineHunk } from './line-hunks';
 import {
   headOf,
   isApart,
@@ -47,9 +47,8 @@ export function joinWrittenOn(
       const isMine = other.length === 0;
       const [places, side] = isMine ? [own, mine] : [other, theirs];
       const isChanged = lines.some((at) => inMine.has(at) || inTheirs.has(at));
-      // Who only moves a line, or counts it anew, doesn't write on it: it stays deleted.
-      const isSame = uncounted(textAt(old, before)) === uncounted(textAt(side.lines, places));
-      if (!isChanged || !isSame) continue;
+      // Who only moves a line doesn't write on it: it stays deleted.
+      if (!isChanged || bare(textAt(old, before)) !== bare(textAt(side.lines, places))) continue;
       changes.base.push(...inPlaceOf(before, []));
       changes[isMine ? 'mine' : 'theirs'].push(...inPlaceOf(places, []));
       continue;
@@ -108,9 +107,6 @@ const placesIn = (
 
 const textAt = (text: readonly string[], places: readonly Place[]): string =>
   places.flatMap(({ start, end }) => text.slice(start, end)).join('');
-
-/** Lines without the numbers of items that are only counted. */
-const uncounted = (text: string): string => text.replace(/\d+(?=\0)/g, '');
 
 /** What one side made of lines. What stands before their words is gone where the other joined them: it doesn't count. */
 const formOf = (
@@ -182,9 +178,13 @@ function joinForms(
   const words =
     joinWords(before, myWords, theirWords, stuck) ??
     (isWaiting(before, myWords) ? theirWords : isWaiting(before, theirWords) ? myWords : null);
-  const isMyKind = own[1] !== old[1] && other[1] !== old[1];
+  // An item that is only counted anew is of the same kind. Where both did so, its list begins at the later of two numbers.
+  const isKindOf = ([, mark]: Head) => bare(mark) === bare(old[1]);
+  const isMyKind = !isKindOf(own) && !isKindOf(other);
+  const isLater = other[1] !== old[1] && parseInt(other[1]) > parseInt(own[1]);
+  const isTheirKind = isKindOf(own) && (isLater || !isKindOf(other));
   const [indent, mark = '', box] = own.map((part, at) =>
-    part === old[at] && !(isMyKind && at === 2) ? other[at] : part,
+    (part === old[at] && !(isMyKind && at === 2)) || (isTheirKind && at === 1) ? other[at] : part,
   );
   const isItem = /^[-*+\d]/.test(mark);
   return words === null ? null : `${indent}${mark}${isItem ? box : ''}${words}`;
