@@ -345,19 +345,21 @@ it.each(['- [ ] ', ''])(
   },
 );
 
-it.each(['둘 셋\n하나\n넷 다섯', '하나\n넷 다섯\n둘 셋'])(
-  'selected words stay so when others move their line, as in %j',
-  async (moved) => {
-    const { vault, view } = await openAlone('하나\n둘 셋\n넷 다섯');
-    view.dispatch({ selection: { anchor: 5, head: 6 } });
-    view.focus();
-    vault.outside('글.md', moved);
-    tellExternalChange(['글.md']);
-    await expect.poll(() => textOf(view)).toBe(moved);
-    await userEvent.keyboard('여섯');
-    expect(textOf(view)).toBe(moved.replace('셋', '여섯'));
-  },
-);
+it.each([
+  ['둘 셋\n하나\n넷 다섯', '하나\n둘 셋\n넷 다섯'],
+  ['하나\n넷 다섯\n둘 셋', '하나\n둘 셋\n넷 다섯'],
+  ['9. 하나\n10. 넷 다섯\n11. 둘 셋', '9. 하나\n10. 둘 셋\n11. 넷 다섯'],
+])('selected words stay so when others move their line, as in %j', async (moved, text) => {
+  const { vault, view } = await openAlone(text);
+  const anchor = text.indexOf('셋');
+  view.dispatch({ selection: { anchor, head: anchor + 1 } });
+  view.focus();
+  vault.outside('글.md', moved);
+  tellExternalChange(['글.md']);
+  await expect.poll(() => textOf(view)).toBe(moved);
+  await userEvent.keyboard('여섯');
+  expect(textOf(view)).toBe(moved.replace('셋', '여섯'));
+});
 
 it.each([
   [

@@ -210,19 +210,27 @@ function followEmptyLine(view: EditorView, before: Text): void {
   }
 }
 
+/** A line without the number of its item, which others may have counted anew. */
+const uncounted = (line: string): string => line.replace(/^([\s>]*)\d+(?=[.)]\s)/, '$1');
+
 /** Keeps the cursor, or the selected words, in their line when that was moved: the user would write on in another one. */
 function followLine(view: EditorView, before: Text, { anchor, head }: SelectionRange): void {
   const { doc, selection } = view.state;
-  const { text, from, to } = before.lineAt(head);
-  if (text === '' && anchor === head) followEmptyLine(view, before);
-  if (text.trim() === '' || doc.lineAt(selection.main.head).text === text) return;
-  if (anchor < from || anchor > to) return;
-  const placeIn = (lines: readonly string[]) =>
-    lines.indexOf(text) === lines.lastIndexOf(text) ? lines.indexOf(text) : -1;
-  const place = placeIn([...doc.iterLines()]);
-  if (place < 0 || placeIn([...before.iterLines()]) < 0) return;
-  const moved = doc.line(place + 1).from - from;
-  const range = { anchor: anchor + moved, head: head + moved };
+  const line = before.lineAt(head);
+  if (line.text === '' && anchor === head) followEmptyLine(view, before);
+  const text = uncounted(line.text);
+  if (text.trim() === '' || uncounted(doc.lineAt(selection.main.head).text) === text) return;
+  if (anchor < line.from || anchor > line.to) return;
+  const placeIn = (all: Text) => {
+    const lines = Array.from(all.iterLines(), uncounted);
+    return lines.indexOf(text) === lines.lastIndexOf(text) ? lines.indexOf(text) : -1;
+  };
+  const place = placeIn(doc);
+  if (place < 0 || placeIn(before) < 0) return;
+  const next = doc.line(place + 1);
+  // Its number may be longer now.
+  const placeOf = (at: number) => (at === line.from ? next.from : at + next.to - line.to);
+  const range = { anchor: placeOf(anchor), head: placeOf(head) };
   view.dispatch({ selection: range, annotations: externalReload.of(true) });
 }
 
