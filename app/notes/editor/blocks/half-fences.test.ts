@@ -50,8 +50,12 @@ it('stays when the selected lines go as a whole', () => {
   const block = { changes: { from: 5, to: 13 }, userEvent: 'delete.line' };
   expect(state.update(block).state.doc.toString()).toBe('글\n');
   const within = state.update({ selection: { anchor: 3, head: 7 } }).state;
-  const begun = { changes: { from: 2, to: 8 }, userEvent: 'delete.line' };
+  const begun = { changes: { from: 1, to: 7 }, userEvent: 'delete.line' };
   expect(within.update(begun).state.doc.toString()).toBe('글\n```\n나\n```');
+  // The first fence alone goes.
+  const fence = state.update({ selection: { anchor: 2, head: 5 } }).state;
+  const line = { changes: { from: 1, to: 5 }, userEvent: 'delete.line' };
+  expect(fence.update(line).state.doc.toString()).toBe('글\n가\n나\n```');
 });
 
 it.each([

@@ -50,8 +50,11 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   const { main } = state.selection;
   const put = putOverSelection(tr);
   if (!put) return tr;
-  const { from, to, start: place, end } = put;
-  const { upper, lower } = tornBlocks(state, put);
+  const { to, start: place, end } = put;
+  // Whole lines go with the line break before them.
+  const isBroken = tr.isUserEvent('delete.line') && state.doc.lineAt(put.from).to === put.from;
+  const from = put.from + Number(isBroken);
+  const { upper, lower } = tornBlocks(state, { from, to });
   const isEmptied = isBlank(put.text.toString());
   const fences = put.text.toJSON().filter(looksLikeFence).length;
   if (fences % 2 === 1 || !(upper || lower)) return tr;
@@ -82,7 +85,7 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   if (kept.length > 0) {
     const last = state.doc.lineAt(to);
     const signs = to > last.from ? (/^[\s>]*/.exec(last.text)?.[0] ?? '') : '';
-    if (newDoc.lineAt(end).from < end) kept.unshift('');
+    if (newDoc.lineAt(end).from < end || isBroken) kept.unshift('');
     if (last.from !== opened?.from && (to === last.from || to < last.to)) kept.push(signs);
     changes.push({ from: end, insert: kept.join(state.lineBreak) });
   } else if (fences > 0 && newDoc.lineAt(end).to > end) {
