@@ -178,7 +178,10 @@ export const partWords: StateCommand = (target) => {
   return !isBlank(doc.sliceString(to, doc.lineAt(to).to)) && continueList(target);
 };
 
-/** Backspace right after an item's marker or box takes both away at once, and so it does with the signs before a heading's words. */
+/**
+ * Backspace right after an item's marker or box takes both away at once, and so it does with the signs before a heading's words,
+ * and with the last one of a quote.
+ */
 export const removePrefix: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
   if (state.readOnly || ranges.length > 1 || !main.empty) return false;
@@ -188,8 +191,9 @@ export const removePrefix: StateCommand = ({ state, dispatch }) => {
   const isHeading =
     /^[\s>]*#{1,6}[ \t]+$/.test(before) && main.head < line.to && !isInCode(state, line.to);
   const isItem = before !== '' && wordsStart(before) === before.length;
-  if (!isItem && !isHeading) return false;
-  const from = line.from + before.search(/[^\s>]/);
+  const isQuote = /^[\s>]*>[ \t]+$/.test(before) && !isInCode(state, line.to);
+  if (!isItem && !isHeading && !isQuote) return false;
+  const from = line.from + (isQuote ? before.lastIndexOf('>') : before.search(/[^\s>]/));
   dispatch(
     state.update({
       changes: { from, to: main.head },
