@@ -70,7 +70,7 @@ export function GenreDrawer({ band, onClose }: DrawerProps) {
             { text: '곡 번호를 이진수로 나타낸 것, 번호가 같으면 같은 곡' },
           ]}
         />
-        <SeedField band={band} />
+        <SeedField band={band} onType={() => clearTimeout(timer.current)} />
         <button type="button" className="vk-button is-wide" onClick={() => newSong(band)}>
           <Glyph drawing={diceDrawing} size={16} />이 스타일로 새 곡
         </button>
@@ -85,7 +85,13 @@ const seedDigits = (seed: string): string =>
     .join('')
     .slice(0, 40);
 
-function SeedField({ band }: { readonly band: Band }) {
+interface SeedFieldProps {
+  readonly band: Band;
+  /** Another song would take away what is being written. */
+  readonly onType: () => void;
+}
+
+function SeedField({ band, onType }: SeedFieldProps) {
   const seed = band.song.use((song) => song.seed);
   // Each song brings a field of its own. After Enter the new one has the focus, after leaving it hasn't.
   const [entered, setEntered] = useState('');
@@ -97,6 +103,7 @@ function SeedField({ band }: { readonly band: Band }) {
       placeholder="곡 번호"
       focused={entered !== '' && entered === seed}
       submitOnLeave
+      onType={onType}
       onSubmit={(text) => {
         if (text.trim() === seed) return;
         const isLeft = !(document.activeElement instanceof HTMLInputElement);

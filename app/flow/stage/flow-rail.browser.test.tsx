@@ -102,3 +102,15 @@ it('keeps a song whose number was only looked at', async () => {
   await expect.element(page.getByRole('button', { name: '이 스타일로 새 곡' })).toHaveFocus();
   expect(band.song.get()).toBe(song);
 });
+
+it('makes the song whose number is written right after a style was chosen', async () => {
+  draw('song');
+  await userEvent.click(page.getByRole('radio', { name: 'City Pop' }));
+  const field = page.getByRole('textbox', { name: '곡 번호' });
+  await userEvent.fill(field, 'abc123');
+  // The style would bring a song by itself by then.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await expect.element(field).toHaveValue('abc123');
+  await userEvent.tab();
+  expect(band.song.get().seed).toBe('abc123');
+});
