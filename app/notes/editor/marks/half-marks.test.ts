@@ -14,6 +14,8 @@ it.each([
   ['가 [‹보기](https://a.kr) 나›', '[보기](https://a.kr) 나'],
   ['가 ‹**나› 다** 라', undefined],
   ['가 **‹나›** 다', undefined],
+  ['가 ‹**나*›* 다', '**나**'],
+  ['가 **나*‹* 다›', ' 다'],
 ])('of the words selected in %j both marks are in %j', (text, expected) => {
   const state = select(text);
   const whole = withBothMarks(state);

@@ -1,9 +1,10 @@
-import type { EditorState, SelectionRange } from '@codemirror/state';
+import { EditorSelection, type EditorState, type SelectionRange } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
 import { blankMarks } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
+import { placeBesideMark } from './mark-keys';
 import { isMarks, marksIn } from './read-marks';
 
 /** What has its closing mark in the selection, and its opening one before; from the inside to the outside. */
@@ -19,17 +20,18 @@ const openedIn = (state: EditorState, { from, to }: SelectionRange) =>
     .toReversed();
 
 /**
- * The selection with the other mark of the words or the link that it holds, when it has only one: the pointer doesn't even
- * see them.
+ * The selection with the other mark of the words or the link that it holds, when it has only one, and without a part of a mark:
+ * the pointer may not even see them.
  */
 export function withBothMarks(state: EditorState): { anchor: number; head: number } | undefined {
   const { main } = state.selection;
-  const { from, to, anchor, empty } = main;
-  if (empty) return undefined;
-  const start = closedIn(state, main).findLast((half) => half.start === from)?.from ?? from;
-  const end = openedIn(state, main).findLast((half) => half.end === to)?.to ?? to;
-  if (start === from && end === to) return undefined;
-  return anchor === from ? { anchor: start, head: end } : { anchor: end, head: start };
+  const [from, to] = [main.from, main.to].map((at) => placeBesideMark(state, at) ?? at);
+  if (from === undefined || to === undefined || from >= to) return undefined;
+  const whole = EditorSelection.range(from, to);
+  const start = closedIn(state, whole).findLast((half) => half.start === from)?.from ?? from;
+  const end = openedIn(state, whole).findLast((half) => half.end === to)?.to ?? to;
+  if (start === main.from && end === main.to) return undefined;
+  return main.anchor === main.from ? { anchor: start, head: end } : { anchor: end, head: start };
 }
 
 /** What is copied of bold words gets both marks; a mark without any of its words is left out. */
