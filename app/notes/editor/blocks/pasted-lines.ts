@@ -195,13 +195,15 @@ export const pastedLines: Extension = EditorState.transactionFilter.of((tr) => {
     (lead === before && isMarked(behind)) ||
     // The last signs of a mark go with its words.
     (isFull && (lead === before || (others.length > 0 && !isMarks(behind.trim()))));
+  const isOneLine = doc.lineAt(from).from === doc.lineAt(to).from;
   // What is pushed on from an item stays one.
   const pushed = before.slice(0, wordsStart(before)) || lead;
   let rest = '';
   if (isBlank(behind)) rest = '';
   else if (isItem) rest = (isLine ? '' : lineBreak) + before;
   else if (isLine && isAtWords) rest = before;
-  else if (isLine) rest = isBehindWords ? pushed : quotes > 0 ? lead : '';
+  else if (isLine && isBehindWords && isOneLine) rest = pushed;
+  else if (isLine) rest = isBehindWords || quotes > 0 ? lead : '';
   else if (isPushed && (others.length > 0 || isMarked(first))) rest = lineBreak + pushed;
 
   const place = isItem ? start - before.length + lead.length : start;
