@@ -110,19 +110,23 @@ describe('a scroll', () => {
     expect(textOf(view)).toBe('둘\n셋 넷\n하나!');
   });
 
-  it('undoes the step before one of which others left nothing', async () => {
+  it.each([
+    ['of which others left nothing', ['하나!\n둘'], '하나\n둘'],
+    ['that others took back themselves', ['하나!', '하나!\n둘!'], '하나!\n둘'],
+  ])('undoes the step before one %s', async (_case, found, left) => {
     const { vault, view } = await openAlone('하나\n둘');
     for (const word of ['하나', '둘']) {
       writeAfter(view, word);
       await userEvent.keyboard('!');
     }
     await expect.poll(() => vault.text('글.md')).toBe('하나!\n둘!');
-    vault.outside('글.md', '하나!\n둘');
-    tellExternalChange(['글.md']);
-    await expect.poll(() => textOf(view)).toBe('하나!\n둘');
+    for (const text of found) {
+      vault.outside('글.md', text);
+      tellExternalChange(['글.md']);
+      await expect.poll(() => textOf(view)).toBe(text);
+    }
     undo(view);
-    await Promise.resolve();
-    expect(textOf(view)).toBe('하나\n둘');
+    await expect.poll(() => textOf(view)).toBe(left);
   });
 
   it('undoes what the user took out of the words of others', async () => {

@@ -57,7 +57,8 @@ export function mendUndone(view: EditorView, tr: Transaction): void {
     const selection = tr.docChanged ? undefined : { anchor: first.from + first.insert.length };
     view.dispatch({ changes, selection, annotations: Transaction.addToHistory.of(false) });
     mended.set(newDoc, view.state.doc);
-  } else if (!tr.docChanged) (isUndone(tr) ? undo : redo)(view);
+  }
+  if (view.state.doc.eq(startState.doc)) (isUndone(tr) ? undo : redo)(view);
 }
 
 const isUndone = (tr: Transaction): boolean => tr.isUserEvent('undo');
