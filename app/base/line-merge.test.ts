@@ -351,6 +351,13 @@ describe('mergeText', () => {
     expect(mergeLines(long, mine, theirs)).toBeNull();
   });
 
+  it('has each item of a long list once when a text comes among the first ones', () => {
+    const items = numbered(1, 120).replace(/\d+/g, '$&. 줄$&');
+    const mine = items.replace('\n3. ', '\n\n나\n\n3. ');
+    const write = (text: string) => text.replace('줄110', '줄110 너');
+    expect(mergeText(items, mine, write(items))).toBe(write(mine));
+  });
+
   it('gives up when too much differs', () => {
     expect(mergeText(numbered(1, 2_000), numbered(3_000, 4_999), '')).toBeNull();
     expect(mergeText(numbered(1, 1_999), numbered(3_000, 4_998), '')).not.toBeNull();
