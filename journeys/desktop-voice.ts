@@ -96,6 +96,14 @@ test('a reply is read aloud: its words, the mouth and the captions follow the vo
   await expect(talk(page)).toContainText('그러지 않았어.');
   expect(voice.texts).toEqual([first, second]);
 
+  // A busy machine leaves out some beats of the mouth, and as many of another clock.
+  const beating = page.evaluate(async () => {
+    let beats = 0;
+    const clock = setInterval(() => beats++, 1000 / 24);
+    await new Promise((resolve) => setTimeout(resolve, 2_000));
+    clearInterval(clock);
+    return beats / 2;
+  });
   const perSecond = await captions.evaluate(async () => {
     const mouths: { readonly at: number; readonly level: number }[] = Reflect.get(
       globalThis,
@@ -105,7 +113,7 @@ test('a reply is read aloud: its words, the mouth and the captions follow the vo
     await new Promise((resolve) => setTimeout(resolve, 2_000));
     return mouths.filter(({ level }) => level > 0.3).length / 2;
   });
-  expect(perSecond).toBeGreaterThan(20);
+  expect(perSecond).toBeGreaterThan(0.85 * (await beating));
   expect(perSecond).toBeLessThan(28);
 
   await stage(page).getByRole('button', { name: '그만 읽기' }).last().click();
