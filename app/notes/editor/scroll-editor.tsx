@@ -133,7 +133,7 @@ export function ScrollEditor({ path, group, focused }: ScrollEditorProps) {
       <div
         ref={frame}
         className="vk-scroll-view"
-        onMouseDown={(event) => pressLine(event, editor?.view)}
+        onMouseDown={(event) => pressLine(event, mounted.current?.view)}
       >
         <div className={hasNumbers ? 'vk-scroll is-numbered' : 'vk-scroll'}>
           {date && <JournalHeader date={date} group={group} />}
