@@ -143,7 +143,9 @@ it('Delete stays among marked words behind a blank', () => {
 it.each([
   ['5 |개, 가격*', '* 3', '5 * 3|개, 가격*'],
   ['|', '_회의_기록', '_회의_기록|'],
-])('in %j, signs among what is typed as %j are none that mark words', (text, typed, expected) => {
+  ['**가|** 나', ' *다* ', '**가** *다* | 나'],
+  ['*가|*는', ' * 다', '*가* * 다|는'],
+])('in %j, the signs among what is typed as %j leave the others: %j', (text, typed, expected) => {
   let state = select(text);
   for (const sign of typed) {
     state = state.update(state.replaceSelection(sign), { userEvent: 'input.type' }).state;

@@ -40,13 +40,19 @@ const waitingAt = (state: EditorState) => state.field(waitingMarks, false) ?? []
 /** Whether what is written next is marked as those words were that went before it. */
 export const awaitsWords = (state: EditorState): boolean => waitingAt(state).length > 0;
 
-/** What waits for a change by the user. Who only takes a blank away goes back among words, and not into an empty mark. */
+/**
+ * What waits for a change by the user. Who only takes a blank away goes back among words, and not into an empty mark. A star that
+ * is written behind bold words would part these from theirs.
+ */
 export function waitingFor(tr: Transaction): readonly Span[] {
   const { doc } = tr.startState;
+  const { head } = tr.newSelection.main;
+  const isStar = tr.isUserEvent('input.type') && tr.newDoc.sliceString(head - 1, head) === '*';
   const hasWords = ({ from, to }: Span) => !isBlank(doc.sliceString(from, to));
   const waiting = waitingAt(tr.startState);
   if (tr.isUserEvent('delete')) return waiting.filter(hasWords);
-  return tr.isUserEvent('input') ? waiting : [];
+  if (!tr.isUserEvent('input')) return [];
+  return waiting.filter((span) => !(isStar && span.opening.includes('*') && hasWords(span)));
 }
 
 /**
