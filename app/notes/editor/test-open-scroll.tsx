@@ -14,10 +14,13 @@ import { ScrollEditor } from './scroll-editor';
 // Each test of a file that imports this has a vault, panes and a page of its own.
 let root: Root;
 let stopDocuments: () => void;
+/** Words that one test left unsaved would come back in the same vault of the next. */
+let key: string;
 
 beforeEach(() => {
   // What is typed without a pause is undone in one step, also where a busy machine makes pauses.
   vi.setSystemTime(Date.now());
+  key = `memory:${crypto.randomUUID()}`;
   const frame = document.body.appendChild(document.createElement('main'));
   frame.style.cssText = 'display: flex; flex-direction: column; height: 400px';
   root = createRoot(frame);
@@ -37,7 +40,7 @@ export async function open(
   files: Record<string, string | Uint8Array>,
   path: string,
 ): Promise<MemoryVault> {
-  const vault = makeMemoryVault({ files });
+  const vault = makeMemoryVault({ key, files });
   showFileList(beginSession(vault), await vault.list());
   openScroll(path);
   return vault;
