@@ -14,6 +14,7 @@ it.each([
   ['가 **|** 나', '가  나'],
   ['가 ==***|***==', '가 '],
   ['가 **나*|*', '가 **나**'],
+  ['네~|~! 가', '네~~! 가'],
 ])('Backspace leaves %j as %j', (text, expected) => {
   let state = open(text);
   removeEmptyMarks({ state, dispatch: (tr) => (state = tr.state) });

@@ -26,7 +26,9 @@ function pairAt(doc: Text, { main: { head, empty } }: EditorSelection): Pair | n
   };
   let size = 0;
   while (empty && isPair(size + 1)) size++;
-  return size > 0 ? { from: head - size, to: head + size } : null;
+  // One "~" or "=" marks nothing: between those of "네~~!" just one goes.
+  const least = /[~=]/.test(text.charAt(head - from)) ? 2 : 1;
+  return size >= least ? { from: head - size, to: head + size } : null;
 }
 
 /** The marks that a press of the format bar or its keys put around the cursor. */
