@@ -30,8 +30,10 @@ const editRanges =
     if (state.readOnly) return false;
     const read = withSelectionRead(state);
     const edit = state.changeByRange((range) => editIn(read, range));
-    const effects = edit.selection.ranges.map(({ from, to }) => makeMark.of({ from, to, mark }));
-    dispatch(state.update(edit, { effects, scrollIntoView: true, userEvent: 'input.format' }));
+    const made = edit.selection.ranges.map(({ from, to }) => makeMark.of({ from, to, mark }));
+    const effects = [...edit.effects, ...made];
+    const spec = { ...edit, effects, scrollIntoView: true, userEvent: 'input.format' };
+    dispatch(state.update(spec));
     return true;
   };
 

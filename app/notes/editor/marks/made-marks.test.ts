@@ -6,6 +6,7 @@ import type { UiIconId } from '~/ui/icon-drawings';
 import { formatGroups } from '../format-commands';
 import { scrollMarkdown } from '../markdown';
 import { openSelected, showCursor } from '../test-selected-text';
+import { emptyMarks } from './empty-marks';
 import { keptMarks } from './kept-marks';
 
 function press(icon: UiIconId, before: EditorState): EditorState {
@@ -26,4 +27,11 @@ it.each<[UiIconId, string, string, string]>([
   const selection = { anchor: from + 1 };
   const { state } = marked.update({ changes, selection, userEvent: 'input.type' });
   expect(showCursor(state)).toBe(expected);
+});
+
+it('letters can be written on after marks that came and went behind a star', () => {
+  let state = openSelected('사과*|', [scrollMarkdown, keptMarks, emptyMarks]);
+  state = press('italic', press('bold', state));
+  const written = state.update(state.replaceSelection('가'), { userEvent: 'input.type' }).state;
+  expect(showCursor(written)).toBe('사과*가|');
 });

@@ -1,4 +1,4 @@
-import { StateEffect, StateField } from '@codemirror/state';
+import { type ChangeDesc, StateEffect, StateField } from '@codemirror/state';
 
 /** Where the user gave words a mark with a key or the format bar. */
 export interface Made {
@@ -7,7 +7,14 @@ export interface Made {
   readonly mark: string;
 }
 
-export const makeMark = StateEffect.define<Made>();
+const mapMade = ({ from, to, mark }: Made, changes: ChangeDesc): Made => ({
+  from: changes.mapPos(from),
+  to: changes.mapPos(to),
+  mark,
+});
+
+/** What else changes with the mark may make the text shorter. */
+export const makeMark = StateEffect.define<Made>({ map: mapMade });
 
 /**
  * Amid a word marks look like the signs of a sum, as in "가로*세로*높이". Those that the user made are none while the scroll
@@ -17,11 +24,7 @@ export const madeMarks = StateField.define<readonly Made[]>({
   create: () => [],
   update(made, { changes, docChanged, effects }) {
     if (!docChanged) return made;
-    const placed = made.map(({ from, to, mark }) => ({
-      from: changes.mapPos(from),
-      to: changes.mapPos(to),
-      mark,
-    }));
+    const placed = made.map((each) => mapMade(each, changes));
     return [...placed, ...effects.flatMap((effect) => (effect.is(makeMark) ? effect.value : []))];
   },
 });
