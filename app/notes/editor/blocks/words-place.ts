@@ -15,11 +15,12 @@ interface Place {
   readonly behind: string;
 }
 
-/** Whether a place is before a rule, with a name or without, or amid its dashes. */
+/** Whether a place is before a rule, with a name or without, or amid its dashes. Between these, behind a blank, a name has its place. */
 function isBeforeRule(state: EditorState, head: number): boolean {
   const { from, to, text } = state.doc.lineAt(head);
   const signs = /^[-\s]+/.exec(text)?.[0].trimEnd().length ?? 0;
-  return isRuleLine(text) && head < from + signs && !isInCode(state, to);
+  const isName = /^-{3,}[ \t]+$/.test(text.slice(0, head - from));
+  return isRuleLine(text) && head < from + signs && !isName && !isInCode(state, to);
 }
 
 /** The line above for what is written amid the signs of a fence, or before a rule: they would be none any more. */
