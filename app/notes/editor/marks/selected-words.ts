@@ -3,7 +3,7 @@ import type { EditorState, SelectionRange } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 
 import { blankMarks } from '~/grammar/line-marks';
-import { dividerLabel, isBlank } from '~/grammar/lines';
+import { dividerLabel, isBlank, isRuleLine } from '~/grammar/lines';
 
 import { codeLines } from '../blocks/code-lines';
 import { textStart, wordsStart } from '../lists/list-items';
@@ -43,8 +43,12 @@ export function cursorPlace(state: EditorState, cursor: number): number | null {
   return Math.max(textStart(line), place);
 }
 
-/** The same for a mark, which would be text in code among words: it stands behind that. Null where code waits for its words. */
+/**
+ * The same for a mark, which would be text in code among words: it stands behind that. Null where code waits for its words, and in a
+ * rule, which would be none any more.
+ */
 export function markPlace(state: EditorState, cursor: number, mark = ''): number | null {
+  if (isRuleLine(state.doc.lineAt(cursor).text)) return null;
   const beside = cursorPlace(state, cursor);
   const place = beside === null ? null : (placeBesideMark(state, beside) ?? beside);
   if (place === null || mark === '`') return place;
