@@ -12,14 +12,20 @@ it.each([
   ['<!--\n가‹나\n-->\n글› 말', '<!--\n가x|\n-->\n 말'],
   ['<!-- ‹메모 -->\n›글', '<!-- x| -->\n글'],
   ['<!-- 메모 -‹->\n글› 말', '<!-- 메모 -x| -->\n 말'],
-  ['<!-- 메모‹ -->›\n글', '<!-- 메모x|\n글'],
-  ['<!--\n메모\n‹-->\n›글', '<!--\n메모\nx|글'],
+  ['<!-- 메모‹ -->›\n글', '<!-- 메모x| -->\n글'],
+  ['<!--\n메모\n‹-->›\n글', '<!--\n메모\nx|\n-->\n글'],
   ['‹<!-- 메모 -->›\n글', 'x|\n글'],
   ['<!-- ‹메모› -->\n글', '<!-- x| -->\n글'],
 ])('%j, written over, becomes %j', (text, expected) => {
   const state = openSelected(text, [scrollMarkdown, commentEnds]);
   const after = state.update(state.replaceSelection('x'), { userEvent: 'input.type' }).state;
   expect(showCursor(after)).toBe(expected);
+});
+
+it.each(['', '-'])('the end of a comment makes way for %j: it goes or is written anew', (text) => {
+  const state = openSelected('<!--\n메모\n‹-->›\n글', [scrollMarkdown, commentEnds]);
+  const after = state.update(state.replaceSelection(text), { userEvent: 'input.type' }).state;
+  expect(after.doc.toString()).toBe(`<!--\n메모\n${text}\n글`);
 });
 
 it.each(['<!--\n메모\n‹-->›\n글', '<!--\n메모\n‹-->\n›글', '<!-- 메모 ‹-->›\n글'])(

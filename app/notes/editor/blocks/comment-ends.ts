@@ -16,7 +16,7 @@ const copyEnds = EditorView.clipboardOutputFilter.of((text, state) => {
 
 /**
  * Keeps the end of a comment that was selected together with some of its words: without it all that follows would be a part of
- * the comment. Whoever deletes the end alone means it; dragged away alone, it stays where it was.
+ * the comment. Whoever deletes the end alone means it, or writes it anew; dragged away alone, it stays where it was.
  */
 const keepEnds = EditorState.transactionFilter.of((tr) => {
   const { startState: state } = tr;
@@ -30,7 +30,8 @@ const keepEnds = EditorState.transactionFilter.of((tr) => {
   const [end, last] = [comment.from + words.length, comment.from + whole.length];
   if (from < comment.from + '<!--'.length || from >= last || to <= end) return tr;
   const isAlone = from >= end && to - 1 <= state.doc.lineAt(last).to;
-  if (isAlone && isBlank(state.sliceDoc(last, to))) return isDropped(tr) ? [] : tr;
+  const isMeant = !/^\s*[^\s-]/.test(put.text.toString());
+  if (isMeant && isAlone && isBlank(state.sliceDoc(last, to))) return isDropped(tr) ? [] : tr;
   const rest = state.sliceDoc(to, state.doc.lineAt(to).to);
   const isApart = to <= comment.to || isBlank(rest);
   const insert = state.sliceDoc(end, Math.min(to, last));
