@@ -2,6 +2,8 @@ import {
   copyLineDown,
   copyLineUp,
   history,
+  indentLess,
+  indentMore,
   insertNewlineAndIndent,
   undo,
 } from '@codemirror/commands';
@@ -13,13 +15,7 @@ import { mulberry32 } from '~/base/seeded-draws';
 
 import { beforeSyllable } from '../before-syllable';
 import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
-import {
-  copyCodeDown,
-  copyCodeUp,
-  dedentItems,
-  indentCode,
-  indentItems,
-} from '../lists/list-indent';
+import { copyCodeDown, copyCodeUp, dedentItems, indentItems } from '../lists/list-indent';
 import {
   continueList,
   joinAbove,
@@ -115,8 +111,8 @@ const gestures: readonly (readonly [string, (state: EditorState, place: number) 
     ['down', press(moveLinesDown)],
     ['copy up', press(copyCodeUp, copyLineUp)],
     ['copy down', press(copyCodeDown, copyLineDown)],
-    ['Tab', press(indentItems, indentCode)],
-    ['Shift+Tab', press(dedentItems)],
+    ['Tab', press(indentItems, indentMore)],
+    ['Shift+Tab', press(dedentItems, indentLess)],
   ];
 
 const lettersOf = (text: string): string => text.replace(/[^가-힣]/g, '');

@@ -38,3 +38,9 @@ export function textStart({ from, text }: Pick<Line, 'from' | 'text'>): number {
   const start = contentStart(text);
   return from + start + (lineSign.exec(text.slice(start))?.[0].length ?? 0);
 }
+
+/** Finds the signs of as many quotes as a line stands in, at the start of any line. */
+export function quoteSigns(line: string): RegExp {
+  const quotes = (/^[\s>]*/.exec(line)?.[0] ?? '').split('>').length - 1;
+  return new RegExp(`^(?:\\s*> ?){${quotes}}`);
+}

@@ -8,6 +8,7 @@ import {
   copyCodeDown,
   copyCodeUp,
   dedentItems,
+  dedentCode,
   indentCode,
   indentItems,
   ownIndent,
@@ -219,6 +220,9 @@ describe('indentItems and dedentItems', () => {
     ['- [ ] 하나\n\n- [ ] 둘|', '- [ ] 하나\n\n  - [ ] 둘|'],
     ['- 하나\n    - 안\n|- 둘', '- 하나\n    - 안\n    |- 둘'],
     ['- 하나\n\t- 안\n- 둘|', '- 하나\n\t- 안\n\t- 둘|'],
+    ['> - 하나\n> - 둘|\n> - 셋', '> - 하나\n>   - 둘|\n> - 셋'],
+    ['> 1. 하나\n> 2. 둘|\n> 3. 셋', '> 1. 하나\n>    1. 둘|\n> 2. 셋'],
+    ['- 글\n> - 하나\n>\n> - |둘\n>   글', '- 글\n> - 하나\n>\n>   - |둘\n>     글'],
     ['- 하나\n- 둘|\n  - 안\n\n    글\n- 셋', '- 하나\n  - 둘|\n    - 안\n\n      글\n- 셋'],
   ])('%j and %j', (one, other) => {
     expect(press(indentItems, one)).toBe(other);
@@ -235,9 +239,23 @@ describe('indentItems and dedentItems', () => {
   });
 
   it('take code along as a whole', () => {
-    expect(press(indentCode, '- 하나\n|```\n둘\n```\n셋')).toBe('- 하나\n  |```\n  둘\n  ```\n셋');
-    expect(press(indentCode, '```\n둘|\n```')).toBeNull();
-    expect(press(indentCode, '둘|')).toBeNull();
+    expect(press(indentItems, '- 하나\n|```\n둘\n```\n셋')).toBe('- 하나\n  |```\n  둘\n  ```\n셋');
+    for (const text of [
+      '글\n|```\n둘\n```',
+      '- 하나\n  |```\n  둘\n  ```',
+      '글\n‹말\n```\n둘\n```›',
+    ]) {
+      expect(press(indentItems, text)).toBe(text.replace('‹', '').replace('›', '|'));
+    }
+    expect(press(indentItems, '```\n둘|\n```')).toBeNull();
+    expect(press(indentItems, '둘|')).toBeNull();
+  });
+
+  it('leave lines of code in their quote or item', () => {
+    const [one, other] = ['> - ```\n>   |둘\n>   ```', '> - ```\n>     |둘\n>   ```'];
+    expect(press(indentCode, one)).toBe(other);
+    expect(press(dedentCode, other)).toBe(one);
+    expect(press(dedentCode, one)).toBe(one);
   });
 
   it('are copied with it as a whole', () => {

@@ -7,7 +7,7 @@ import {
 } from '@codemirror/state';
 
 import { isInCode } from '../markdown';
-import { readItem } from './list-items';
+import { quoteSigns, readItem } from './list-items';
 
 interface Numbered {
   readonly indent: number;
@@ -27,21 +27,25 @@ function itemNumber(line: string): Numbered | null {
   // A number at the end of its line waits for its words.
   const item = readItem(`${line} `);
   const digits = (item?.marker.length ?? 0) - 1;
-  if (!item || item.quoted || digits < 1 || digits > mostDigits) return null;
+  if (!item || digits < 1 || digits > mostDigits) return null;
   const { marker, markerAt: indent } = item;
   return { indent, value: Number.parseInt(marker), end: indent + digits };
 }
 
 /** The items that are counted together with the one on the line, which is among them. */
 function countedWith(text: Text, line: number, indent: number): Item[] {
+  const signs = quoteSigns(text.line(line).text);
   const collect = (start: number, step: 1 | -1) => {
     const items: Item[] = [];
     for (let at = start; at >= 1 && at <= text.lines; at += step) {
       const written = text.line(at).text;
+      const quoted = signs.exec(written)?.[0].length;
+      if (quoted === undefined) break;
+      const place = quoted + written.slice(quoted).search(/\S/);
       const found = itemNumber(written);
-      if (found?.indent === indent) items.push({ ...found, line: at });
+      if (found?.indent === indent && place === indent) items.push({ ...found, line: at });
       // Deeper lines belong to the item above them; a blank line or any other text ends the list.
-      else if (written.trim() === '' || written.search(/[^ \t]/) <= indent) break;
+      else if (place <= indent) break;
     }
     return items;
   };
@@ -101,8 +105,10 @@ function renumber(tr: Transaction): ChangeSpec[] {
   tr.changes.iterChangedRanges((_fromA, _toA, from, to) => {
     const last = Math.min(newDoc.lines, newDoc.lineAt(to).number + 1);
     for (let line = Math.max(1, newDoc.lineAt(from).number - 1); line <= last; line++) {
-      const found = counted.has(line) ? null : itemNumber(newDoc.line(line).text);
-      if (!found) continue;
+      const { text } = newDoc.line(line);
+      const found = counted.has(line) ? null : itemNumber(text);
+      // What is quoted may be counted by others, as long as nobody moves its items.
+      if (!found || (/^\s*>/.test(text) && !movesItems(tr))) continue;
       const items = countedWith(newDoc, line, found.indent);
       const start = items[0] ? firstNumber(tr, items[0]) : found.value;
       items.forEach((item, index) => {
