@@ -44,6 +44,10 @@ it.each([
   ['```|\n가\n```', 'x', '```x|\n가\n```'],
   ['```\n가\n```|', '`', '```\n가\n````|'],
   ['글\n```|', 'x', '글\n```x|'],
+  ['글\n   |```\n가\n```', ' ', '글\n    |\n   ```\n가\n```'],
+  ['```\n가\n   |```\n글', ' ', '```\n가\n    |\n   ```\n글'],
+  ['- 글\n |```\n가\n```', ' ', '- 글\n  |\n ```\n가\n```'],
+  ['글\n  |```\n가\n```', ' ', '글\n   |```\n가\n```'],
   ['```\n    가\n    ``|', '`', '```\n    가\n```|'],
   ['> - ~~~\n>       가\n>       ~~|\n\n글', '~', '> - ~~~\n>       가\n>   ~~~|\n\n글'],
   ['````\n    가\n    ``|', '`', '````\n    가\n    ```|'],
@@ -73,6 +77,12 @@ it.each([
 });
 
 it.each([
+  ['‹>›|```\n> 가\n> ```\n글', '|```\n가\n```\n글'],
+  ['> ‹>›|```\n> > 가\n> >\n> > ```\n글', '> |```\n> 가\n> \n> ```\n글'],
+  ['|‹>› ```\n> 가\n> ```', '| ```\n 가\n ```'],
+  ['1. 글\n   - 안\n  ‹  ›|```\n     가\n     ```', '1. 글\n   - 안\n  |```\n  가\n  ```'],
+  ['|‹`›``\n 가\n```', '|``\n 가\n```'],
+  ['- 글\n‹  ›|```\n  가\n  ```', '- 글\n|```\n  가\n  ```'],
   ['글\n---‹\n- [ ] ›|말', '글\n- [ ] |말'],
   ['글|‹\n›---\n말', '글|\n말'],
   ['글\n---|‹\n›말', null],
@@ -82,7 +92,7 @@ it.each([
   ['> 가\n> ‹\n›|> ```\n> 나\n> ```', '> 가\n> |```\n> 나\n> ```'],
   ['```\n>|‹\n›```', null],
 ])(
-  'a rule and an empty line above a fence go as a whole or stay: %j becomes %j',
+  'code, a rule and an empty line above a fence go as a whole or stay: %j becomes %j',
   (text, expected) => {
     const place = (sign: string) => text.slice(0, text.indexOf(sign)).replace(/[‹›|]/g, '').length;
     const state = EditorState.create({

@@ -1,10 +1,16 @@
 import { syntaxTree } from '@codemirror/language';
-import { EditorState, type Extension, type Line } from '@codemirror/state';
+import {
+  type ChangeSpec,
+  EditorState,
+  type Extension,
+  type Line,
+  type Transaction,
+} from '@codemirror/state';
 
 import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { contentStart, continuedSigns } from '../lists/list-items';
-import { codeAt } from '../markdown';
+import { codeAt, withSelectionRead } from '../markdown';
 import { isFence } from './code-lines';
 import { fencesAround } from './half-fences';
 import { isDropped, putOverSelection, putText } from './put-text';
@@ -81,6 +87,41 @@ const keepSelectedBreaks = EditorState.transactionFilter.of((tr) => {
   return [tr, { changes: [...parted, changes], sequential: true }];
 });
 
+/** Whether a change before a fence parts its block: where it stands then it is none, or the other one opens code of its own. */
+function partsBlock({ changes, startState: state }: Transaction, place: number): boolean {
+  const code = codeAt(state, state.doc.lineAt(place).to);
+  if (!code) return false;
+  const [from, to] = [changes.mapPos(code.from, 1), changes.mapPos(code.to)];
+  const selection = { anchor: to };
+  const after = codeAt(
+    withSelectionRead(state.update({ changes, selection, filter: false }).state),
+    to,
+  );
+  return after?.from !== from || after.to !== to || after.getChildren('CodeMark').length < 2;
+}
+
+/** A first fence that leaves its quote or item takes the code along: its last one would make code of all that follows. */
+const takeAlong = EditorState.transactionFilter.of((tr) => {
+  const { startState: state, newDoc } = tr;
+  const { doc, selection } = state;
+  const { head, empty } = selection.main;
+  if (!empty || !tr.isUserEvent('delete') || newDoc.lines !== doc.lines) return tr;
+  const opened = doc.lineAt(head);
+  const { opening, closing } = fencesAround(state, opened) ?? {};
+  if (!opening || !closing || head > opening.from) return tr;
+  const length = tr.changes.mapPos(opening.to) - tr.changes.mapPos(opening.from);
+  if (length < opening.to - opening.from || !partsBlock(tr, head)) return tr;
+  const last = doc.lineAt(closing.from);
+  const [insert = ''] = /^[\s>]*/.exec(newDoc.line(opened.number).text) ?? [];
+  const changes: ChangeSpec[] = [];
+  for (let number = opened.number + 1; number <= last.number; number++) {
+    const { from, text } = doc.line(number);
+    const signs = Math.min(text.search(/[^\s>]|$/), closing.from - last.from);
+    changes.push({ from, to: from + signs, insert });
+  }
+  return [tr, { changes }];
+});
+
 /**
  * A line of its own for what is written right before a fence, or behind the last one of a block; for what is dropped beside any
  * fence or rule. Null anywhere else.
@@ -108,14 +149,14 @@ const giveRoom = EditorState.transactionFilter.of((tr) => {
   if (!put || put.from < put.to) return tr;
   const { startState: state } = tr;
   const written = put.text.toString();
-  const room = isBlank(written) ? null : roomBeside(state, put.from, isDrop);
-  if (!room) return tr;
+  const room = roomBeside(state, put.from, isDrop);
+  if (!room || (isBlank(written) && !(room.above && partsBlock(tr, put.from)))) return tr;
   // More backticks make a longer fence. Right before a whole block they begin other words.
   const isLonger = !isDrop && !/[^\s`~]/.test(written);
   const isWhole = Boolean(fencesAround(state, state.doc.lineAt(put.from))?.closing);
   if (isLonger && !(room.above && isWhole)) return tr;
   const end = put.text.line(room.above ? put.text.lines : 1).text;
-  if (end === '' || state.lineBreak + end === room.insert) return tr;
+  if (end === '' || (put.text.lines > 1 && state.lineBreak + end === room.insert)) return tr;
   const changes = { from: room.above ? put.end : put.start, insert: room.insert };
   return [tr, { changes, sequential: true }];
 });
@@ -138,4 +179,10 @@ const levelFence = EditorState.transactionFilter.of((tr) => {
 });
 
 /** Keeps a fence alone on its line, or it would be none any more, and all that follows would become code. */
-export const fenceEdges: Extension = [keepBreaks, keepSelectedBreaks, giveRoom, levelFence];
+export const fenceEdges: Extension = [
+  keepBreaks,
+  keepSelectedBreaks,
+  takeAlong,
+  giveRoom,
+  levelFence,
+];
