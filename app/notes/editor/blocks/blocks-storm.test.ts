@@ -15,7 +15,14 @@ import { mulberry32 } from '~/base/seeded-draws';
 
 import { beforeSyllable } from '../before-syllable';
 import { addLineBelow, moveLinesDown, moveLinesUp } from '../lists/line-moves';
-import { copyCodeDown, copyCodeUp, dedentItems, indentItems } from '../lists/list-indent';
+import {
+  copyCodeDown,
+  copyCodeUp,
+  dedentCode,
+  dedentItems,
+  indentCode,
+  indentItems,
+} from '../lists/list-indent';
 import {
   continueList,
   joinAbove,
@@ -46,6 +53,8 @@ const blocks = [
   '~~~\n가나\n\n  다라\n~~~',
   '- **가나**\n  ```\n  다라\n  ```',
   '> ```\n> 가나\n> ```',
+  '> 1. 가나\n> 2. 다라\n>    - [ ] 마바',
+  '> - 가나\n>   ```\n>   다라\n>   ```',
   '---',
   '<!-- 가나 -->',
   '<!--\n가나\n-->',
@@ -96,6 +105,7 @@ const drag =
 const gestures: readonly (readonly [string, (state: EditorState, place: number) => EditorState])[] =
   [
     ['write', (state) => write(state, '힣', 'input.type')],
+    ['write a blank', (state) => write(state, ' ', 'input.type')],
     ['delete', (state) => write(state, '', 'delete.selection')],
     ['compose', compose],
     ['Backspace', remove(-1, removePrefix, joinAbove)],
@@ -111,8 +121,8 @@ const gestures: readonly (readonly [string, (state: EditorState, place: number) 
     ['down', press(moveLinesDown)],
     ['copy up', press(copyCodeUp, copyLineUp)],
     ['copy down', press(copyCodeDown, copyLineDown)],
-    ['Tab', press(indentItems, indentMore)],
-    ['Shift+Tab', press(dedentItems, indentLess)],
+    ['Tab', press(indentItems, indentCode, indentMore)],
+    ['Shift+Tab', press(dedentItems, dedentCode, indentLess)],
   ];
 
 const lettersOf = (text: string): string => text.replace(/[^가-힣]/g, '');

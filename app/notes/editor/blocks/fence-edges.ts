@@ -11,7 +11,7 @@ import { dividerLabel, isBlank } from '~/grammar/lines';
 
 import { contentStart, continuedSigns } from '../lists/list-items';
 import { codeAt, withSelectionRead } from '../markdown';
-import { isFence } from './code-lines';
+import { isFence, looksLikeFence } from './code-lines';
 import { fencesAround } from './half-fences';
 import { isDropped, putOverSelection, putText } from './put-text';
 
@@ -111,8 +111,11 @@ const takeAlong = EditorState.transactionFilter.of((tr) => {
   if (!opening || !closing || head > opening.from) return tr;
   const length = tr.changes.mapPos(opening.to) - tr.changes.mapPos(opening.from);
   if (length < opening.to - opening.from || !partsBlock(tr, head)) return tr;
+  const { text: left } = newDoc.line(opened.number);
+  // Without the blank behind an item's marker it would be none.
+  if (!looksLikeFence(left)) return [];
   const last = doc.lineAt(closing.from);
-  const [insert = ''] = /^[\s>]*/.exec(newDoc.line(opened.number).text) ?? [];
+  const [insert = ''] = /^[\s>]*/.exec(left) ?? [];
   const changes: ChangeSpec[] = [];
   for (let number = opened.number + 1; number <= last.number; number++) {
     const { from, text } = doc.line(number);
