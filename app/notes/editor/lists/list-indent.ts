@@ -59,16 +59,16 @@ function deeper(text: Text, line: Line, indent: string): string {
 const shallower = (text: Text, line: Line, indent: string): string | null =>
   indent === '' ? null : (itemAbove(text, line, indent.length)?.indent ?? '');
 
-/** The lines of the quote in which others stand, without its signs. Where they stand in none, or not all, these are all lines. */
-function quoteAround(doc: Text, lines: Lines): { text: Text; above: number } {
-  const signs = quoteSigns(doc.line(lines.first).text);
-  const isAround = (at: number) => at >= 1 && at <= doc.lines && signs.test(doc.line(at).text);
-  let { first, first: last } = lines;
-  while (isAround(first - 1)) first--;
-  while (isAround(last + 1)) last++;
-  if (last < lines.last) return { text: doc, above: 0 };
-  const quoted = doc.toJSON().slice(first - 1, last);
-  return { text: Text.of(quoted.map((line) => line.replace(signs, ''))), above: first - 1 };
+/**
+ * The text as it reads in the quote of these lines, without its signs; a word stands for each line outside. It is the text itself
+ * where not all of them are quoted.
+ */
+export function withinQuote(text: Text, { first, last }: Lines): Text {
+  const signs = quoteSigns(text.line(first).text);
+  const lines = text.toJSON();
+  const isQuoted = lines.slice(first - 1, last).every((line) => signs.test(line));
+  if (!isQuoted || signs.test('')) return text;
+  return Text.of(lines.map((line) => (signs.test(line) ? line.replace(signs, '') : '글')));
 }
 
 /**
@@ -82,8 +82,8 @@ const moveItems =
     const selected = wholeSelected(state);
     if (readOnly || selection.ranges.length > 1 || !selected) return false;
     const codeOf = (number: number) => codeLines(state, number);
-    const { text, above } = quoteAround(doc, selected);
-    const first = text.line(selected.first - above);
+    const text = withinQuote(doc, selected);
+    const first = text.line(selected.first);
     const length = selected.last - selected.first + 1;
     const hasCode = Array.from({ length }, (_, at) => selected.first + at).some(codeOf);
     if (!itemOf(first.text) && !hasCode) return false;
@@ -97,11 +97,11 @@ const moveItems =
     const moves: ChangeSpec[] = [];
     const lines = text.toJSON();
     const ends = [selected.first, selected.last].map((number) => {
-      const isOnlyCode = codeOf(number) && !itemOf(text.line(number - above).text);
-      return isOnlyCode ? selected.last : above + questBlockEnd(lines, number - above - 1);
+      const isOnlyCode = codeOf(number) && !itemOf(text.line(number).text);
+      return isOnlyCode ? selected.last : questBlockEnd(lines, number - 1);
     });
     for (let number = selected.first; number <= Math.max(...ends); number++) {
-      const line = text.line(number - above);
+      const line = text.line(number);
       const blanks = line.text.search(/[^ \t]|$/);
       const from = doc.line(number).to - line.length;
       if (blanks < line.length) moves.push({ from, to: from + Math.min(removed, blanks), insert });
