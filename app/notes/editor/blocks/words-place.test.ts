@@ -22,6 +22,8 @@ it.each([
   ['나 =|=가==', '다', '나 다|==가=='],
   ['**가*|* 나', '*', '**가**|* 나'],
   ['2*|*3', '가', '2*가|*3'],
+  ['> - ```\n|>   글\n>   ```', '가', '> - ```\n>   가|글\n>   ```'],
+  ['- ```\n |   글\n  ```', '가', '- ```\n  가|  글\n  ```'],
   ['**2*|**', '3', '**2*3|**'],
 ])('amid the signs of %j, %j is written beside them: %j', (text, written, expected) => {
   const state = openSelected(text, [scrollMarkdown, wordsPlaces]);

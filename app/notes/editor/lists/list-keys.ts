@@ -86,7 +86,8 @@ const continueQuote: StateCommand = ({ state, dispatch }) => {
     return false;
   }
   const isEmpty = signs === text && !code;
-  if (signs === '' || isEmpty || readItem(text) || main.head < from + signs.length) return false;
+  const isBefore = main.head < from + signs.trimEnd().length;
+  if (signs === '' || isEmpty || readItem(text) || isBefore) return false;
   if (ranges.length > 1) return false;
   dispatch(state.update(state.replaceSelection(state.lineBreak + signs)));
   return true;
