@@ -77,23 +77,23 @@ interface Moved extends Lines {
   readonly text: Text;
 }
 
-/** The selected items or code; the whole quote for other lines in one. Null for what may stand anywhere. */
+/** The selected items or code, and quotes as a whole. Null for mere text, which may stand anywhere. */
 function selectedBlock(state: EditorState): Moved | null {
   const { doc } = state;
   const selected = wholeSelected(state);
   if (!selected) return null;
-  let { first, last } = selected;
   const text = withinQuote(doc, selected);
-  if (itemOf(text.line(first).text)) return { first, last, text };
-  for (let number = first; number <= last; number++) {
-    if (codeLines(state, number)) return { first, last, text };
-  }
-  if (text === doc) return null;
+  if (itemOf(text.line(selected.first).text)) return { ...selected, text };
+  const isAny = (lines: Lines, test: (number: number) => boolean) =>
+    Array.from({ length: lines.last - lines.first + 1 }, (_, at) => lines.first + at).some(test);
+  const hasCode = isAny(selected, (number) => codeLines(state, number) !== null);
+  if (hasCode && text !== doc) return { ...selected, text };
   const isQuoted = (number: number) =>
     number >= 1 && number <= doc.lines && /^\s*>/.test(doc.line(number).text);
-  while (isQuoted(first - 1)) first--;
-  while (isQuoted(last + 1)) last++;
-  return { first, last, text: doc };
+  let { first, last } = selected;
+  while (isQuoted(first) && isQuoted(first - 1)) first--;
+  while (isQuoted(last) && isQuoted(last + 1)) last++;
+  return hasCode || isAny(selected, isQuoted) ? { first, last, text: doc } : null;
 }
 
 /**
@@ -107,11 +107,16 @@ const moveItems =
     const block = selection.ranges.length > 1 ? null : selectedBlock(state);
     if (readOnly || !block) return false;
     const { text } = block;
-    const first = text.line(block.first);
-    const [before = ''] = /^[ \t]*/.exec(first.text) ?? [];
-    const indent = depth(text, first, before);
-    // The kit moves the others, but not without their quote.
-    if (indent === null) return text !== doc || !itemOf(first.text);
+    const blanksOf = (number: number) => text.line(number).text.search(/[^ \t]|$/);
+    // Code is as deep as its fence, whatever is indented in it.
+    const indentOf = (number: number) => {
+      const start = codeLines(state, number)?.first ?? number;
+      return text.line(number).text.slice(0, Math.min(blanksOf(number), blanksOf(start)));
+    };
+    const depthOf = (number: number) => depth(text, text.line(number), indentOf(number));
+    let { first } = block;
+    while (depthOf(first) === null && first < block.last) first++;
+    const [before, indent] = [indentOf(first), depthOf(first) ?? ''];
 
     const insert = indent.slice(before.length);
     const removed = Math.max(before.length - indent.length, 0);
@@ -121,10 +126,10 @@ const moveItems =
       itemOf(text.line(number).text) ? questBlockEnd(lines, number - 1) : block.last,
     );
     for (let number = block.first; number <= Math.max(...ends); number++) {
-      const line = text.line(number);
-      const blanks = line.text.search(/[^ \t]|$/);
-      const from = doc.line(number).to - line.length;
-      if (blanks < line.length) moves.push({ from, to: from + Math.min(removed, blanks), insert });
+      const { length } = text.line(number);
+      const from = doc.line(number).to - length;
+      const to = from + Math.min(removed, indentOf(number).length);
+      if (blanksOf(number) < length) moves.push({ from, to, insert });
     }
     const changes = state.changes(moves);
     // A cursor before the marker stays there.

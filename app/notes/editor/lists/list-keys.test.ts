@@ -249,6 +249,7 @@ describe('indentItems and dedentItems', () => {
       '글\n|```\n둘\n```',
       '- 하나\n  |```\n  둘\n  ```',
       '글\n‹말\n```\n둘\n```›',
+      '> 글\n> ‹말\n둘›',
     ]) {
       expect(press(indentItems, text)).toBe(text.replace('‹', '').replace('›', '|'));
     }
@@ -271,6 +272,14 @@ describe('indentItems and dedentItems', () => {
       '하나\n```\n둘\n```\n하나\n```|\n둘\n```',
     );
     expect(press(copyCodeDown, '```\n둘|\n```')).toBeNull();
+  });
+
+  it.each([
+    ['- ‹가\n  - 나\n    - 다›\n      - 라', '- 가\n- 나\n  - 다|\n    - 라'],
+    ['‹- 가\n```\n  나\n```\n  - 다›', '- 가\n```\n  나\n```\n- 다|'],
+    ['> ‹- 가\n>   - 나›', '> - 가\n> - 나|'],
+  ])('take out all selected items that are parts of another: %j becomes %j', (text, expected) => {
+    expect(press(dedentItems, text)).toBe(expected);
   });
 
   it('move all selected lines as far as the first', () => {
