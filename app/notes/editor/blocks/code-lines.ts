@@ -30,6 +30,14 @@ export function codeLines(state: EditorState, number: number): Lines | null {
   return isBlock ? { first, last } : null;
 }
 
+/** Where a line of code begins behind the signs of its quote or item; the start of any other line, and of one with a first fence. */
+export function codeStart(state: EditorState, { from, to, text }: Line): number {
+  const code = codeAt(state, to);
+  if (!code || code.from >= from) return from;
+  const signs = code.from - state.doc.lineAt(code.from).from;
+  return from + Math.min(signs, text.search(/[^\s>]|$/));
+}
+
 export function selectedLines({ doc, selection }: EditorState): Lines {
   const { from, to, empty } = selection.main;
   return { first: doc.lineAt(from).number, last: doc.lineAt(empty ? to : to - 1).number };

@@ -3,10 +3,10 @@ import { EditorState, type Extension } from '@codemirror/state';
 import { isRuleLine } from '~/grammar/lines';
 
 import { contentStart, continuedSigns } from '../lists/list-items';
-import { codeAt, isInCode } from '../markdown';
+import { isInCode } from '../markdown';
 import { placeBesideMark } from '../marks/mark-keys';
 import { cursorPlace } from '../marks/selected-words';
-import { isAmidFence } from './code-lines';
+import { codeStart, isAmidFence } from './code-lines';
 import { isDropped, putText } from './put-text';
 
 interface Place {
@@ -37,16 +37,6 @@ function lineAbove(state: EditorState, head: number, text: string): Place | null
   return { at, behind: lineBreak + continuedSigns(state.sliceDoc(line.from, at)) };
 }
 
-/** Behind the signs of a quote or an item for what is written amid those before a line of code. */
-function codePlace(state: EditorState, head: number): Place | null {
-  const { from, to, text } = state.doc.lineAt(head);
-  const code = codeAt(state, to);
-  if (!code || code.from >= from) return null;
-  const lead = code.from - state.doc.lineAt(code.from).from;
-  const at = from + Math.min(lead, text.search(/[^\s>]|$/));
-  return head < at ? { at, behind: '' } : null;
-}
-
 /**
  * Words that are dropped on what is drawn for the signs of an item go to its words, and those on the name of a link beside it.
  * Amid the two stars of a mark, where the arrows lead as well, nothing but signs has its place.
@@ -61,7 +51,9 @@ export const wordsPlaces: Extension = EditorState.transactionFilter.of((tr) => {
     if (at !== null && at !== put.from) place = { at, behind: '' };
   } else {
     place = lineAbove(state, put.from, put.text.toString());
-    if (put.text.lines === 1) place ??= codePlace(state, put.from);
+    // Amid the signs before a line of code it would make these a part of it.
+    const start = codeStart(state, state.doc.lineAt(put.from));
+    if (put.text.lines === 1 && put.from < start) place ??= { at: start, behind: '' };
   }
   if (place === null) {
     const isSign = put.text.lines > 1 || /^[\p{P}\p{S}]/u.test(put.text.toString());

@@ -14,8 +14,13 @@ import { keymap } from '@codemirror/view';
 
 import { isBlank, questBlockEnd } from '~/grammar/lines';
 
-import { codeLines, type Lines, selectedLines, wholeSelected } from '../blocks/code-lines';
-import { codeAt } from '../markdown';
+import {
+  codeLines,
+  codeStart,
+  type Lines,
+  selectedLines,
+  wholeSelected,
+} from '../blocks/code-lines';
 import { quoteSigns, readItem } from './list-items';
 
 interface Item {
@@ -155,14 +160,13 @@ const moveCode =
   ({ state, dispatch }) => {
     const { doc, readOnly, selection } = state;
     const { first, last } = selectedLines(state);
-    const code = wholeSelected(state) ? null : codeAt(state, doc.line(first).to);
-    const lead = code ? code.from - doc.lineAt(code.from).from : 0;
-    if (readOnly || selection.ranges.length > 1 || lead === 0) return false;
+    const isNested = codeStart(state, doc.line(first)) > doc.line(first).from;
+    if (readOnly || selection.ranges.length > 1 || !isNested || wholeSelected(state)) return false;
     const unit = state.facet(indentUnit);
     const moves: ChangeSpec[] = [];
     for (let number = first; number <= last; number++) {
       const line = doc.line(number);
-      const from = line.from + Math.min(lead, line.text.search(/[^\s>]|$/));
+      const from = codeStart(state, line);
       const blanks = state.sliceDoc(from, line.to).search(/[^ \t]|$/);
       const to = from + Math.min(unit.length, blanks);
       moves.push(isDeeper ? { from, insert: unit } : { from, to });

@@ -198,6 +198,7 @@ describe('joinBelow', () => {
     ['하|나\n- 둘', null],
     ['하나|', null],
     ['```\n하나|\n- 둘\n```', null],
+    ['> ```\n> 하나|\n>   둘\n> ```', '> ```\n> 하나|  둘\n> ```'],
   ])('makes %j into %j', (text, expected) => {
     expect(press(joinBelow, text)).toBe(expected);
   });
@@ -211,6 +212,8 @@ describe('joinAbove', () => {
     ['- [ ] 하나\n|    둘', '- [ ] 하나|둘'],
     ['- [ ] 하나\n- |[ ] 둘', null],
     ['\n|- [ ] 하나', null],
+    ['- ```\n  하나\n  |둘\n  ```', '- ```\n  하나|둘\n  ```'],
+    ['> - ```\n>   \n>   |둘\n>   ```', '> - ```\n>   |둘\n>   ```'],
     ['|- [ ] 하나', null],
   ])('makes %j into %j', (text, expected) => {
     expect(press(joinAbove, text)).toBe(expected);
