@@ -10,7 +10,7 @@ import { textStart } from '../lists/list-items';
 import { withSelectionRead } from '../markdown';
 import { uncross } from './crossed-marks';
 import { emptyMarksAt } from './empty-marks';
-import { marksIn } from './read-marks';
+import { marksIn, seenText } from './read-marks';
 import { hasWords, markPlace, selectedWords, type Words } from './selected-words';
 
 export type RangeEdit = (
@@ -30,6 +30,7 @@ const isOverLines = ({ doc }: EditorState, { from, to }: Words) => doc.lineAt(fr
 /** Marks the selected words, or takes their mark away. */
 export function toggleMark(mark: Mark): RangeEdit {
   const size = mark.length;
+  const sign = mark === '**' ? '*' : mark;
   const remove = (from: number) => ({ from, to: from + size });
 
   /** Whether a text has the mark at its end, or at its start. Two stars are bold and not italic. */
@@ -163,9 +164,11 @@ export function toggleMark(mark: Mark): RangeEdit {
       : goTo(head + size, { from: head, insert: mark + mark });
   }
 
-  const toggle: RangeEdit = (state, range) => {
-    if (range.empty) return toggleAt(state, range.head);
-    const words = selectedWords(state, range);
+  function toggleWords(
+    state: EditorState,
+    range: SelectionRange,
+    words: readonly Words[],
+  ): ReturnType<RangeEdit> {
     const [first, last] = [words[0], words.at(-1)];
     if (!first || !last) return { range, changes: [] };
     const marked = markedAt(state, words);
@@ -186,6 +189,44 @@ export function toggleMark(mark: Mark): RangeEdit {
       range: EditorSelection.range(placeOf(from), placeOf(to)),
       changes: uncrossed.changes,
     };
+  }
+
+  /** Whether the lines of some words read as before, and no sign in them has become a mark. */
+  function isReadAlike(state: EditorState, { from, to }: Words, spec: ChangeSpec): boolean {
+    const [start, end] = [state.doc.lineAt(from).from, state.doc.lineAt(to).to];
+    const before = seenText(state, start, end);
+    if (!before.includes(sign)) return true;
+    const changes = state.changes(spec);
+    const after = withSelectionRead(state.update({ changes, filter: false }).state);
+    return seenText(after, changes.mapPos(start, -1), changes.mapPos(end, 1)) === before;
+  }
+
+  /** The words without those that have the mark's sign as text, such as "네~~!". */
+  function withoutSigns(state: EditorState, { from, to }: Words): readonly Words[] {
+    const words = state.sliceDoc(from, to).replace(/\S+/g, (word, index: number) => {
+      const start = from + index;
+      const hasSign = seenText(state, start, start + word.length).includes(sign);
+      return hasSign ? '\n'.repeat(word.length) : word;
+    });
+    return Array.from(words.matchAll(/[^\n]+/g)).flatMap(({ 0: { length }, index }) =>
+      selectedWords(state, { from: from + index, to: from + index + length }),
+    );
+  }
+
+  /** Signs that the user wrote stay text: words that they would part have no mark. */
+  const toggle: RangeEdit = (state, range) => {
+    if (range.empty) return toggleAt(state, range.head);
+    const words = selectedWords(state, range);
+    const tried = (tries: readonly Words[]) => {
+      const edit = toggleWords(state, range, tries);
+      const isSound =
+        isReadAlike(state, range, edit.changes) || tries.every((each) => isMarked(state, each));
+      return isSound ? edit : null;
+    };
+    return (
+      tried(words) ??
+      tried(words.flatMap((each) => withoutSigns(state, each))) ?? { range, changes: [] }
+    );
   };
 
   /** Underscores mark like stars, but not amid a word: where the selection touches some, stars take their place first. */

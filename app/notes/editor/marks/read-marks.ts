@@ -53,13 +53,8 @@ function areOperators(text: Text, { from, start, to, opening }: Marked): boolean
 const isMade = ({ from, to, opening }: Marked, made: readonly Made[]): boolean =>
   made.some((each) => each.mark === opening && each.from <= to && each.to >= from);
 
-function readMarks(
-  tree: Tree,
-  text: Text,
-  from: number,
-  to: number,
-  made: readonly Made[] = [],
-): readonly Marked[] {
+/** All that is drawn as marked, from the outside to the inside. */
+function drawnMarks(tree: Tree, text: Text, from: number, to: number): readonly Marked[] {
   const found: Marked[] = [];
   tree.iterate({
     from,
@@ -69,11 +64,38 @@ function readMarks(
       if (start === undefined || end === undefined) return;
       const opening = text.sliceString(node.from, start);
       const closing = text.sliceString(end, node.to);
-      const each = { from: node.from, start, end, to: node.to, opening, closing };
-      if (isMade(each, made) || !areOperators(text, each)) found.push(each);
+      found.push({ from: node.from, start, end, to: node.to, opening, closing });
     },
   });
   return found;
+}
+
+const readMarks = (
+  tree: Tree,
+  text: Text,
+  from: number,
+  to: number,
+  made: readonly Made[] = [],
+): readonly Marked[] =>
+  drawnMarks(tree, text, from, to).filter(
+    (each) => isMade(each, made) || !areOperators(text, each),
+  );
+
+/** A stretch of text as the user sees it, without what marks its words. */
+export function seenText(state: EditorState, from: number, to: number): string {
+  const marks = drawnMarks(syntaxTree(state), state.doc, from, to)
+    .flatMap(({ from: opening, start, end, to: last }) => [
+      { from: opening, to: start },
+      { from: end, to: last },
+    ])
+    .toSorted((one, other) => one.from - other.from);
+  let seen = '';
+  let at = from;
+  for (const mark of marks) {
+    seen += state.sliceDoc(at, Math.max(at, mark.from));
+    at = Math.max(at, mark.to);
+  }
+  return seen + state.sliceDoc(at, Math.max(at, to));
 }
 
 /** All that is marked or a link in a stretch of text or right beside it, from the outside to the inside. */
