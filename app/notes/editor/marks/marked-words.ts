@@ -195,7 +195,7 @@ export function toggleMark(mark: Mark): RangeEdit {
   function isReadAlike(state: EditorState, { from, to }: Words, spec: ChangeSpec): boolean {
     const [start, end] = [state.doc.lineAt(from).from, state.doc.lineAt(to).to];
     const before = seenText(state, start, end);
-    if (!before.includes(sign)) return true;
+    if (!/\*|~~|==|`/.test(before)) return true;
     const changes = state.changes(spec);
     const after = withSelectionRead(state.update({ changes, filter: false }).state);
     return seenText(after, changes.mapPos(start, -1), changes.mapPos(end, 1)) === before;
