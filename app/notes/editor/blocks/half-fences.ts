@@ -6,7 +6,7 @@ import { isBlank } from '~/grammar/lines';
 
 import { codeAt } from '../markdown';
 import { looksLikeFence } from './code-lines';
-import { isDropped, putOverSelection, putText } from './put-text';
+import { isDropped, putOverSelection, type PutText, putText } from './put-text';
 
 interface Fences {
   readonly opening: SyntaxNode;
@@ -41,6 +41,16 @@ function tornBlocks(
   };
 }
 
+/** The fence that a word is written over alone, for the next line: who wants to be rid of it deletes it, or writes it anew. */
+function fenceOver(state: EditorState, { from, to, text }: PutText): string | null {
+  const line = state.doc.lineAt(from);
+  const { opening, closing } = fencesAround(state, line) ?? {};
+  const isOver = [opening, closing].some((fence) => fence && from <= fence.from && to >= fence.to);
+  const isWord = /^\s*[^\s`~]/.test(text.toString());
+  if (!closing || !isOver || !isWord || to > line.to + 1) return null;
+  return state.lineBreak + state.sliceDoc(line.from, to);
+}
+
 /**
  * Without the fence that was selected together with other words, all that follows would become code, or what is left of the
  * code plain text. It stays, then, or the other one goes as well, when nothing is left between them.
@@ -57,7 +67,11 @@ const keepFences = EditorState.transactionFilter.of((tr) => {
   const { upper, lower } = tornBlocks(state, { from, to });
   const isEmptied = isBlank(put.text.toString());
   const fences = put.text.toJSON().filter(looksLikeFence).length;
-  if (fences % 2 === 1 || !(upper || lower)) return tr;
+  if (fences % 2 === 1) return tr;
+  if (!(upper || lower)) {
+    const insert = fenceOver(state, put);
+    return insert ? [tr, { changes: { from: end, insert }, sequential: true }] : tr;
+  }
 
   const changes: ChangeSpec[] = [];
   const kept: string[] = [];
