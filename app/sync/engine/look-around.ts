@@ -3,10 +3,11 @@ import { isVaultPath } from '~/grammar/vault-paths';
 
 import { decideSync } from './decide-sync';
 import { withDeadline } from './outages';
-import type { FileWork } from './reconcile';
+import type { FileNews, FileWork } from './reconcile';
 import { nameAsSite, type NamedFiles } from './site-names';
 import type { SyncLedger } from './sync-ledger';
 import type { SyncBackend, SyncProblem, SyncVaultAdapter } from './sync-types';
+import { isMarkdown } from './two-edits';
 
 /** Takes up what changed at the site. */
 export async function hearNews(
@@ -27,8 +28,6 @@ export async function lookAround(
 ): Promise<{
   readonly work: FileWork[];
   readonly problems: SyncProblem[];
-  /** Files wait for others that are to be moved now. */
-  readonly isWaiting: boolean;
 }> {
   const scan = () => scanVault(ledger, adapter);
   const { hashes, placeOf, anew } = await withDeadline('이 기기 파일 훑기', 600_000, scan, life);
@@ -36,10 +35,13 @@ export async function lookAround(
 
   const work: FileWork[] = [];
   const problems: SyncProblem[] = [];
-  let isWaiting = false;
   const { agreed, heads } = ledger;
-  const isEdited = (path: string) =>
-    (hashes.get(path) ?? null) !== (agreed.get(path)?.hash ?? null);
+  const newsOfScroll = (path: string): readonly FileNews[] => {
+    const [local = null, head, place] = [hashes.get(path), heads.get(path), placeOf(path)];
+    const isReadable = isMarkdown(path) && !(local instanceof Error) && !anew.has(place);
+    const about = { path, place, agreed: agreed.get(path), taken: [] };
+    return isReadable && head?.hash ? [{ ...about, decision: 'conflict', local, head }] : [];
+  };
   for (const path of new Set([...hashes.keys(), ...heads.keys(), ...agreed.keys()])) {
     const found = hashes.get(path) ?? null;
     if (found instanceof Error) {
@@ -47,10 +49,14 @@ export async function lookAround(
       problems.push({ path, text: errorText(found) });
       continue;
     }
-    // What was written here goes along once the place is free that its scroll has now.
-    const isHeld = isEdited(path) && ledger.exchangedWith(path).some((other) => !isEdited(other));
-    isWaiting ||= isHeld && heads.get(path)?.deleted !== true;
-    if (isHeld) continue;
+    const others = ledger.exchangedWith(path);
+    const exchange = others.length > 0 ? [path, ...others].flatMap(newsOfScroll) : [];
+    const [first] = exchange;
+    if (first && exchange.length > others.length) {
+      // One of them takes all others along.
+      if (others.every((other) => path < other)) work.push({ ...first, exchange });
+      continue;
+    }
     const [known, head, place] = [agreed.get(path), ledger.nextHead(path), placeOf(path)];
     // The site first has to hear where the one went that it knows: then what was begun since is a new file.
     const isAnew = anew.has(place) && found !== null;
@@ -63,7 +69,7 @@ export async function lookAround(
     if (moved !== undefined && ledger.nextHead(moved) !== heads.get(moved)) continue;
     const movedTo = moved && placeOf(moved);
     const isLost = moved !== undefined && heads.get(moved)?.deleted === true;
-    const isAwaited = isLost && ledger.exchangedWith(path).length > 0;
+    const isAwaited = isLost && others.length > 0;
     const about = { path, place, local, newcomer, agreed: known, head, movedTo, isLost, isAwaited };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;
@@ -80,7 +86,7 @@ export async function lookAround(
       work.push({ ...about, decision, taken: ledger.perhapsTaken(path) });
     }
   }
-  return { work: await withOrigins(work, adapter), problems, isWaiting };
+  return { work: await withOrigins(work, adapter), problems };
 }
 
 /** Two devices may give a file the same new name: both go on from what stood at the old one. */

@@ -10,7 +10,7 @@ import type {
   SyncHead,
   SyncVaultAdapter,
 } from './sync-types';
-import { isMarkdown, joinOf, noJoin, type EditedFile } from './two-edits';
+import { isMarkdown, joinOf, noJoin, type EditedFile, type OlderVersions } from './two-edits';
 
 /** A file that has to move, and what was known of it when that was decided. */
 export interface FileWork extends EditedFile {
@@ -26,6 +26,8 @@ export interface FileWork extends EditedFile {
   readonly isLost?: boolean;
   /** It exchanged its name with another one, and the site has yet to get both. */
   readonly isAwaited?: boolean;
+  /** The scrolls that exchanged their names elsewhere, from this one on: each went to the next one's place. */
+  readonly exchange?: readonly FileNews[];
 }
 
 export interface FileOutcome {
@@ -33,6 +35,8 @@ export interface FileOutcome {
   readonly agreed?: AgreedVersion;
   /** Uploaded, to be committed at the end of the pass. */
   readonly push?: PushItem;
+  /** Of files that came along with this one. */
+  readonly others?: readonly SyncHead[];
   /** Something is left for another pass. */
   readonly again?: boolean;
 }
@@ -51,7 +55,7 @@ interface Sides {
 }
 
 /** A file of which the site has news. */
-type FileNews = FileWork & { readonly head: SyncHead };
+export type FileNews = FileWork & { readonly head: SyncHead };
 
 const versionOf = ({ revision, hash }: SyncHead): AgreedVersion => ({ revision, hash });
 
@@ -62,6 +66,7 @@ export async function reconcileFile(work: FileWork, sides: Sides): Promise<FileO
   const news = { ...work, head };
   if (decision === 'same') return noteSame(news, sides);
   sides.expectBytes(head.bytes);
+  if (work.exchange) return exchangeHere(work.exchange, sides);
   if (work.isLost && local !== null) return keepLost(news, sides);
   const theirs = await sides.backend.download(head, sides.signal);
   if (decision === 'conflict' && local !== null) {
@@ -152,6 +157,37 @@ function keepLost(work: FileNews, { mayWait }: Sides): FileOutcome {
   return { agreed: versionOf(head), again: true };
 }
 
+/** Scrolls exchanged their names elsewhere: here, too, each one goes to its new place, with what is being written in it. */
+async function exchangeHere(
+  files: readonly FileNews[],
+  { adapter, backend, signal, noteWrites }: Sides,
+): Promise<FileOutcome> {
+  const moves = files.map(async (file, at) => {
+    const { place, path, head } = files[at + 1] ?? files[0] ?? file;
+    const mine = await adapter.read(file.place);
+    const theirs = await backend.download(head, signal);
+    const past = mine ? await joinWith(mine, file, { backend, signal }) : noJoin;
+    const joined = mine && theirs && (await past.join(mine, theirs));
+    const note = joined && { path, hash: await sha256Hex(joined), agreed: versionOf(head) };
+    return { from: file.place, to: place, theirs, past, note };
+  });
+  const [first, ...others] = await Promise.all(moves);
+  if (!first) return { again: true };
+  // A page that ended right after it would exchange them back.
+  await noteWrites([first, ...others].flatMap(({ note }) => note ?? []));
+  signal.throwIfAborted();
+  // The first one waits beside its place, which is free then for the last one.
+  const aside = await adapter.setAside(first.from, noJoin);
+  for (const { from, to, theirs, past } of others.reverse()) {
+    await adapter.write(to, theirs, null);
+    await adapter.setAside(from, { ...past, movedTo: to });
+  }
+  await adapter.write(first.to, first.theirs, null);
+  if (aside !== null) await adapter.setAside(aside, { ...first.past, movedTo: first.to }, true);
+  const heads = files.map(({ head }) => head);
+  return { agreed: heads[0], others: heads, again: true };
+}
+
 /** The file was moved or deleted elsewhere, and nobody wrote in it here. */
 async function removeHere(
   { place, local, head, movedTo }: FileNews,
@@ -211,6 +247,14 @@ async function joinTwins(work: FileNews, sides: Sides): Promise<FileOutcome> {
   return { agreed, again: kept !== null };
 }
 
+/** As `joinOf`: nobody may have written here since, and after days the site has no older versions. */
+async function joinWith(mine: Uint8Array, file: FileWork, { backend, signal }: OlderVersions) {
+  const hash = await sha256Hex(mine);
+  const ancestor: SyncBackend['ancestor'] = async (...version) =>
+    version[1] === hash ? mine : backend.ancestor(...version);
+  return joinOf(file, { backend: { ancestor }, signal });
+}
+
 /** Brings what another device wrote in a file that was moved here to its new place. Null where that can't be. */
 async function joinMoved(
   work: FileNews,
@@ -224,11 +268,7 @@ async function joinMoved(
   const mine = await adapter.read(moved);
   // Somebody may just be moving it on.
   if (!mine) return mayWait() ? { again: true } : null;
-  const hash = await sha256Hex(mine);
-  // Nobody may have written here since, and after days the site has no older versions.
-  const ancestor: SyncBackend['ancestor'] = async (...version) =>
-    version[1] === hash ? mine : backend.ancestor(...version);
-  const { before, join } = await joinOf(work, { backend: { ancestor }, signal });
+  const { before, join } = await joinWith(mine, work, { backend, signal });
   // Another scroll may stand by now at either place.
   if (![mine, theirs].every((text) => mayHaveBecome(before, text))) return null;
   const merged = await join(mine, theirs);
@@ -236,7 +276,7 @@ async function joinMoved(
   const agreed = versionOf(head);
   await noteWrites([{ path: moved, hash: await sha256Hex(merged), agreed, of: path }]);
   signal.throwIfAborted();
-  await adapter.write(moved, merged, hash);
+  await adapter.write(moved, merged, await sha256Hex(mine));
   adapter.log('info', `옮긴 것에 다른 기기에서 고친 것을 합쳤다 — ${moved}`);
   // The deletion is still to be pushed.
   return { agreed, again: true };

@@ -164,7 +164,7 @@ class Pass {
     const { adapter, backend, memory, signal, onProgress } = this.tools;
     await this.#commitAgain(ledger);
     await hearNews(ledger, backend, signal);
-    const { work, problems, isWaiting } = await lookAround(ledger, adapter, signal);
+    const { work, problems } = await lookAround(ledger, adapter, signal);
     this.#problems = problems;
     const files = (await this.#withMovedBack(work)).filter((file) => {
       const text = memory.setbacks.reasonFor(file);
@@ -173,7 +173,6 @@ class Pass {
       this.#behind.add(file.place);
       return false;
     });
-    this.#again ||= isWaiting && files.length > 0;
     const turn = (file: FileWork) =>
       isRemoval(file) ? Number.MAX_VALUE : (adapter.priority?.(file.path) ?? 0);
     files.sort((a, b) => turn(a) - turn(b) || byCodeUnit(a.path, b.path));
@@ -294,7 +293,9 @@ class Pass {
     }
   }
 
-  #takeOutcome(file: FileWork, { agreed, push, again }: FileOutcome, ledger: SyncLedger): void {
+  #takeOutcome(file: FileWork, outcome: FileOutcome, ledger: SyncLedger): void {
+    const { agreed, push, others = [], again } = outcome;
+    for (const head of others) ledger.agree(head.path, head);
     if (push) this.#uploads.push([file, push]);
     if (again) this.#again = true;
     if (!agreed && !push) this.#behind.add(file.place);

@@ -15,7 +15,7 @@ const isBegunOnEachDevice = (path: string): boolean =>
   path === inboxPath ||
   /^\.vesk\/(?:settings|data)\/.*\.json$/i.test(path);
 
-interface OlderVersions {
+export interface OlderVersions {
   readonly backend: Pick<SyncBackend, 'ancestor'>;
   readonly signal: AbortSignal;
 }

@@ -535,28 +535,35 @@ test.each([
   },
 );
 
-test('words go along with their scroll when it exchanges its name with another one elsewhere', async () => {
-  const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
-  const moves = new Map<string, string>();
-  const movedTo = async (path: string) => moves.get(path) ?? null;
-  const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
-  for (const [from, to] of [
-    ['하나.md', '둘.md'],
-    ['넷.md', '하나.md'],
-    ['둘.md', '넷.md'],
-  ] as const) {
-    moves.clear();
-    moves.set(from, to);
-    other.vault.outside(to, other.vault.text(from) ?? '');
-    other.edit(from, null);
-    await pass(5_000);
-  }
-  vault.outside('하나.md', `${meeting(1)}예산\n`);
-  markHashesStale(null);
-  comeBack();
-  await pass(20_000);
-  expect(other.files()).toEqual({ '하나.md': meeting(4), '넷.md': `${meeting(1)}예산\n` });
-});
+test.each([
+  ['in one of them', meeting(4)],
+  ['in both', `${meeting(4)}인사\n`],
+])(
+  'words written here %s go along when two scrolls exchange their names elsewhere',
+  async (_, fourth) => {
+    const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
+    const moves = new Map<string, string>();
+    const movedTo = async (path: string) => moves.get(path) ?? null;
+    const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
+    for (const [from, to] of [
+      ['하나.md', '둘.md'],
+      ['넷.md', '하나.md'],
+      ['둘.md', '넷.md'],
+    ] as const) {
+      moves.clear();
+      moves.set(from, to);
+      other.vault.outside(to, other.vault.text(from) ?? '');
+      other.edit(from, null);
+      await pass(5_000);
+    }
+    vault.outside('하나.md', budget);
+    vault.outside('넷.md', fourth);
+    markHashesStale(null);
+    comeBack();
+    await pass(20_000);
+    expect(other.files()).toEqual({ '하나.md': fourth, '넷.md': budget });
+  },
+);
 
 test('two scrolls that exchanged their names here without a network are two on the other device', async () => {
   const vault = await openVault({ '하나.md': '우유\n달걀\n', '넷.md': '빵\n차\n' });

@@ -135,6 +135,7 @@ export function createSyncVaultAdapter(session = openSession()): SyncVaultAdapte
           if (moved !== null && joined) await write(moved, joined, await sha256Hex(there));
           const place = moved !== null && joined ? moved : await keepCopy(path, bytes);
           await write(path, null, await sha256Hex(bytes));
+          copies = copies.filter((copy) => copy !== path);
           // What others still write here is meant for that place, too.
           await noteMoves(session, new Map([[path, place]]), true);
           goAlong(path, place);

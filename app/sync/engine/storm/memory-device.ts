@@ -58,13 +58,16 @@ export function memoryAdapter(
     read: (path) => vault.read(path),
     write,
     conflictCopy,
-    setAside: async (path, _past, onlyJoined) => {
-      if (onlyJoined) return null;
+    setAside: async (path, { before, join, movedTo = path }, onlyJoined) => {
       const bytes = await vault.read(path);
       if (!bytes) return null;
-      const copy = await conflictCopy(path, bytes);
+      const there = before && movedTo !== path ? await vault.read(movedTo) : null;
+      const joined = there && (await join(bytes, there));
+      if (onlyJoined && !joined) return null;
+      if (joined) await write(movedTo, joined, await sha256Hex(there));
+      const place = joined ? movedTo : await conflictCopy(path, bytes);
       await write(path, null, await sha256Hex(bytes));
-      return copy;
+      return place;
     },
     load: async (key) => structuredClone(records.get(key)),
     save: async (key, value) => void records.set(key, structuredClone(value)),
