@@ -67,9 +67,10 @@ export async function lookAround(
     const moved = ledger.movedTo(head);
     // Another file has yet to leave that place here.
     if (moved !== undefined && ledger.nextHead(moved) !== heads.get(moved)) continue;
-    const movedTo = moved && placeOf(moved);
-    const isLost = moved !== undefined && heads.get(moved)?.deleted === true;
-    const isAwaited = isLost && others.length > 0;
+    const goal = moved === undefined ? undefined : heads.get(moved);
+    const movedTo = goal && placeOf(goal.path);
+    const isLost = goal?.deleted === true;
+    const isAwaited = moved !== undefined && (!goal || (isLost && others.length > 0));
     const about = { path, place, local, newcomer, agreed: known, head, movedTo, isLost, isAwaited };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;

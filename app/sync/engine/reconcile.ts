@@ -24,7 +24,7 @@ export interface FileWork extends EditedFile {
   readonly movedTo?: string;
   /** It was moved to and fro at once, and the site has it nowhere. */
   readonly isLost?: boolean;
-  /** It exchanged its name with another one, and the site has yet to get both. */
+  /** The site has yet to get it where it went. */
   readonly isAwaited?: boolean;
   /** The scrolls that exchanged their names elsewhere, from this one on: each went to the next one's place. */
   readonly exchange?: readonly FileNews[];
@@ -64,6 +64,8 @@ export async function reconcileFile(work: FileWork, sides: Sides): Promise<FileO
   const { decision, local, head } = work;
   if (decision === 'push' || !head) return pushFile(work, sides);
   const news = { ...work, head };
+  // Of a name that was exchanged the site tells. What was renamed on may have become another device's meanwhile.
+  if (work.isAwaited && sides.mayWait()) return { again: !work.isLost };
   if (decision === 'same') return noteSame(news, sides);
   sides.expectBytes(head.bytes);
   if (work.exchange) return exchangeHere(work.exchange, sides);
@@ -150,10 +152,8 @@ async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promi
 }
 
 /** The file comes back where it belongs. If nobody has it there, it does so here. */
-function keepLost(work: FileNews, { mayWait }: Sides): FileOutcome {
-  const { place, head, movedTo, isAwaited } = work;
-  // What is awaited is told by the site.
-  if (movedTo !== place && mayWait()) return { again: !isAwaited };
+function keepLost({ place, head, movedTo }: FileNews, { mayWait }: Sides): FileOutcome {
+  if (movedTo !== place && mayWait()) return { again: true };
   return { agreed: versionOf(head), again: true };
 }
 

@@ -711,6 +711,24 @@ test('a scroll that one device renamed and the other wrote in is one scroll', as
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
+test('words go along with a scroll that is just being renamed again elsewhere', async () => {
+  const movedTo = async (path: string) => (path === '딴 글.md' ? null : '딴 글.md');
+  const a = await startDevice('a', { '글.md': '하나\n둘\n' }, { adapter: () => ({ movedTo }) });
+  const b = await startDevice('b');
+  b.isOffline = true;
+  b.edit('글.md', '하나\n둘\n셋\n');
+  a.vault.outside('새 글.md', '하나\n둘\n');
+  a.edit('글.md', null);
+  await pass(5_000);
+  b.isOffline = false;
+  await b.engine.syncNow();
+  a.vault.outside('딴 글.md', '하나\n둘\n');
+  a.vault.outside('새 글.md', null);
+  await a.engine.syncNow();
+  await pass(5_000);
+  expect([a.files(), b.files()]).toEqual(Array(2).fill({ '딴 글.md': '하나\n둘\n셋\n' }));
+});
+
 test.each([
   ['are one', '하나\n둘\n셋\n', { '새 글.md': '하나!\n둘\n셋\n' }],
   ['stay two', '넷\n', { '새 글 (충돌).md': '하나!\n둘\n', '새 글.md': '넷\n' }],

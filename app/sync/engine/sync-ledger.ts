@@ -157,9 +157,11 @@ export class SyncLedger {
    * Where the devices moved a file that is deleted at the site; undefined when they didn't, or it is gone there, too. What
    * two of them moved to and fro at once may be deleted at each of its places, and its text be nowhere else: then it
    * belongs to the first of these. Of files that exchange their names, each one's text is still on its way to the next place.
+   * The site may have yet to hear of the place.
    */
   movedTo(head: SyncHead | undefined): string | undefined {
     const places: string[] = [];
+    let place: string | undefined;
     while (head?.deleted && head.movedTo !== undefined) {
       const before = places.indexOf(head.path);
       if (before >= 0) {
@@ -167,9 +169,10 @@ export class SyncLedger {
         return this.#isAtSite(places[0]) ? undefined : places.slice(before).sort(byCodeUnit)[0];
       }
       places.push(head.path);
-      head = this.heads.get(head.movedTo);
+      place = head.movedTo;
+      head = this.heads.get(place);
     }
-    return places.length === 0 || head?.deleted ? undefined : head?.path;
+    return head?.deleted ? undefined : place;
   }
 
   /** Whether this device knows another text at each of these places. */
