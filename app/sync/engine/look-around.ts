@@ -70,7 +70,9 @@ export async function lookAround(
     const goal = moved === undefined ? undefined : heads.get(moved);
     const movedTo = goal && placeOf(goal.path);
     const isLost = goal?.deleted === true;
-    const isAwaited = moved !== undefined && (!goal || (isLost && others.length > 0));
+    const isAwaited =
+      (moved !== undefined && !goal) ||
+      (others.length > 0 && [path, ...others].some((name) => heads.get(name)?.deleted));
     const about = { path, place, local, newcomer, agreed: known, head, movedTo, isLost, isAwaited };
     if (decision === 'same') {
       const isNoted = known?.revision === head?.revision && known?.hash === local;

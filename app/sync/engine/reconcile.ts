@@ -64,8 +64,8 @@ export async function reconcileFile(work: FileWork, sides: Sides): Promise<FileO
   const { decision, local, head } = work;
   if (decision === 'push' || !head) return pushFile(work, sides);
   const news = { ...work, head };
-  // Of a name that was exchanged the site tells. What was renamed on may have become another device's meanwhile.
-  if (work.isAwaited && sides.mayWait()) return { again: !work.isLost };
+  // The site will tell of names that are being exchanged. What was renamed on may have gone elsewhere meanwhile.
+  if (work.isAwaited && sides.mayWait()) return { again: head.deleted && !work.isLost };
   if (decision === 'same') return noteSame(news, sides);
   sides.expectBytes(head.bytes);
   if (work.exchange) return exchangeHere(work.exchange, sides);
@@ -138,14 +138,22 @@ async function keepBeside(
 /** The file was moved or deleted elsewhere while somebody wrote in it here. */
 async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promise<FileOutcome> {
   const { place, head, movedTo } = work;
-  const { adapter, signal } = sides;
+  const { adapter, signal, mayWait } = sides;
   const agreed = versionOf(head);
   const { before, join } = await joinOf(work, sides);
+  const there = movedTo === undefined ? null : await adapter.read(movedTo);
+  // Another one has yet to leave that place, of which the site may tell next.
+  const isTaken = there !== null && !mayHaveBecome(before, there);
+  if (isTaken && mayWait()) return { again: true };
   signal.throwIfAborted();
   const isAnother = !mayHaveBecome(before, mine);
   // It keeps its name, which the other one has left.
   if (movedTo !== undefined && isAnother) return { agreed, again: true };
-  const kept = await adapter.setAside(place, { before: isAnother ? null : before, join, movedTo });
+  const kept = await adapter.setAside(place, {
+    before: isAnother || isTaken ? null : before,
+    join,
+    movedTo,
+  });
   if (kept === null) return { again: true };
   adapter.log('warn', `다른 기기에서 옮기거나 지운 것을 이 기기에서 고쳤다 — 여기 남겼다: ${kept}`);
   return { agreed, again: true };

@@ -729,6 +729,30 @@ test('words go along with a scroll that is just being renamed again elsewhere', 
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '딴 글.md': '하나\n둘\n셋\n' }));
 });
 
+test('words stay with their scroll while it exchanges its name with another one, step by step', async () => {
+  const [milk, bread] = ['우유\n달걀\n', '빵\n차\n'];
+  const movedTo = async (path: string) => (path === '글.md' ? '새 글.md' : '글.md');
+  const a = await startDevice(
+    'a',
+    { '글.md': milk, '새 글.md': bread },
+    { adapter: () => ({ movedTo }) },
+  );
+  const b = await startDevice('b');
+  b.isOffline = true;
+  b.edit('새 글.md', `${bread}꿀\n`);
+  a.edit('새 글.md', null);
+  await pass(5_000);
+  b.isOffline = false;
+  await b.engine.syncNow();
+  a.edit('글.md', null);
+  await a.engine.syncNow();
+  a.vault.outside('글.md', bread);
+  a.edit('새 글.md', milk);
+  await pass(5_000);
+  const files = { '글.md': `${bread}꿀\n`, '새 글.md': milk };
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
 test.each([
   ['are one', '하나\n둘\n셋\n', { '새 글.md': '하나!\n둘\n셋\n' }],
   ['stay two', '넷\n', { '새 글 (충돌).md': '하나!\n둘\n', '새 글.md': '넷\n' }],

@@ -165,12 +165,12 @@ export class SyncLedger {
     while (head?.deleted && head.movedTo !== undefined) {
       const before = places.indexOf(head.path);
       if (before >= 0) {
-        if (before === 0 && this.#areOthers(places)) return places[1];
         return this.#isAtSite(places[0]) ? undefined : places.slice(before).sort(byCodeUnit)[0];
       }
       places.push(head.path);
       place = head.movedTo;
       head = this.heads.get(place);
+      if (place === places[0] && this.#areOthers(places)) return places[1];
     }
     return head?.deleted ? undefined : place;
   }

@@ -237,7 +237,8 @@ class Pass {
     const { adapter, backend, memory, signal } = this.tools;
     const sides = {
       ...{ adapter, backend, noteWrites: ledger.noteWrites.bind(ledger) },
-      mayWait: () => memory.setbacks.miss(file.path) < mostMisses,
+      // For each of the site's versions anew.
+      mayWait: () => memory.setbacks.miss(`${file.path} ${file.head?.revision}`) < mostMisses,
     };
     const move = (ended: AbortSignal, extend: (ms: number) => void) => {
       const expectBytes = (bytes: number) => extend(bytes / slowestLine);
