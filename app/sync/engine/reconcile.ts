@@ -246,7 +246,10 @@ async function joinTwins(work: FileNews, sides: Sides): Promise<FileOutcome> {
   if (!moved) return { agreed };
   const mine = await adapter.read(moved);
   const { before, join } = mine ? await joinOf(work, sides) : noJoin;
-  if (mine && !(before && mayHaveBecome(before, mine))) return { agreed };
+  const there = movedTo === undefined ? null : await adapter.read(movedTo);
+  // What others moved there may be a scroll that was begun here since.
+  const isOne = [mine, there].every((text) => !text || (before && mayHaveBecome(before, text)));
+  if (mine && !isOne) return { agreed };
   signal.throwIfAborted();
   const kept = mine && (await adapter.setAside(moved, { before, join, movedTo }, true));
   if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);

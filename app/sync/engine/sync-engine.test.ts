@@ -892,6 +892,32 @@ test('a scroll has one place, even if its device names another one where it fail
   expect([a.files(), b.files()]).toEqual(Array(2).fill({ '딴 글.md': text }));
 });
 
+test('a scroll that was renamed never ends in another one of its old name that was renamed, too', async () => {
+  let isLost = false;
+  const movesTo = (to: string) => ({
+    adapter: () => ({ movedTo: async (path: string) => (path === '글.md' ? to : null) }),
+  });
+  const a = await startDevice(
+    'a',
+    { '글.md': '우유\n달걀\n' },
+    { ...movesTo('새 글.md'), backend: deafToDeletions(() => (a.isOffline = isLost)) },
+  );
+  const b = await startDevice('b', {}, movesTo('딴 글.md'));
+  isLost = true;
+  a.vault.outside('새 글.md', '우유\n달걀\n');
+  a.edit('글.md', null);
+  await pass(5_000);
+  b.edit('글.md', '빵\n차\n');
+  await pass(5_000);
+  b.vault.outside('딴 글.md', '빵\n차\n');
+  b.edit('글.md', null);
+  await pass(5_000);
+  isLost = a.isOffline = false;
+  await pass(60_000);
+  const files = { '새 글.md': '우유\n달걀\n', '딴 글.md': '빵\n차\n' };
+  expect([a.files(), b.files()]).toEqual([files, files]);
+});
+
 test('a scroll that got its old name again and another one of that name are both there', async () => {
   const text = '하나\n둘\n';
   let isLost = false;
