@@ -279,7 +279,9 @@ async function joinMoved(
   const mine = await adapter.read(moved);
   // Somebody may just be moving it on.
   if (!mine) return mayWait() ? { again: true } : null;
-  const { before, join } = await joinWith(mine, work, { backend, signal });
+  // What comes to a free place is no later version of what left it: only a page that ended may have taken it in.
+  const file = work.decision === 'pull' ? { ...work, agreed: undefined } : work;
+  const { before, join } = await joinWith(mine, file, { backend, signal });
   // Another scroll may stand by now at either place.
   if (![mine, theirs].every((text) => mayHaveBecome(before, text))) return null;
   const merged = await join(mine, theirs);

@@ -80,7 +80,8 @@ async function leaveOther(way?: Disturbance) {
   other.engine.start();
   await pass(3_000);
   await engine.stop();
-  return { other, comeBack: () => startEngine(site, scope) };
+  const comeBack = (adapter = createSyncVaultAdapter()) => startEngine(site, scope, adapter);
+  return { other, comeBack };
 }
 
 /** Lets the engine hear of edits. Returns the paths that it heard of. */
@@ -535,6 +536,25 @@ test.each([
   },
 );
 
+/** Lets two scrolls exchange their names on another device while this window is offline. */
+async function exchangeElsewhere() {
+  const moves = new Map<string, string>();
+  const movedTo = async (path: string) => moves.get(path) ?? null;
+  const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
+  for (const [from, to] of [
+    ['하나.md', '둘.md'],
+    ['넷.md', '하나.md'],
+    ['둘.md', '넷.md'],
+  ] as const) {
+    moves.clear();
+    moves.set(from, to);
+    other.vault.outside(to, other.vault.text(from) ?? '');
+    other.edit(from, null);
+    await pass(5_000);
+  }
+  return { other, comeBack };
+}
+
 test.each([
   ['in one of them', meeting(4)],
   ['in both', `${meeting(4)}인사\n`],
@@ -542,20 +562,7 @@ test.each([
   'words written here %s go along when two scrolls exchange their names elsewhere',
   async (_, fourth) => {
     const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) });
-    const moves = new Map<string, string>();
-    const movedTo = async (path: string) => moves.get(path) ?? null;
-    const { other, comeBack } = await leaveOther({ adapter: () => ({ movedTo }) });
-    for (const [from, to] of [
-      ['하나.md', '둘.md'],
-      ['넷.md', '하나.md'],
-      ['둘.md', '넷.md'],
-    ] as const) {
-      moves.clear();
-      moves.set(from, to);
-      other.vault.outside(to, other.vault.text(from) ?? '');
-      other.edit(from, null);
-      await pass(5_000);
-    }
+    const { other, comeBack } = await exchangeElsewhere();
     vault.outside('하나.md', budget);
     vault.outside('넷.md', fourth);
     markHashesStale(null);
@@ -564,6 +571,39 @@ test.each([
     expect(other.files()).toEqual({ '하나.md': fourth, '넷.md': budget });
   },
 );
+
+test('no word is lost wherever a page ends while two scrolls exchange their names', async () => {
+  for (let writes = 1; writes < 9; writes++) {
+    let left = Infinity;
+    const beforeEnd =
+      <File extends unknown[]>(write: (...file: File) => Promise<void>) =>
+      async (...file: File) => {
+        if (left <= 0) throw new Error('페이지가 끝났습니다');
+        await write(...file);
+      };
+    const disk = (vault: MemoryVault): Vault => ({
+      ...vault,
+      write: beforeEnd((...file) => vault.write(...file).finally(() => left--)),
+      remove: beforeEnd(vault.remove),
+    });
+    const vault = await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) }, disk);
+    const { other, comeBack } = await exchangeElsewhere();
+    vault.outside('하나.md', budget);
+    markHashesStale(null);
+    left = writes;
+    const adapter = createSyncVaultAdapter();
+    const engine = comeBack({ ...adapter, save: beforeEnd(adapter.save) });
+    await pass(10_000);
+    await engine.stop();
+    left = Infinity;
+    comeBack();
+    await pass(20_000);
+    const words = Object.values(other.files())
+      .join('')
+      .match(/\d차|예산/g);
+    expect(new Set(words), `${writes}`).toEqual(new Set(['1차', '4차', '예산']));
+  }
+});
 
 test('two scrolls that exchanged their names here without a network are two on the other device', async () => {
   const vault = await openVault({ '하나.md': '우유\n달걀\n', '넷.md': '빵\n차\n' });
