@@ -184,13 +184,19 @@ async function exchangeHere(
   // A page that ended right after it would exchange them back.
   await noteWrites([first, ...others].flatMap(({ note }) => note ?? []));
   signal.throwIfAborted();
+  // Where a step takes too long, another pass begins meanwhile.
+  const bring = async (place: string, theirs: Uint8Array | null) => {
+    signal.throwIfAborted();
+    await adapter.write(place, theirs, null);
+    signal.throwIfAborted();
+  };
   // The first one waits beside its place, which is free then for the last one.
   const aside = await adapter.setAside(first.from, noJoin);
   for (const { from, to, theirs, past } of others.reverse()) {
-    await adapter.write(to, theirs, null);
+    await bring(to, theirs);
     await adapter.setAside(from, { ...past, movedTo: to });
   }
-  await adapter.write(first.to, first.theirs, null);
+  await bring(first.to, first.theirs);
   if (aside !== null) await adapter.setAside(aside, { ...first.past, movedTo: first.to }, true);
   const heads = files.map(({ head }) => head);
   return { agreed: heads[0], others: heads, again: true };

@@ -605,6 +605,26 @@ test('no word is lost wherever a page ends while two scrolls exchange their name
   }
 });
 
+test('no word is lost when a disk takes minutes while two scrolls exchange their names', async () => {
+  let pause = 0;
+  const disk = (vault: MemoryVault): Vault => ({
+    ...vault,
+    write: async (path, ...content) => {
+      await vault.write(path, ...content);
+      if (path !== '넷.md') return;
+      const longest = pause;
+      pause = 0;
+      await wait(longest);
+    },
+  });
+  await openVault({ '하나.md': meeting(1), '넷.md': meeting(4) }, disk);
+  const { other, comeBack } = await exchangeElsewhere();
+  pause = 200_000;
+  comeBack();
+  await pass(450_000);
+  expect(other.files()).toMatchObject({ '하나.md': meeting(4), '넷.md': meeting(1) });
+});
+
 test('two scrolls that exchanged their names here without a network are two on the other device', async () => {
   const vault = await openVault({ '하나.md': '우유\n달걀\n', '넷.md': '빵\n차\n' });
   const { other, comeBack } = await leaveOther();
