@@ -5,6 +5,7 @@ import { isStill, mayHaveBecome } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
+  Past,
   PushItem,
   SyncBackend,
   SyncHead,
@@ -174,7 +175,13 @@ async function exchangeHere(
     const { place, path, head } = files[at + 1] ?? files[0] ?? file;
     const mine = await adapter.read(file.place);
     const theirs = await backend.download(head, signal);
-    const past = mine ? await joinWith(mine, file, { backend, signal }) : noJoin;
+    const { before, join } = mine ? await joinWith(mine, file, { backend, signal }) : noJoin;
+    // Not every scroll can be merged. One in which nobody wrote here has nothing to be merged.
+    const isEdited = async (text: Uint8Array) => (await sha256Hex(text)) !== file.agreed?.hash;
+    const past: Past = {
+      before,
+      join: async (own, there) => ((await isEdited(own)) ? join(own, there) : there),
+    };
     const joined = mine && theirs && (await past.join(mine, theirs));
     const note = joined && { path, hash: await sha256Hex(joined), agreed: versionOf(head) };
     return { from: file.place, to: place, theirs, past, note };

@@ -572,6 +572,16 @@ test.each([
   },
 );
 
+test('scrolls that aren’t UTF-8 exchange their names as others do', async () => {
+  const vault = await openVault({ '넷.md': meeting(4) });
+  vault.outside('하나.md', new Uint8Array([0xb0, 0xa1, 0xb3, 0xaa]));
+  await relistVault();
+  const { other, comeBack } = await exchangeElsewhere();
+  comeBack();
+  await pass(20_000);
+  expect(Object.keys(other.files())).toHaveLength(2);
+});
+
 test('no word is lost wherever a page ends while two scrolls exchange their names', async () => {
   for (let writes = 1; writes < 9; writes++) {
     let left = Infinity;
