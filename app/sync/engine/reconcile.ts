@@ -5,6 +5,7 @@ import { isStill, mayHaveBecome } from './same-scroll';
 import type { NotedWrite } from './sync-ledger';
 import type {
   AgreedVersion,
+  Join,
   Past,
   PushItem,
   SyncBackend,
@@ -136,6 +137,12 @@ async function keepBeside(
   return { agreed: versionOf(head), again: true };
 }
 
+/** Joins a scroll only with what it may have become: where others moved it, another one may stand here by now. */
+const joinSame =
+  ({ before, join }: Past): Join =>
+  async (mine, there) =>
+    mayHaveBecome(before, there) ? join(mine, there) : null;
+
 /** The file was moved or deleted elsewhere while somebody wrote in it here. */
 async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promise<FileOutcome> {
   const { place, head, movedTo } = work;
@@ -152,7 +159,7 @@ async function keepEdited(work: FileNews, mine: Uint8Array, sides: Sides): Promi
   if (movedTo !== undefined && isAnother) return { agreed, again: true };
   const kept = await adapter.setAside(place, {
     before: isAnother || isTaken ? null : before,
-    join,
+    join: joinSame({ before, join }),
     movedTo,
   });
   if (kept === null) return { again: true };
@@ -259,12 +266,10 @@ async function joinTwins(work: FileNews, sides: Sides): Promise<FileOutcome> {
   if (!moved) return { agreed };
   const mine = await adapter.read(moved);
   const { before, join } = mine ? await joinOf(work, sides) : noJoin;
-  const there = movedTo === undefined ? null : await adapter.read(movedTo);
-  // What others moved there may be a scroll that was begun here since.
-  const isOne = [mine, there].every((text) => !text || (before && mayHaveBecome(before, text)));
-  if (mine && !isOne) return { agreed };
+  if (mine && !(before && mayHaveBecome(before, mine))) return { agreed };
   signal.throwIfAborted();
-  const kept = mine && (await adapter.setAside(moved, { before, join, movedTo }, true));
+  const past = { before, join: joinSame({ before, join }), movedTo };
+  const kept = mine && (await adapter.setAside(moved, past, true));
   if (kept) adapter.log('info', `두 기기에서 다르게 옮긴 것을 합쳤다 — ${kept}`);
   // Somebody may just be moving it on.
   else if (!(mine && (await adapter.read(moved))) && mayWait()) return { again: true };

@@ -918,6 +918,33 @@ test('a scroll that was renamed never ends in another one of its old name that w
   expect([a.files(), b.files()]).toEqual([files, files]);
 });
 
+test('a scroll that two devices rename never ends in another one that has its place by now', async () => {
+  const [milk, bread] = ['우유\n달걀\n', '빵\n차\n'];
+  const movedTo = async () => '새 글.md';
+  const a = await startDevice('a', { '글.md': milk }, { adapter: () => ({ movedTo }) });
+  const b = await startDevice(
+    'b',
+    { '셋.md': bread },
+    {
+      adapter: (own) => ({
+        movedTo: async (path) => (path === '글.md' ? '딴 글.md' : null),
+        // What came to its place was renamed on here.
+        setAside: (path, past, ...rest) =>
+          own.setAside(path, { ...past, movedTo: '셋.md' }, ...rest),
+      }),
+    },
+  );
+  b.isOffline = true;
+  b.vault.outside('딴 글.md', `${milk}꿀\n`);
+  b.edit('글.md', null);
+  a.vault.outside('새 글.md', milk);
+  a.edit('글.md', null);
+  await pass(5_000);
+  b.isOffline = false;
+  await pass(60_000);
+  expect(a.files()).toMatchObject({ '새 글.md': milk, '셋.md': bread });
+});
+
 test('a scroll that got its old name again and another one of that name are both there', async () => {
   const text = '하나\n둘\n';
   let isLost = false;
