@@ -23,20 +23,8 @@ const passMarksOut = passMarks(
     (at >= end && at < to && to) || (at > from && at <= start && from),
 );
 
-/** Selects the marks that end right behind the selected words as well: they hide the blank behind them, which goes with Enter. */
-const selectClosing: StateCommand = ({ state, dispatch }) => {
-  const { from, to } = state.selection.main;
-  const closing = marksIn(state, to, to).filter((each) => each.end <= to && each.to > to);
-  const head = Math.max(to, ...closing.map((each) => each.to));
-  if (head === to) return false;
-  const selected = state.update({ selection: { anchor: from, head } });
-  dispatch(selected);
-  return selectClosing({ state: selected.state, dispatch });
-};
-
 /** Lets Enter begin the next line outside of the marks beside the cursor, with the blank behind them gone. */
 export const leaveMarks: StateCommand = ({ state, dispatch }) => {
-  if (!state.selection.main.empty) return selectClosing({ state, dispatch });
   const pair = emptyMarksAt(state, state.selection.main.head);
   if (!pair) return passMarksOut({ state, dispatch });
   // Those that still wait for a word go.
