@@ -127,7 +127,7 @@ const moveItems =
     const removed = Math.max(before.length - indent.length, 0);
     const moves: ChangeSpec[] = [];
     const lines = text.toJSON();
-    const ends = [block.first, block.last].map((number) =>
+    const ends = [first, block.last].map((number) =>
       itemOf(text.line(number).text) ? questBlockEnd(lines, number - 1) : block.last,
     );
     for (let number = block.first; number <= Math.max(...ends); number++) {

@@ -281,6 +281,7 @@ describe('indentItems and dedentItems', () => {
     ['- ‹가\n  - 나\n    - 다›\n      - 라', '- 가\n- 나\n  - 다|\n    - 라'],
     ['‹- 가\n```\n  나\n```\n  - 다›', '- 가\n```\n  나\n```\n- 다|'],
     ['> ‹- 가\n>   - 나›', '> - 가\n> - 나|'],
+    ['- ‹가\n  - 나›\n    - 다\n  - 라', '- 가\n- 나|\n  - 다\n  - 라'],
   ])('take out all selected items that are parts of another: %j becomes %j', (text, expected) => {
     expect(press(dedentItems, text)).toBe(expected);
   });
