@@ -199,6 +199,7 @@ describe('joinBelow', () => {
     ['하나|', null],
     ['```\n하나|\n- 둘\n```', null],
     ['> ```\n> 하나|\n>   둘\n> ```', '> ```\n> 하나|  둘\n> ```'],
+    ['- ```\n  하나\n|\n    둘\n  ```', '- ```\n  하나\n  |  둘\n  ```'],
   ])('makes %j into %j', (text, expected) => {
     expect(press(joinBelow, text)).toBe(expected);
   });
@@ -214,6 +215,7 @@ describe('joinAbove', () => {
     ['\n|- [ ] 하나', null],
     ['- ```\n  하나\n  |둘\n  ```', '- ```\n  하나|둘\n  ```'],
     ['> - ```\n>   \n>   |둘\n>   ```', '> - ```\n>   |둘\n>   ```'],
+    ['> - ```\n>\n>   |둘\n>   ```', '> - ```\n>   |둘\n>   ```'],
     ['|- [ ] 하나', null],
   ])('makes %j into %j', (text, expected) => {
     expect(press(joinAbove, text)).toBe(expected);

@@ -247,13 +247,16 @@ const joinLines =
     const isAtEdge = isDelete ? head === line.to : head <= codeStart(state, line);
     if (readOnly || selection.ranges.length > 1 || !empty || !isAtEdge) return false;
     if (upper < 1 || upper === doc.lines) return false;
-    const below = doc.line(upper + 1);
+    const [above, below] = [doc.line(upper), doc.line(upper + 1)];
     const isCode = isInCode(state, below.to);
     const to = isCode ? codeStart(state, below) : below.from + joinedStart(below.text);
-    if (to === below.from || (!isCode && isBlank(doc.line(upper).text))) return false;
+    if (to === below.from || (!isCode && isBlank(above.text))) return false;
     const userEvent = isDelete ? 'delete.forward' : 'delete.backward';
-    const changes = { from: doc.line(upper).to, to };
-    dispatch(state.update({ changes, scrollIntoView: true, userEvent }));
+    // An empty line of code may lack the signs of its quote or item: it goes, and the lower one keeps its own.
+    const isEmptyCode = isCode && codeStart(state, above) === above.to;
+    const changes = isEmptyCode ? { from: above.from, to: below.from } : { from: above.to, to };
+    const anchor = isEmptyCode ? above.from + to - below.from : above.to;
+    dispatch(state.update({ changes, selection: { anchor }, scrollIntoView: true, userEvent }));
     return true;
   };
 
