@@ -14,20 +14,21 @@ const beginsWithMark = (text: string): boolean => isBlank(blankMarks(text).charA
  */
 export const partedWords: Extension = EditorState.transactionFilter.of((tr) => {
   const { doc, selection } = tr.startState;
-  const { head, empty } = selection.main;
-  const isEnter = tr.annotation(Transaction.userEvent) === 'input' && empty;
-  if (!isEnter || selection.ranges.length > 1 || isInCode(tr.startState, head)) return tr;
+  const { main } = selection;
+  const isEnter = tr.annotation(Transaction.userEvent) === 'input';
+  if (!isEnter || selection.ranges.length > 1 || isInCode(tr.startState, main.head)) return tr;
   const changes: ChangeSpec[] = [];
   tr.changes.iterChanges((from, to, start, end, inserted) => {
-    const blanks = doc.sliceString(from, to);
+    const blanks = doc.sliceString(main.empty ? from : main.to, to);
     const isParted = inserted.lines > 1 && isBlank(inserted.line(1).text) && isBlank(blanks);
     const sides = [
       doc.sliceString(doc.lineAt(from).from, from),
       doc.sliceString(to, doc.lineAt(to).to),
     ];
     const isAmidWords = !sides.some(isBlank);
-    if (isParted && isAmidWords && from <= head && to >= head) {
-      if (inserted.line(1).length === 0) changes.push({ from: start, insert: blanks });
+    if (isParted && isAmidWords && from <= main.from && to >= main.to) {
+      const isKept = main.empty && inserted.line(1).length === 0;
+      if (isKept) changes.push({ from: start, insert: blanks });
       if (beginsWithMark(sides[1]?.trimStart() ?? '')) changes.push({ from: end, insert: ' ' });
     }
   });
