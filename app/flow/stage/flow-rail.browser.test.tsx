@@ -105,9 +105,15 @@ it('keeps a song whose number was only looked at', async () => {
 
 it('makes the song whose number is written right after a style was chosen', async () => {
   draw('song');
-  await userEvent.click(page.getByRole('radio', { name: 'City Pop' }));
   const field = page.getByRole('textbox', { name: '곡 번호' });
-  await userEvent.fill(field, 'abc123');
+  const place = field.element();
+  const style = page.getByRole('radio', { name: 'City Pop' }).element();
+  if (!(style instanceof HTMLElement && place instanceof HTMLInputElement))
+    throw new Error('The drawer has both.');
+  // At once: a busy machine would take so long in between that the style brings its song.
+  style.click();
+  place.select();
+  document.execCommand('insertText', false, 'abc123');
   // The style would bring a song by itself by then.
   await new Promise((resolve) => setTimeout(resolve, 500));
   await expect.element(field).toHaveValue('abc123');
