@@ -64,6 +64,11 @@ describe('listNumbers', () => {
     expect(after('1. a\n2. b\n3. c', { from: 5, to: 10 }, 'sync')).toBe('1. a\n3. c');
   });
 
+  it('leaves quoted numbers alone when a line beside them moves', () => {
+    const text = '글\n> 1. a\n> 1. b';
+    expect(after(text, { from: 0, insert: '  ' }, 'input.indent')).toBe(`  ${text}`);
+  });
+
   it('is undone together with what caused it', () => {
     let state = open('1. a\n2. b\n3. c').update({
       changes: { from: 5, to: 10 },
