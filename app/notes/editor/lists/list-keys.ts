@@ -79,7 +79,7 @@ function isMereText(state: EditorState, head: number): boolean {
 /** Goes on with a quote, which the kit would leave amid code and below a list. */
 const continueQuote: StateCommand = ({ state, dispatch }) => {
   const { ranges, main } = state.selection;
-  const { from, text } = state.doc.lineAt(main.head);
+  const { from, to, text } = state.doc.lineAt(main.head);
   const signs = /^\s*>[\s>]*/.exec(text)?.[0] ?? '';
   const code = codeAt(state, main.head);
   // Code has signs of its own, such as a shell's.
@@ -87,7 +87,9 @@ const continueQuote: StateCommand = ({ state, dispatch }) => {
     return false;
   }
   const isEmpty = signs === text && !code;
-  const isBefore = main.head < from + signs.trimEnd().length;
+  // The blanks before code are a part of its item, and those before words nothing to go on with.
+  const start = codeAt(state, to) ? signs.trimEnd() : signs;
+  const isBefore = main.head < from + start.length;
   if (signs === '' || isEmpty || readItem(text) || isBefore) return false;
   if (ranges.length > 1) return false;
   dispatch(state.update(state.replaceSelection(state.lineBreak + signs)));
