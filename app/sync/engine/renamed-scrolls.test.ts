@@ -5,13 +5,18 @@ import { pass } from '~/vault/storm/storm-weather';
 import { siteFailure } from './storm/test-device';
 import { deafToDeletions, siteFiles, startDevice } from './test-synced-devices';
 
+/** A device that knows where the file at a path went. */
+const movesTo = (from: string, to: string) => ({
+  adapter: () => ({ movedTo: async (path: string) => (path === from ? to : null) }),
+});
+
 test('a renamed scroll leaves its old place once it is at the new one', async () => {
   let isSlow = true;
   const a = await startDevice(
     'a',
     { '글.md': '하나\n', '둘.md': '둘\n' },
     {
-      adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
+      ...movesTo('글.md', '새 글.md'),
       backend: (own) => ({
         upload: async (path, ...rest) => {
           if (isSlow && path === '새 글.md') throw siteFailure(413);
@@ -189,7 +194,7 @@ test('a scroll that was renamed here stays one when others wrote in it for days'
     'a',
     { '글.md': '하나\n둘\n' },
     {
-      adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
+      ...movesTo('글.md', '새 글.md'),
       // The site has let go of what was replaced.
       backend: () => ({ ancestor: async () => null }),
     },
@@ -208,9 +213,6 @@ test('a scroll that was renamed here stays one when others wrote in it for days'
 
 test('a scroll that is renamed here, and further elsewhere, doesn’t come back under its first name', async () => {
   const text = '하나\n둘\n';
-  const movesTo = (from: string, to: string) => ({
-    adapter: () => ({ movedTo: async (path: string) => (path === from ? to : null) }),
-  });
   const a = await startDevice('a', { '글.md': text }, movesTo('글.md', '새 글.md'));
   const b = await startDevice('b', {}, movesTo('새 글.md', '딴 글.md'));
   a.edit('새 글.md', text);
@@ -232,7 +234,7 @@ test('a scroll stays when one device renames it and the other gives it its old n
     'a',
     { '글.md': text },
     {
-      adapter: () => ({ movedTo: async (path) => (path === '글.md' ? '새 글.md' : null) }),
+      ...movesTo('글.md', '새 글.md'),
       backend: deafToDeletions(() => {
         a.isOffline = isLost;
         return isLost;
@@ -255,9 +257,6 @@ test('a scroll stays when one device renames it and the other gives it its old n
 
 test('a scroll that two devices move to each other’s place at once is still there', async () => {
   const text = '하나\n둘\n';
-  const movesTo = (from: string, to: string) => ({
-    adapter: () => ({ movedTo: async (path: string) => (path === from ? to : null) }),
-  });
   const a = await startDevice('a', { '글.md': text }, movesTo('새 글.md', '글.md'));
   const b = await startDevice('b', {}, movesTo('글.md', '새 글.md'));
   a.edit('새 글.md', text);
@@ -270,9 +269,6 @@ test('a scroll that two devices move to each other’s place at once is still th
 
 test('a scroll has one place, even if its device names another one where it failed to move it', async () => {
   const text = '하나\n둘\n';
-  const movesTo = (from: string, to: string) => ({
-    adapter: () => ({ movedTo: async (path: string) => (path === from ? to : null) }),
-  });
   const a = await startDevice('a', { '글.md': text }, movesTo('글.md', '새 글.md'));
   const b = await startDevice('b', {}, movesTo('새 글.md', '글.md'));
   a.edit('새 글.md', text);
@@ -286,15 +282,12 @@ test('a scroll has one place, even if its device names another one where it fail
 
 test('a scroll that was renamed never ends in another one of its old name that was renamed, too', async () => {
   let isLost = false;
-  const movesTo = (to: string) => ({
-    adapter: () => ({ movedTo: async (path: string) => (path === '글.md' ? to : null) }),
-  });
   const a = await startDevice(
     'a',
     { '글.md': '우유\n달걀\n' },
-    { ...movesTo('새 글.md'), backend: deafToDeletions(() => (a.isOffline = isLost)) },
+    { ...movesTo('글.md', '새 글.md'), backend: deafToDeletions(() => (a.isOffline = isLost)) },
   );
-  const b = await startDevice('b', {}, movesTo('딴 글.md'));
+  const b = await startDevice('b', {}, movesTo('글.md', '딴 글.md'));
   isLost = true;
   a.vault.outside('새 글.md', '우유\n달걀\n');
   a.edit('글.md', null);
