@@ -117,6 +117,10 @@ test('a plug-in over which Vesk hangs doesn’t keep the vault shut', async ({ p
   const hanging = await page.context().newPage();
   await hanging.goto(vesk.address);
   await switchModesOn(hanging);
+  // Nobody answers before the switch is saved, a moment after it was pressed.
+  await hanging.waitForFunction(() =>
+    Object.values(localStorage).some((saved) => String(saved).includes('"modes":true')),
+  );
   await hanging.getByRole('button', { name: '돌리기' }).click();
   const answers = () =>
     Promise.race([
