@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { holdFocus } from '~/ui/hold-focus';
 import { Icon, RailIcon } from '~/ui/icon';
 import type { PointerPlace } from '~/ui/pointer-follow';
+import { holdSecondPress } from '~/ui/second-press';
 import { endTabDrag, startTabDrag } from '~/workspace/tabs/tab-drag';
 import { isFileTab } from '~/workspace/tabs/tab-ids';
 import type { TabGroup } from '~/workspace/tabs/tab-layout';
@@ -106,9 +107,6 @@ function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent): void {
 /** Where fingers are the pointer, dragging scrolls the strip. */
 const hasMouse = (): boolean => matchMedia('(pointer: fine)').matches;
 
-/** The tab, not what closes it, on which the presses began that quickly follow each other. */
-let firstPressed: string | null = null;
-
 interface TabProps extends Pick<TabListProps, 'dock' | 'adapter' | 'onMenu'> {
   readonly elementId: string;
   readonly tab: string;
@@ -128,6 +126,8 @@ function Tab({ elementId, tab, groupId, isActive, isTabStop, dock, adapter, onMe
       draggable={hasMouse()}
       onClick={() => {
         activateTab(tab, groupId);
+        // Short tabs move when one opens: the second press of a double click would close it.
+        holdSecondPress();
         // A scroll that opens takes the focus by itself.
         if (isActive && !dock) focusPane();
       }}
@@ -155,9 +155,6 @@ function Tab({ elementId, tab, groupId, isActive, isTabStop, dock, adapter, onMe
         role="tab"
         tabIndex={isTabStop ? 0 : -1}
         aria-selected={isActive}
-        onMouseDown={({ detail }) => {
-          if (detail === 1) firstPressed = tab;
-        }}
       >
         {adapter.icon(tab)}
         <span>{label}</span>
@@ -166,13 +163,9 @@ function Tab({ elementId, tab, groupId, isActive, isTabStop, dock, adapter, onMe
         className="vk-tab-x"
         tabIndex={-1}
         aria-label={`${label} 닫기`}
-        onMouseDown={({ detail }) => {
-          if (detail === 1) firstPressed = null;
-        }}
         onClick={(event) => {
           event.stopPropagation();
-          // Short tabs move when one opens: the second press of a double click would close it.
-          if (event.detail < 2 || firstPressed !== tab) close();
+          close();
         }}
       >
         <Icon id="x" size={12} />
