@@ -23,7 +23,6 @@ import {
 import { tagPattern } from '~/grammar/line-marks';
 import { isBlank } from '~/grammar/lines';
 
-import { indentedLines } from './indented-lines';
 import { keepingReading } from './kept-reading';
 import { beginsWithDate, readItem } from './lists/list-items';
 
@@ -276,7 +275,6 @@ const parser = commonmark.configure([
   tag,
   progressTask,
   dates,
-  indentedLines,
   quoteEnd,
   longText,
   endlessText,

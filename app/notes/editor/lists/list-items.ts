@@ -23,13 +23,6 @@ export const wordsStart = (line: string): number => readItem(line)?.wordsAt ?? 0
 /** Where a line's words or its fence begin, behind the signs of quotes and items. */
 export const contentStart = (text: string): number => wordsStart(text) || text.search(/[^\s>]|$/);
 
-/** Where the words begin that a line has when it joins the one above: it is no item, heading or quote any more. */
-export const joinedStart = (text: string): number =>
-  /^[\s>]*#{1,6}[ \t]+/.exec(text)?.[0].length ?? contentStart(text);
-
-/** What the next line of the same quote or item begins with, in the place of signs such as "> - ". */
-export const continuedSigns = (signs: string): string => signs.replace(/[^\s>]/g, ' ');
-
 /** What makes a heading, a box in a quote, a question or a fact of a line. */
 const lineSign = /^(?:#{1,6}|\[![^\]]+\]|[?=])(?:[ \t]+|$)/;
 
@@ -37,10 +30,4 @@ const lineSign = /^(?:#{1,6}|\[![^\]]+\]|[?=])(?:[ \t]+|$)/;
 export function textStart({ from, text }: Pick<Line, 'from' | 'text'>): number {
   const start = contentStart(text);
   return from + start + (lineSign.exec(text.slice(start))?.[0].length ?? 0);
-}
-
-/** Finds the signs of as many quotes as a line stands in, at the start of any line. */
-export function quoteSigns(line: string): RegExp {
-  const quotes = (/^[\s>]*/.exec(line)?.[0] ?? '').split('>').length - 1;
-  return new RegExp(`^(?:\\s*> ?){${quotes}}`);
 }
