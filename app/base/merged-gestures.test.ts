@@ -32,18 +32,6 @@ const gestures: Readonly<Record<string, (line: Line, next: Line) => readonly Lin
   'joins the next one': ({ mark, words }, next) => [{ mark, words: [...words, ...next.words] }],
   'moves it down': (line, next) => [next, line],
   'makes it bold': ({ mark, words }, next) => [{ mark, words: [`**${words.join(' ')}**`] }, next],
-  'makes a link of a word': ({ mark, words }, next) => {
-    const at = below(words.length);
-    return [{ mark, words: words.with(at, `[${words[at]}]()`) }, next];
-  },
-  'drags a word into the next one': ({ mark, words }, next) => {
-    const dragged = words.slice(below(words.length)).slice(0, 1);
-    const left = words.filter((word) => !dragged.includes(word));
-    return [
-      { mark, words: left },
-      { ...next, words: [...next.words, ...dragged] },
-    ];
-  },
   'makes it another kind of line': ({ words }, next) => [{ mark: newMark(), words }, next],
   'takes a word out': ({ mark, words }, next) => [
     { mark, words: words.toSpliced(below(words.length), 1) },

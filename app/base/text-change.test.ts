@@ -34,11 +34,6 @@ test('a word that others only wrote around is no part of the change', () => {
   expect(textChanges('하나\n\n', '하나\n둘 셋\n')).toEqual([{ from: 3, to: 3, insert: '둘 셋' }]);
 });
 
-test('a word comes and goes whole beside one that begins like it', () => {
-  expect(textChanges('하나 하늘 둘', '하늘 둘')).toEqual([{ from: 0, to: 3, insert: '' }]);
-  expect(textChanges('하늘 둘', '하나 하늘 둘')).toEqual([{ from: 0, to: 0, insert: '하나 ' }]);
-});
-
 test('a new line stands before the one that begins like it', () => {
   expect(textChanges('우유\n- [ ] ', '우유\n- [ ] 달걀\n- [ ] ')).toEqual([
     { from: 3, to: 3, insert: '- [ ] 달걀\n' },

@@ -40,18 +40,6 @@ const lineEnd = '\0';
 const wordsOf = (text: string): string =>
   text.replaceAll('\n', lineEnd).replace(/(?<=[^\s\0])(?=[\s\0])/g, '\n');
 
-/** The same change, but with whole words where it only adds or removes some: they may begin like the next one. */
-function betweenWords(text: string, change: TextChange): TextChange {
-  const { from, to, insert } = change;
-  const words = insert + text.slice(from, to);
-  const begun = /\S*$/.exec(text.slice(0, from))?.[0] ?? '';
-  const isWhole = insert !== '' && from < to;
-  if (isWhole || !/\s/.test(words) || !words.endsWith(begun)) return change;
-  const start = from - begun.length;
-  const moved = begun + words.slice(0, words.length - begun.length);
-  return { from: start, to: to - begun.length, insert: insert && moved };
-}
-
 /** The pieces in which changed lines differ, word by word: a cursor between them keeps its place. */
 function wordChanges(before: string, after: string): TextChange[] {
   if (before === after) return [];
@@ -63,7 +51,7 @@ function wordChanges(before: string, after: string): TextChange[] {
   let removed = '';
   let added = '';
   const close = () => {
-    const piece = betweenWords(removed, smallestChange(removed, added));
+    const piece = smallestChange(removed, added);
     const isChange = removed !== added;
     if (isChange) changes.push({ ...piece, from: from + piece.from, to: from + piece.to });
     from += removed.length;

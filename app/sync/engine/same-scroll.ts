@@ -14,7 +14,3 @@ function keptShare(before: Uint8Array | null, text: Uint8Array): number {
 /** Whether a scroll may have become this text: another one may have been begun under its name. */
 export const mayHaveBecome = (before: Uint8Array | null, text: Uint8Array): boolean =>
   keptShare(before, text) >= 0.5;
-
-/** Whether the text is surely that scroll: another one that was begun from the same template has fewer of its words. */
-export const isStill = (before: Uint8Array, text: Uint8Array): boolean =>
-  wordsOf(before).size > 0 && keptShare(before, text) === 1;

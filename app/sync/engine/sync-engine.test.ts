@@ -533,25 +533,6 @@ test('what two devices kept before they knew of each other is all there, with th
   expect(others).toEqual({ [plugIn]: '{"a":1}', '.vesk/modes/시계/mode (충돌).json': '{"b":1}' });
 });
 
-test('a deleted scroll that comes back on two devices at once is one, unless it is another one', async () => {
-  const files = { '글.md': '하나\n둘\n차\n', '둘.md': '하나\n둘\n차\n' };
-  const a = await startDevice('a', { ...files, '셋.md': '셋\n' });
-  const b = await startDevice('b');
-  for (const path of Object.keys(files)) a.edit(path, null);
-  await pass(5_000);
-  a.vault.outside('글.md', '하나\n둘\n차\n셋\n');
-  a.edit('둘.md', '우유\n');
-  b.vault.outside('글.md', '하나!\n둘\n차\n');
-  b.edit('둘.md', '하나\n둘\n차\n');
-  await pass(5_000);
-  const { '글.md': text, ...others } = a.files();
-  expect([text, Object.keys(others)]).toEqual([
-    '하나!\n둘\n차\n셋\n',
-    ['둘 (충돌).md', '둘.md', '셋.md'],
-  ]);
-  expect(b.files()).toEqual(a.files());
-});
-
 test('words outlive a return of the site to an older copy of its data, whoever writes there first', async () => {
   const a = await startDevice('a', { '글.md': '하나\n', '둘.md': '둘\n' });
   const b = await startDevice('b');

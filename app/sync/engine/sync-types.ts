@@ -19,8 +19,6 @@ export interface SyncHead {
 export interface AgreedVersion {
   readonly revision: number;
   readonly hash: string | null;
-  /** Of a deletion: the content before it, from which both sides may go on. */
-  readonly before?: string;
 }
 
 /** A version of a file to be committed; a null hash deletes it. */
@@ -106,8 +104,6 @@ export interface SyncVaultAdapter {
   begunAnew?(paths: readonly string[]): Promise<readonly string[]>;
   /** What comes for this path is meant for the file that stands there now. */
   forgetMove?(path: string): Promise<void>;
-  /** Takes a file out of the trash that was deleted here. False when it isn't there. */
-  takeBack?(path: string): Promise<boolean>;
   /**
    * Lets a file that was deleted elsewhere go on with all that is being written in it: in the one that it became there,
    * where both can be joined, else beside its old place. Returns where, null when there is no file any more. With
