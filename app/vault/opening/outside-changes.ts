@@ -2,13 +2,7 @@ import { errorText } from '~/base/error-text';
 
 import { tellExternalChange } from '../changes';
 import { findMissingDocs } from '../documents/documents';
-import {
-  changeFileList,
-  isListed,
-  readFileList,
-  relistVault,
-  showFileList,
-} from '../files/file-list';
+import { isListed, readFileList, relistVault, showFileList } from '../files/file-list';
 import { forgetFileTimes, refreshKnownTimes, statFiles } from '../files/file-times';
 import { vaultState, type VaultSession } from '../session';
 
@@ -46,8 +40,6 @@ async function follow(session: VaultSession, paths: Paths): Promise<void> {
   if (!paths || !(await areListedFiles(session, paths).catch(() => false))) {
     const failure = await showNewList(session).then(() => null, errorText);
     if (session.isOpen) tellFailure(failure);
-    // One folder that can't be listed, because it lies too deep, say, doesn't keep back what else came and went.
-    if (failure !== null && paths) await showChanged(session, paths).catch(() => undefined);
   }
   if (!session.isOpen) return;
   if (paths) void refreshKnownTimes(paths);
@@ -61,16 +53,6 @@ async function showNewList(session: VaultSession): Promise<void> {
   // Looking for them takes a moment, in which other files may have changed.
   if (await findMissingDocs(session, files)) await relistVault(session);
   else showFileList(session, files);
-}
-
-async function showChanged(session: VaultSession, paths: readonly string[]): Promise<void> {
-  const times = await statFiles(paths, session);
-  if (!times) return;
-  const isThere = (path: string) => times.has(path);
-  changeFileList(session, {
-    add: paths.filter(isThere),
-    remove: paths.filter((path) => !isThere(path)),
-  });
 }
 
 let told: string | null = null;
