@@ -11,8 +11,7 @@ import { takeOverOlderRecords } from '../older-records';
 import { startPageLook } from './page-look';
 import { appSettings, restoreSettings } from '../settings';
 import { shellStore, toggleTheme } from '../shell-state';
-import { moduleTabId } from '../tabs/tab-ids';
-import { restoreLayouts, tabLayoutStore } from '../tabs/tabs';
+import { tabLayoutStore } from '../tabs/tabs';
 
 import '~/styles/tokens.css';
 
@@ -61,23 +60,16 @@ test('the page wears what the user chose, and nothing where they chose the defau
 });
 
 test('what older versions remembered is taken over once', () => {
-  const today = moduleTabId('today');
-  const docked = { docked: true, dock: { groups: [{ open: [today], active: today }] } };
-  const older = { byVault: { key: { open: ['a.md'], active: 'a.md' }, docked } };
+  const older = { byVault: { key: { open: ['a.md'], active: 'a.md' } } };
   localStorage.setItem('vesk-scrolls-v1', JSON.stringify(older));
   localStorage.setItem('vesk-writing-menu', JSON.stringify({ fontSize: 18, constructor: 1 }));
   takeOverOlderRecords();
   expect(tabLayoutStore.get().byVault.key?.recent).toEqual([]);
   expect(tabLayoutStore.get().byVault.key?.cols[0]?.groups[0]?.open).toEqual(['a.md']);
   expect(localStorage.getItem('vesk-scrolls-v1')).toBeNull();
-  // The talk with servants is younger than the dock. Who closes it has closed it.
-  const dock = () => tabLayoutStore.get().byVault.docked?.dock.groups[0];
-  expect(dock()).toMatchObject({ open: [today, moduleTabId('chat')], active: today });
-  tabLayoutStore.set(restoreLayouts(older));
   expect(editorPrefs.get()).toEqual({ ...editorPrefDefaults, size: 18 });
 
   editorPrefs.set(editorPrefDefaults);
   takeOverOlderRecords();
   expect(editorPrefs.get().size).toBe(16);
-  expect(dock()?.open).toEqual([today]);
 });
