@@ -87,7 +87,6 @@ const endSilent = ({ source }: PlayingReport): void =>
 
 /** Hears what other windows play, and when Flow is touched there. */
 export function startNowPlaying(): () => void {
-  if (typeof BroadcastChannel === 'undefined') return () => undefined;
   const channel = new BroadcastChannel('vesk-now-playing');
   toWindows = channel;
   channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
@@ -123,7 +122,6 @@ export const isFlowPlaying = (): boolean => nowPlayingStore.get()?.source === 'F
 
 /** Flow listens in the window that has its screen. */
 function askFlow(cmd: 'pause' | 'resume'): void {
-  if (typeof BroadcastChannel === 'undefined') return;
   const channel = new BroadcastChannel('vesk-flow-control');
   channel.postMessage({ cmd });
   channel.close();

@@ -21,7 +21,6 @@ let windows: BroadcastChannel | undefined;
  * files would seem to be gone.
  */
 export function startOtherWindows(): () => void {
-  if (typeof BroadcastChannel === 'undefined') return () => undefined;
   const channel = new BroadcastChannel('vesk-renames');
   windows = channel;
   const stopTelling = onRename((renames) => {
