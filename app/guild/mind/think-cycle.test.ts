@@ -36,8 +36,11 @@ const context: ThoughtPromptContext = {
 };
 const situation: ThinkContext = {
   now,
-  lastSpoke: 0,
-  lastTalk: 0,
+  spoke: [],
+  heard: [],
+  feeling: { p: 0, a: 0 },
+  need: 0.5,
+  ease: 0,
   moment: true,
   asked: 0,
   recent: [],
