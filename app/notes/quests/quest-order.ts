@@ -26,7 +26,7 @@ export function questRank({ status, priority, date, time }: PlacedQuest): number
   return (place * (noDay + 1) + day) * (noTime + 1) + (clockToMinutes(time) ?? noTime);
 }
 
-/** Small, since lists are sorted by these numbers times their length. It lies in 2238. */
+/** It lies in 2238. */
 const noDay = 99_999;
 const noTime = 24 * 60;
 
