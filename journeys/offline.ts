@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import type { Browser, Page } from '@playwright/test';
 
+import { listen } from '../hosts/site/loopback';
 import { createSite } from '../hosts/site/server';
 import { build } from './set-up/build';
 import { browserFolder, replaceFolderPicker } from './set-up/folders';
@@ -15,9 +16,7 @@ async function startSite() {
   const folder = await mkdtemp(join(tmpdir(), 'vesk-site-'));
   await cp(join(build, 'page'), folder, { recursive: true });
   const server = createSite(folder);
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const address = server.address();
-  const port = typeof address === 'object' ? address?.port : undefined;
+  const port = await listen(server, 0, '127.0.0.1');
   const stop = () => {
     server.closeAllConnections();
     server.close();
