@@ -7,7 +7,7 @@ interface TextLine {
 }
 
 /** A whole scroll's text as lines. */
-export interface ScrollLines {
+interface ScrollLines {
   readonly all: readonly string[];
   /** The lines outside front matter and fenced code, where marks have a meaning. */
   readonly readable: readonly TextLine[];
@@ -88,7 +88,3 @@ export function dividerLabel(line: string): string | null {
 /** Whether a line is a rule of dashes, with a name or without. Four stars may be marks that wait for bold words. */
 export const isRuleLine = (line: string): boolean =>
   dividerLabel(line) !== null || /^\s*-(?:\s*-){2,}\s*$/.test(line);
-
-/** Whether a line is a rule or a table's row, which means nothing any more with something before it. */
-export const isRuleOrRow = (line: string): boolean =>
-  isRuleLine(line) || /^\s*\|.*\|\s*$/.test(line);

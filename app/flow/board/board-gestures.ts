@@ -1,11 +1,12 @@
+import { clamp } from '~/base/numbers';
+import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
+
 import { renderNotes } from '../playing/notes-ahead';
 import { tapSound } from '../playing/tap-sound';
 import { labStore } from '../song/device-choices';
 import { byId, changeNode, usualWeight } from '../song/song-records';
 import { boardOf, pushUndo } from '../song/song-undo';
 import { deviceLinkTypes } from '../tables/effect-names';
-import { clamp } from '~/base/numbers';
-import { followPointer, type PointerPlace } from '~/ui/pointer-follow';
 import { linkFromNode, selectNode, type Board, type BoardTarget } from './board';
 import { changeLink, joinNodes, placeNode, turnLink } from './board-edits';
 import {

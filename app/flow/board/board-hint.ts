@@ -1,8 +1,9 @@
+import { twoDigits } from '~/grammar/days';
+
 import { toolName, type HeldTool } from '../playing/held-tool';
 import type { LabFlags } from '../song/device-choices';
 import { isModulator } from '../tables/device-names';
 import type { BoardHand } from './board';
-import { twoDigits } from './draw-nodes';
 
 /** Words, with those in the middle in bold. */
 type HintText = readonly [before: string, bold: string, after: string];

@@ -1,3 +1,5 @@
+import { twoDigits } from '~/grammar/days';
+
 import { activeEffect, byId, type NodeRecord, type SongState } from '../song/song-records';
 import type { PartNode } from '../playing/device-steps';
 import type { LabFlags } from '../song/device-choices';
@@ -206,8 +208,6 @@ function drawLength({ c, places, pens }: BoardSheet, node: NodeRecord, told: boo
   c.fillStyle = pens.colour('bg');
   c.fillText(String(node.div), x, y + 3.75);
 }
-
-export const twoDigits = (id: number): string => String(id).padStart(2, '0');
 
 /** Number, effects and marks come with the pointer or the choice. */
 function drawDetails(sheet: BoardSheet, node: NodeRecord, look: NodeLook): void {

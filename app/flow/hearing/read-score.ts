@@ -1,8 +1,9 @@
+import { mulberry32 } from '~/base/seeded-draws';
+
 import { isLine } from '../composing/accompaniment';
 import { singEvents } from '../composing/song-plan';
 import { barSteps } from '../composing/step-masks';
 import { memberAt } from '../harmony/weighted-choice';
-import { mulberry32 } from '~/base/seeded-draws';
 import { barLength } from '../playing/bar-grid';
 import { makeBand, type Band } from '../playing/band';
 import { followPlan } from '../playing/band-plan';

@@ -1,4 +1,5 @@
 import { createStore } from '~/base/store';
+import { twoDigits } from '~/grammar/days';
 import { Glyph, Icon } from '~/ui/icon';
 import { runAction } from '~/ui/run-action';
 import { SettingSwitch } from '~/ui/settings-rows';
@@ -6,7 +7,6 @@ import { SettingSwitch } from '~/ui/settings-rows';
 import { linkFromNode, selectNode, type Board } from '../board/board';
 import { dropNode } from '../board/board-edits';
 import { leaveBoard } from '../board/board-keys';
-import { twoDigits } from '../board/draw-nodes';
 import { nodeDrawing } from '../board/instrument-badges';
 import { diceDrawing } from '../drawers/drawer-pictures';
 import { FlowDrawer, useFlowBack } from '../drawers/flow-drawer';

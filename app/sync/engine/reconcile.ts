@@ -46,7 +46,7 @@ interface Sides {
 }
 
 /** A file of which the site has news. */
-export type FileNews = FileWork & { readonly head: SyncHead };
+type FileNews = FileWork & { readonly head: SyncHead };
 
 const versionOf = ({ revision, hash }: SyncHead): AgreedVersion => ({ revision, hash });
 

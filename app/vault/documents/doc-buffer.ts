@@ -1,10 +1,10 @@
 import { second } from '~/base/durations';
+import { withLineFeeds } from '~/base/line-ends';
 import { makeQueue } from '~/base/queue';
 import { joinFrontMatter, parseFrontMatter } from '~/grammar/front-matter';
 
 import type { VaultSession } from '../session';
 import type { SentText } from './common-text';
-import { withLineFeeds } from '~/base/line-ends';
 
 /** Why a scroll can't be written: it is not there, is a rich-text note of the old format, or no UTF-8. */
 export type ReadOnlyReason = 'missing' | 'rich-text' | 'not-utf8';

@@ -1,5 +1,6 @@
 import { appLog } from '~/base/app-log';
 import { isFileChanged } from '~/base/error-text';
+import { withLineFeeds, withMark } from '~/base/line-ends';
 import { mergeText } from '~/base/line-merge';
 import { windowId } from '~/base/window-id';
 import { conflictCopyPath } from '~/grammar/vault-paths';
@@ -12,7 +13,6 @@ import { vaultState, type VaultSession } from '../session';
 import { commonText, type KnownTexts } from './common-text';
 import { noFile, type DocBuffer, type FileContent } from './doc-buffer';
 import { adopt } from './document-buffers';
-import { withLineFeeds, withMark } from '~/base/line-ends';
 import { findMovedFile } from './moved-file';
 import { renewRecord } from './unsaved-records';
 

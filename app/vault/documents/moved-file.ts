@@ -1,4 +1,5 @@
 import { encodeUtf8, sha256Hex } from '~/base/bytes';
+import { withLineEndsOf, withMark } from '~/base/line-ends';
 import { runPool } from '~/base/pool';
 import { isIndexable } from '~/grammar/scroll-names';
 
@@ -7,7 +8,6 @@ import { indexedHash } from '../note-index/note-index';
 import { vaultState, type VaultSession } from '../session';
 import type { SentText } from './common-text';
 import type { FileContent } from './doc-buffer';
-import { withLineEndsOf, withMark } from '~/base/line-ends';
 
 interface LastTexts {
   readonly file: FileContent | null;

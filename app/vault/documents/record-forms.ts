@@ -1,9 +1,9 @@
 import { fieldsOf } from '~/base/fields';
+import { withLineFeeds } from '~/base/line-ends';
 import { changedText, textChanges, type TextChange } from '~/base/text-change';
 
 import type { SentText } from './common-text';
 import type { FileContent } from './doc-buffer';
-import { withLineFeeds } from '~/base/line-ends';
 
 /** All that has to be known of a scroll to go on with it. */
 export interface UnsavedRecord {
