@@ -73,9 +73,3 @@ test('a long scroll is read to the end of the selection', () => {
   const code = '```\n가\n```›';
   expect(press('heading', `‹${text}${code}`).endsWith(`\n# 아침에 쓴 글\n${code}`)).toBe(true);
 });
-
-test('a long scroll is read to the end of the selection', () => {
-  const text = '아침에 쓴 글\n'.repeat(2000);
-  const code = '```\n가\n```›';
-  expect(press('heading', `‹${text}${code}`).endsWith(`\n# 아침에 쓴 글\n${code}`)).toBe(true);
-});
