@@ -1,4 +1,5 @@
-import { lineHunks, mergeText } from '~/base/line-merge';
+import { lineHunks } from '~/base/line-hunks';
+import { mergeText } from '~/base/line-merge';
 
 import type { WrittenSaves } from '../back-ends/back-end';
 
