@@ -24,6 +24,7 @@ test('a servant answers on a model of this computer, and stops when told to', as
   await stage.getByRole('button', { name: '대화하기' }).click();
 
   const field = stage.getByRole('textbox', { name: '아리에게 말하기' });
+  await expect(field).toBeFocused();
   const talk = stage.getByRole('log', { name: '대화' });
   const say = async (text: string) => {
     await field.fill(text);

@@ -45,6 +45,15 @@ test('without the desktop’s window, the servants’ screens say what is missin
     '안개를 세며 산다.',
   );
 
+  // A new one is named at once, and not again when one looks at it later.
+  await page.getByRole('button', { name: '새 서번트' }).click();
+  await expect(name).toBeFocused();
+  await page.keyboard.type('보라');
+  await stage.getByRole('button', { name: '대화하기' }).click();
+  await expect(stage.getByRole('heading', { name: '보라' })).toBeVisible();
+  await stage.getByRole('button', { name: '서번트 설정' }).click();
+  await expect(stage.getByRole('button', { name: '대화하기' })).toBeFocused();
+
   await stage.getByRole('tab', { name: '기억' }).click();
   const memory = stage.getByRole('textbox', { name: '기억 직접 적기' });
   await memory.fill('밤에 집중이 잘 된다');

@@ -5,14 +5,7 @@ import { useBackInMain } from '~/workspace/phone-panes';
 import { ServantChatRoom } from './chat/chat-room';
 import { ChannelRoom } from './groups/channel-room';
 import { NobodyHere } from './nobody-here';
-import {
-  closeRoom,
-  localRoomId,
-  openServantRoom,
-  openServantSettings,
-  servantRoom,
-  useRoomServant,
-} from './rooms';
+import { closeRoom, localRoomId, servantRoom, showServant, useRoomServant } from './rooms';
 import { ServantSheet } from './sheet/servant-sheet';
 
 /** The stage of the servants: a room to talk in with one or several, or the settings of who lives there. */
@@ -26,7 +19,7 @@ export function ServantRoomView() {
     mode === 'chat' && !isPhone ? '.vk-say > textarea' : 'header > .vk-button:last-child',
   );
   const channelId = localRoomId(room);
-  const talk = () => servant && openServantRoom(servant.id);
+  const talk = () => servant && showServant(servant.id, 'chat');
   useBackInMain(talk, isPhone && mode === 'settings' && channelId === null);
   if (!servant) return <NobodyHere room={room} />;
   const { id } = servant;
@@ -37,7 +30,11 @@ export function ServantRoomView() {
       ) : mode === 'settings' ? (
         <ServantSheet key={id} servant={servant} onTalk={talk} />
       ) : (
-        <ServantChatRoom key={id} servant={servant} onSettings={() => openServantSettings(id)} />
+        <ServantChatRoom
+          key={id}
+          servant={servant}
+          onSettings={() => showServant(id, 'settings')}
+        />
       )}
     </div>
   );

@@ -61,10 +61,14 @@ export function useRoomServant(room: string | null): ServantRecord | null {
   return servants.find(({ id }) => room === servantRoomOf(id)) ?? picked;
 }
 
-function showInStage(servantId: string, mode: ServantRooms['mode']): void {
+/** Shows the talk with a servant or its settings on the stage, for whoever is there already. */
+export function showServant(servantId: string, mode: ServantRooms['mode']): void {
   pickServant(servantId);
   servantRoom.set((rooms) => ({ ...rooms, room: servantRoomOf(servantId), mode }));
 }
+
+/** The servant that was just made: its settings open with the name ready to be written over. */
+export const newcomer = createStore<string | null>(null);
 
 function goToStage(): void {
   switchStage('servants');
@@ -73,7 +77,7 @@ function goToStage(): void {
 
 /** Goes to where one talks with the servant. */
 export function openServantRoom(servantId: string): void {
-  showInStage(servantId, 'chat');
+  showServant(servantId, 'chat');
   goToStage();
 }
 
@@ -83,13 +87,10 @@ export function openLocalRoom(channelId: string): void {
   goToStage();
 }
 
-/** Shows the servant's settings in its room. */
-export const openServantSettings = (servantId: string): void => showInStage(servantId, 'settings');
-
 /** Goes to where one chooses what answers for the servant. */
 export function openBrainChoice(servantId: string): void {
   showTab('brain');
-  openServantSettings(servantId);
+  showServant(servantId, 'settings');
   goToStage();
 }
 

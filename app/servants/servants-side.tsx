@@ -18,10 +18,11 @@ import { ServantAvatar } from './face/avatar';
 import { ChannelRows } from './groups/channel-rows';
 import {
   localRoomId,
+  newcomer,
   openLocalRoom,
   openServantRoom,
-  openServantSettings,
   servantRoom,
+  showServant,
   useRoomServant,
 } from './rooms';
 import { showTab } from './sheet/shown-tab';
@@ -34,8 +35,9 @@ import './servants-side.css';
 async function openNewServant(): Promise<void> {
   const id = await addServant();
   showTab('character');
+  newcomer.set(id);
   openFromSide(() => {
-    openServantSettings(id);
+    showServant(id, 'settings');
     switchStage('servants');
   });
 }

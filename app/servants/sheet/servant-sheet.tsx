@@ -4,6 +4,7 @@ import type { ServantRecord } from '~/guild/people/servant-record';
 import { Icon } from '~/ui/icon';
 
 import { FacePicker } from '../face/face-picker';
+import { newcomer } from '../rooms';
 import { DesktopSwitch } from './desktop-switch';
 import { leaveByEnter, useProfileField } from './profile-field';
 import { useSheetFailure } from './sheet-failure';
@@ -69,12 +70,19 @@ function SheetHead({ servant, onTalk }: ServantSheetProps) {
   const [error, setError] = useSheetFailure();
   const name = useProfileField(servant, 'name', setError);
   const epithet = useProfileField(servant, 'epithet', setError);
+  const beginNaming = (field: HTMLInputElement | null) => {
+    if (!field || newcomer.get() !== servant.id) return;
+    newcomer.set(null);
+    field.focus();
+    field.select();
+  };
   return (
     <>
       <header className="vk-person-head">
         <FacePicker servant={servant} onError={setError} />
         <div>
           <input
+            ref={beginNaming}
             className="vk-name is-title"
             aria-label="이름"
             placeholder="이름"
