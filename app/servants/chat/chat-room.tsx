@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from 'react';
 
+import { engineHost } from '~/base/servant-door';
 import { brainLabelWithModel, warmBrain } from '~/guild/brains/brains';
 import { startRecallIndex } from '~/guild/memory/recall-sync';
 import { clearTalk } from '~/guild/people/servant-edits';
-import { isClearable } from '~/guild/relay/unheard-lines';
 import { retryable } from '~/guild/talk/answering';
 import { useTalk } from '~/guild/talk/talk-lines';
 import type { ServantRecord } from '~/guild/people/servant-record';
@@ -60,7 +60,8 @@ export function ServantChatRoom({ servant, side = false, onSettings }: ServantCh
       tools={
         <>
           <VoiceToggle servant={servant} />
-          {lines.length > 0 && isClearable(lines) && (
+          {/* Elsewhere the settings clear what never got to the desktop, which keeps the talk. */}
+          {lines.length > 0 && engineHost() && (
             <ClearButton disabled={road.isAnswering} onClear={() => clearTalk(id)} />
           )}
           {onSettings && <RoomButton icon="sliders" label="서번트 설정" onClick={onSettings} />}
