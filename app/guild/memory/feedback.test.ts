@@ -100,8 +100,9 @@ test('an answer is an example as long as the user thinks well of it', () => {
 
 test('examples come with words like theirs, and rest', () => {
   const items = listed(item('바다', { said: '바다 가자' }), item('커피', { said: '커피 마시자' }));
+  const always = { now: 10 * hour, rested: {}, recent: [] };
   const find = (message: string, more = {}) =>
-    likedExamplesFor(items, 'ari', message, null, { now: 10 * hour, ...more }).map(
+    likedExamplesFor(items, 'ari', message, new Map(), { ...always, ...more }).map(
       ({ line }) => line,
     );
   expect(find('바다 갈까')).toEqual(['바다']);
@@ -114,13 +115,13 @@ test('examples come with words like theirs, and rest', () => {
     [0.1, 0.1, 0.1, 0.1, 0.1].map((score, index) => [`anchor:${index}`, score]),
   );
   scores.set('fb:커피:like', 0.2).set('fb:바다:like', 0.14);
-  const scored = likedExamplesFor(items, 'ari', '바다 갈까', scores, { now: 0 });
+  const scored = likedExamplesFor(items, 'ari', '바다 갈까', scores, always);
   expect(scored.map(({ line }) => line)).toEqual(['커피']);
 });
 
 test('a correction is a lesson', () => {
   const items = listed(item('배', { reaction: 'fix', said: '배 먹고 싶어', note: '과일 말이야' }));
-  const lesson = misreadLessonFor(items, '배 먹고 싶어', undefined);
+  const lesson = misreadLessonFor(items, '배 먹고 싶어', new Map());
   expect(lesson && misreadText(lesson)).toBe(
     '사용자가 예전에 "배 먹고 싶어" 라고 했을 때 너는 잘못 알아들었고, 사용자가 "과일 말이야" 라고 바로잡았다.',
   );

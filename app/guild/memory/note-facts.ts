@@ -2,8 +2,8 @@ import { indexEntries } from '~/vault/note-index/note-index';
 
 import { countShared, stemSet } from '../words/likeness';
 import { zScore } from '../words/robust-stats';
-import { recallBase, recallReach } from './recall-rank';
-import type { RecallItem, Scores } from './recall-sync';
+import { recallBase, recallReach, type Scores } from './recall-rank';
+import type { RecallItem } from './recall-sync';
 
 /** Something that the user wrote into a scroll as a fact, or as heard from somebody. */
 interface NoteFact extends RecallItem {
@@ -47,13 +47,13 @@ export const noteFactLine = ({ kind, text }: NoteFact): string =>
 export function pickNoteFacts(
   facts: readonly NoteFact[],
   message: string,
-  scores: Scores | null,
+  scores: Scores,
 ): readonly NoteFact[] {
   if (message.trim() === '') return [];
   const base = recallBase(scores);
   const asked = stemSet(message);
   const nearnessOf = ({ id, text }: NoteFact) =>
-    base ? zScore(scores?.get(id) ?? -Infinity, base) : countShared(stemSet(text), asked);
+    base ? zScore(scores.get(id) ?? -Infinity, base) : countShared(stemSet(text), asked);
   const least = base ? recallReach.auto.leastScore : 2;
   return facts
     .map((fact) => ({ fact, near: nearnessOf(fact) }))

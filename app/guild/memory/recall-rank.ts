@@ -1,7 +1,18 @@
 import { overlapWith } from '../words/memory-stems';
 import { inZUnits, robustStats, zScore, type RobustStats } from '../words/robust-stats';
 import { memoryWeight, type Memory } from './memory-record';
-import type { Scores } from './recall-sync';
+
+/**
+ * How near known texts are to a message, by the texts' ids; empty when nobody could tell. Only scores of one ranking
+ * compare.
+ */
+export type Scores = ReadonlyMap<string, number>;
+
+/** Those of the texts whose ids pass the test. */
+export const scoresWhere = (scores: Scores, test: (id: string) => boolean): readonly number[] =>
+  [...scores].flatMap(([id, score]) => (test(id) ? [score] : []));
+
+export const isAnchor = (id: string): boolean => id.startsWith('anchor:');
 
 /** How much may come to mind, and how little it needs to be like the message for it. */
 interface RecallReach {
@@ -24,16 +35,14 @@ export const recallReach = {
 
 export type RecallMode = keyof typeof recallReach;
 
-const isAnchorOrMemory = (id: string): boolean => id.startsWith('anchor:') || !id.includes(':');
-
 /** Against what a score is judged: those of unrelated facts and of all memories. */
-export const recallBase = (scores: Scores | null | undefined): RobustStats | null =>
-  robustStats([...(scores ?? [])].flatMap(([id, score]) => (isAnchorOrMemory(id) ? [score] : [])));
+export const recallBase = (scores: Scores): RobustStats | null =>
+  robustStats(scoresWhere(scores, (id) => isAnchor(id) || !id.includes(':')));
 
 /** The memories whose cues fit the message clearly better than everyday words do. */
 function cueBoosts(scores: Scores): ReadonlyMap<string, number> {
   const boosts = new Map<string, number>();
-  const everyday = [...scores].flatMap(([id, score]) => (id.startsWith('cuebase:') ? [score] : []));
+  const everyday = scoresWhere(scores, (id) => id.startsWith('cuebase:'));
   const stats = robustStats(everyday);
   const [, second] = everyday.toSorted((a, b) => b - a);
   if (!stats || second === undefined) return boosts;
@@ -51,12 +60,12 @@ function cueBoosts(scores: Scores): ReadonlyMap<string, number> {
 function nearness(
   memories: readonly Memory[],
   message: string,
-  scores: Scores | null | undefined,
+  scores: Scores,
   { leastScore, leastOverlap }: RecallReach,
 ): ReadonlyMap<Memory, number> {
   const base = recallBase(scores);
   const near = new Map<Memory, number>();
-  if (!scores || !base) {
+  if (!base) {
     const overlap = overlapWith(message);
     for (const memory of memories) {
       const shared = overlap(memory.text);
@@ -78,7 +87,7 @@ function nearness(
 export function rankMemories(
   memories: readonly Memory[],
   message: string,
-  scores: Scores | null | undefined,
+  scores: Scores,
   mode: RecallMode,
   now: number,
 ): readonly Memory[] {

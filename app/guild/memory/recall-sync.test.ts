@@ -46,10 +46,10 @@ afterEach(async () => {
 
 test('a message is compared with all that is known by then', async () => {
   const scores = await rankRecall('나비 뭐 해');
-  expect(scores?.get('cat')).toBe(1);
-  expect(scores?.get('cue:cat:0')).toBe(0.5);
-  expect(scores?.has('cuebase:23')).toBe(true);
-  expect(scores?.has('old')).toBe(false);
+  expect(scores.get('cat')).toBe(1);
+  expect(scores.get('cue:cat:0')).toBe(0.5);
+  expect(scores.has('cuebase:23')).toBe(true);
+  expect(scores.has('old')).toBe(false);
 
   // Also with what comes while the texts are being sent.
   const passes = vi.fn();
@@ -86,10 +86,10 @@ test('without an answer in time, nobody can tell', async () => {
   host.mockImplementationOnce(() => new Promise(() => {}));
   const ranked = rankRecall('나비');
   await vi.advanceTimersByTimeAsync(6_000);
-  expect(await ranked).toBeNull();
+  expect((await ranked).size).toBe(0);
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
-  expect(await rankRecall('나비')).not.toBeNull();
+  expect((await rankRecall('나비')).get('cat')).toBe(1);
 });
 
 test('a servant that says the same again is noticed', async () => {

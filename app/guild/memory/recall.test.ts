@@ -6,11 +6,11 @@ import { memoryLine, recalledWords } from './memory-line';
 import type { Memory } from './memory-record';
 import { recallMemories } from './recall';
 import { asksToRecall, isRecallQuestion } from './recall-questions';
-import { rankMemories } from './recall-rank';
-import type { Scores } from './recall-sync';
+import { rankMemories, type Scores } from './recall-rank';
 
 // A Sunday.
 const now = new Date(2026, 11, 20, 12).getTime();
+const noScores: Scores = new Map();
 
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
   ...{ id, text, at: now - 10 * day },
@@ -40,7 +40,7 @@ test('without scores, a third of the words is enough for a message, and less for
     memory('sea', '사용자는 바다에 산다'),
   ];
   const found = (message: string, mode: 'auto' | 'recall') =>
-    rankMemories(memories, message, null, mode, now).map(({ id }) => id);
+    rankMemories(memories, message, noScores, mode, now).map(({ id }) => id);
   expect(found('고양이 나비 봤어', 'auto')).toEqual(['cat']);
   expect(found('우리 나비 뭐 해', 'auto')).toEqual([]);
   expect(found('우리 나비 뭐 해', 'recall')).toEqual(['cat']);
@@ -73,7 +73,7 @@ test('with scores, a memory has to stand out, or one of its cues', () => {
 });
 
 const lines = (memories: readonly Memory[], message: string, pairs = null) =>
-  recallMemories(memories, message, null, now, pairs).lines;
+  recallMemories(memories, message, noScores, now, pairs).lines;
 
 test('a question about a day brings back what was talked about then', () => {
   const memories = [
@@ -100,9 +100,12 @@ test('what was never told is said to be so', () => {
     ['내 친구 이름 기억나지?', '친구'],
     ['지난 주에 말한 시험 기억하고 있지?', '시험'],
   ] as const) {
-    expect(recallMemories(memories, question, null, now, null)).toEqual(nothingOf(name));
+    expect(recallMemories(memories, question, noScores, now, null)).toEqual(nothingOf(name));
   }
-  expect(recallMemories([], '뭐였지?', null, now, null)).toMatchObject({ lines: [], none: true });
+  expect(recallMemories([], '뭐였지?', noScores, now, null)).toMatchObject({
+    lines: [],
+    none: true,
+  });
 });
 
 test('a name brings its person to mind, and what is linked to them', () => {
@@ -112,11 +115,11 @@ test('a name brings its person to mind, and what is linked to them', () => {
     memory('cat', '사용자는 고양이를 키운다'),
     memory('mine', '사용자는 민지에게 책을 빌렸다', { old: now }),
   ];
-  expect(recallMemories(memories, '오늘 민지 만나', null, now, null).ids).toEqual([
+  expect(recallMemories(memories, '오늘 민지 만나', noScores, now, null).ids).toEqual([
     'minji',
     'trip',
   ]);
-  expect(recallMemories(memories, '오늘 친구 만나', null, now, null).ids).toEqual([]);
+  expect(recallMemories(memories, '오늘 친구 만나', noScores, now, null).ids).toEqual([]);
 });
 
 test('a feeling that comes back on several days is told as one', () => {

@@ -50,7 +50,7 @@ test('an answer knows what was told, written down, liked and misunderstood befor
   };
   const found = await ask('고양이 나비 뭐 해');
   expect(found).toEqual({
-    scores: null,
+    scores: new Map(),
     recalled: [
       '먼저',
       '사용자는 고양이 나비를 키운다',

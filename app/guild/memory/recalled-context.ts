@@ -29,7 +29,7 @@ export const recalledContext: Gatherer = ({ servant, message, history, now, game
   const texts = [...facts, ...musings, ...getFeedback()];
   const isAnythingKnown = hasMemories || texts.length > 0;
   // Everybody may use the scores of this one ranking.
-  const ranked = isAnythingKnown ? rankRecall(message) : null;
+  const ranked = isAnythingKnown ? rankRecall(message) : new Map<string, number>();
 
   return async (found) => {
     const scores = await ranked;

@@ -2,6 +2,7 @@ import { servantHost } from '~/base/servant-door';
 
 import { activation } from '../words/forgetting';
 import { inZUnits, robustStats, zScore } from '../words/robust-stats';
+import { isAnchor, scoresWhere } from './recall-rank';
 import { rankRecall, setRecallItems } from './recall-sync';
 
 /** Whether a servant is about to say again what it just said to itself. Only the desktop shell can tell. */
@@ -17,9 +18,7 @@ export async function repeatsRecentAside(
   if (recent.length === 0 || text.trim() === '' || !servantHost()) return false;
   setRecallItems('asides', recent);
   const scores = await rankRecall(text);
-  const base = robustStats(
-    [...(scores ?? [])].flatMap(([id, score]) => (id.startsWith('anchor:') ? [score] : [])),
-  );
+  const base = robustStats(scoresWhere(scores, isAnchor));
   if (!base) return false;
-  return recent.some(({ id }) => zScore(scores?.get(id) ?? -Infinity, base) >= inZUnits(0.065));
+  return recent.some(({ id }) => zScore(scores.get(id) ?? -Infinity, base) >= inZUnits(0.065));
 }

@@ -1,8 +1,8 @@
 import { minute } from '~/base/durations';
 import { clamp } from '~/base/numbers';
 
-import { recallBase, recallReach } from '../memory/recall-rank';
-import type { RecallItem, Scores } from '../memory/recall-sync';
+import { recallBase, recallReach, type Scores } from '../memory/recall-rank';
+import type { RecallItem } from '../memory/recall-sync';
 import type { TalkLine } from '../talk/talk-lines';
 import type { Gatherer } from '../talk/turn-context';
 import { countShared, stemSet } from '../words/likeness';
@@ -33,14 +33,14 @@ export function relevantMusings(
   entries: readonly NotebookEntry[],
   message: string,
   now: number,
-  { scores, unanswered }: { scores: Scores | null; unanswered: ReadonlySet<string> },
+  { scores, unanswered }: { scores: Scores; unanswered: ReadonlySet<string> },
 ): readonly NotebookEntry[] {
   if (message.trim() === '') return [];
   const base = recallBase(scores);
   const asked = stemSet(message);
   const relevance = (entry: NotebookEntry) => {
     const words = countShared(asked, stemSet(`${entry.title} ${entry.text}`));
-    const score = scores?.get(recallId(entry));
+    const score = scores.get(recallId(entry));
     const nearness =
       base && score !== undefined ? zScore(score, base) / recallReach.auto.leastScore : 0;
     const freshness = Math.exp(-Math.max(0, now - entry.at) / (30 * minute));
@@ -67,7 +67,7 @@ export const asksForDoings = (message: string): boolean =>
 /** Lets the servant speak of what it did alone. */
 export const musingContext: Gatherer =
   ({ servant, message, history, now, game }) =>
-  ({ own = [], scores = null }) => {
+  ({ own = [], scores = new Map() }) => {
     if (game?.trim()) return {};
     const entries = lateMusings(servant.id, now);
     const unanswered = unansweredTitles(history);
