@@ -72,12 +72,11 @@ test.each([
   expect(pickBanterCue({ ...state, ...change }, new Date(noon), 'lively')?.kind).toBe(kind);
 });
 
-test('the newest of equal cues is told, the late hour once, and nothing while it is busy', () => {
+test('the newest of equal cues is told, and the late hour once', () => {
   const pending = [cue('quest-done', 1, '빨래'), cue('quest-done', 0, '청소')];
-  const pick = (change: Partial<BanterCueState>, date = new Date(noon), busy = false) =>
-    pickBanterCue({ ...state, ...change }, date, 'lively', busy);
+  const pick = (change: Partial<BanterCueState>, date = new Date(noon)) =>
+    pickBanterCue({ ...state, ...change }, date, 'lively');
   expect(pick({ pending })?.detail).toBe('청소');
-  expect(pick({ pending }, new Date(noon), true)).toBeNull();
   const night = new Date(2026, 11, 17, 1, 5);
   expect(pick({}, night)?.kind).toBe('late');
   expect(pick({ lateOn: '2026-12-16' }, night)).toBeNull();

@@ -44,7 +44,7 @@ export const anyGameLive = (now = Date.now()): boolean =>
 
 /** The first game that is being played, and the servants who play it. */
 export function liveGameInfo(
-  now = Date.now(),
+  now: number,
 ): { readonly name: string; readonly with: readonly string[] } | null {
   const game = Object.values(activities.get()).find((one) => gameLive(one, now));
   if (!game) return null;

@@ -48,18 +48,14 @@ const topicSeeds = [
 let recentTopics: readonly string[] = [];
 
 /** Something to talk about when nobody does: what the user said last, or anything. */
-function nextTopicSeed(
-  lines: readonly ChannelLine[],
-  now: number,
-  random: number = Math.random(),
-): string {
+function nextTopicSeed(lines: readonly ChannelLine[], now: number): string {
   const at = lines.findLastIndex(({ by }) => by === 'user');
   const said = lines[at];
   const isFresh = said && now - said.at < 30 * minute && lines.length - at <= 2;
   const unused = topicSeeds.filter((seed) => !recentTopics.includes(seed));
   const topic = isFresh
     ? `아까 사용자가 "${said.text.slice(0, 80)}" 라고 했다`
-    : (drawOne(unused, random) ?? '');
+    : (drawOne(unused, Math.random()) ?? '');
   recentTopics = [...recentTopics, topic].slice(-4);
   return topic;
 }

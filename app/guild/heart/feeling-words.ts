@@ -79,7 +79,7 @@ const rows: ReadonlyMap<string, FeelingRow> = new Map([
 
 /** Null for a feeling that is none. */
 function feelingWords(vector: FeelingVector) {
-  const strength = Math.min(1, Math.hypot(...vector));
+  const strength = Math.hypot(...vector);
   const row = rows.get(vector.map((part) => (part >= 0 ? '+' : '-')).join(''));
   if (strength < leastFeeling || !row) return null;
   const degree = strength < 0.35 ? '조금' : strength < 0.6 ? '꽤' : '많이';

@@ -44,11 +44,11 @@ const interests: readonly string[] = [
   '문구류',
 ];
 
-/** What a servant is taken with, by its seed: the same on every device. */
-export function pickInterests(seed: number, count = 3): readonly string[] {
+/** Three things that a servant is taken with, by its seed: the same on every device. */
+export function pickInterests(seed: number): readonly string[] {
   const left = [...interests];
   let state = seed >>> 0 || 1;
-  return Array.from({ length: Math.min(count, left.length) }, () => {
+  return Array.from({ length: 3 }, () => {
     // A generator of its own: another one would change what servants have liked so far.
     state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
     return left.splice(Math.floor((state / 2 ** 32) * left.length), 1).join('');

@@ -31,5 +31,5 @@ test('the moment shifts it', () => {
 
 test('interests are drawn from the seed', () => {
   expect(pickInterests(0)).toEqual(pickInterests(1));
-  expect(new Set(pickInterests(2 ** 32 - 1, 43)).size).toBe(43);
+  expect(new Set(pickInterests(2 ** 32 - 1)).size).toBe(3);
 });

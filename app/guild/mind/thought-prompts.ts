@@ -179,8 +179,8 @@ export function parseThoughts(
   reply: string,
   now: number,
   newId: () => string,
-  event = false,
-  world: readonly WorldStory[] = [],
+  event: boolean,
+  world: readonly WorldStory[],
 ): readonly Thought[] {
   const thoughts: Thought[] = [];
   for (const entry of listIn(reply, 'thoughts')) {

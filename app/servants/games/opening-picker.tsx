@@ -28,10 +28,7 @@ export function OpeningPicker({ picked, onPick }: OpeningPickerProps) {
   useEffect(() => {
     loadOpenings().then(setOpenings, (failure: unknown) => setError(errorText(failure)));
   }, []);
-  const found = useMemo(
-    () => (openings ? searchOpenings(openings, query, Infinity) : []),
-    [openings, query],
-  );
+  const found = useMemo(() => (openings ? searchOpenings(openings, query) : []), [openings, query]);
   if (error) {
     return (
       <p className="vk-error" role="alert">

@@ -96,7 +96,7 @@ test.each([
   [-500, '네가 크게 앞선다'],
   [9_900, '사용자가 곧 이긴다(외통수가 보인다)'],
 ])('%d for White is to Black: %s', (score, words) => {
-  expect(evalWords(score, 'b')).toBe(words);
+  expect(evalWords(score, 'b', '네가')).toBe(words);
 });
 
 test('what happened is told to each as it concerns them', () => {

@@ -32,12 +32,12 @@ test('the moves of every opening lead to its position', () => {
 });
 
 test('openings are found by all words of their code and name, the shortest first', () => {
-  const najdorf = searchOpenings(openings, ' Najdorf  b90 ', Infinity);
+  const najdorf = searchOpenings(openings, ' Najdorf  b90 ');
   expect(najdorf.length).toBeGreaterThan(1);
   expect(najdorf[0]).toMatchObject({ eco: 'B90', name: 'Sicilian Defense: Najdorf Variation' });
   expect(najdorf.every(({ eco, name }) => eco === 'B90' && name.includes('Najdorf'))).toBe(true);
   const all = searchOpenings(openings, '');
-  expect(all).toHaveLength(60);
+  expect(all).toHaveLength(3552);
   expect(all.slice(0, 20).every(({ uci }) => uci.length === 1)).toBe(true);
 });
 

@@ -49,17 +49,12 @@ export function readOpenings(rows: unknown): Openings {
 }
 
 /** The openings whose code and name hold every word of the query, the shortest first. */
-export function searchOpenings(
-  { lines }: Openings,
-  query: string,
-  limit = 60,
-): readonly OpeningRow[] {
+export function searchOpenings({ lines }: Openings, query: string): readonly OpeningRow[] {
   const words = query.toLowerCase().split(/\s+/);
   return lines
     .filter(({ eco, name }) => {
       const text = `${eco} ${name}`.toLowerCase();
       return words.every((word) => text.includes(word));
     })
-    .toSorted((a, b) => a.uci.length - b.uci.length || byKorean(a.name, b.name))
-    .slice(0, limit);
+    .toSorted((a, b) => a.uci.length - b.uci.length || byKorean(a.name, b.name));
 }

@@ -26,7 +26,7 @@ function play(game: MahjongGame, ...actions: [Seat, MahjongAction | string][]): 
       typeof given === 'string'
         ? { t: 'discard', tile: tile ?? -1, riichi: given.endsWith('!') }
         : given;
-    const after = applyAction(now, seat, action, 1);
+    const after = applyAction(now, seat, action);
     if (after === now) throw new Error(`${seat} may not do ${JSON.stringify(given)}.`);
     return after;
   }, game);

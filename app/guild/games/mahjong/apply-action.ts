@@ -27,16 +27,11 @@ const pass: MahjongAction = { t: 'pass' };
 type Discard = Extract<MahjongAction, { t: 'discard' }>;
 
 /** The game after a seat's action; the very same record when the seat may not do that now. */
-export function applyAction(
-  game: MahjongGame,
-  seat: Seat,
-  action: MahjongAction,
-  now = Date.now(),
-): MahjongGame {
+export function applyAction(game: MahjongGame, seat: Seat, action: MahjongAction): MahjongGame {
   const { hand } = game;
   const choices = actionChoices(game, seat);
   if (!hand || !isChoice(choices, action)) return game;
-  const touched = { ...game, at: now };
+  const touched = { ...game, at: Date.now() };
   switch (action.t) {
     case 'discard':
       return discardTile(touched, hand, action);
