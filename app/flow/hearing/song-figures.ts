@@ -133,59 +133,50 @@ interface Column {
 
 const always = (value: number) => () => value;
 
-const columns = {
-  lufs: { title: 'LUFS', of: ({ lufs }) => lufs, least: always(-27), most: -9 },
-  peak: { title: 'peak', of: ({ truePeak }) => truePeak, most: -1 },
-  bent: { title: 'bent %', of: ({ bent }) => bent, most: 1, isOfAll: true },
-  slope: {
+const columns: readonly Column[] = [
+  { title: 'LUFS', of: ({ lufs }) => lufs, least: always(-27), most: -9 },
+  { title: 'peak', of: ({ truePeak }) => truePeak, most: -1 },
+  { title: 'bent %', of: ({ bent }) => bent, most: 1, isOfAll: true },
+  {
     title: 'dB/oct',
     of: ({ octaves }) => spectrumLine(octaves).slope,
     least: always(-8),
     most: -4,
     isOfAll: true,
   },
-  line: {
+  {
     title: 'off it',
     of: ({ octaves }) => spectrumLine(octaves).farthest,
     most: 8,
     isOfAll: true,
   },
-  quiet: { title: 'quiet', of: ({ quiet }) => quiet, least: always(-45) },
-  mono: { title: 'mono', of: ({ monoLoss }) => monoLoss, most: 3 },
-  onTime: { title: 'begin %', of: ({ onTime }) => onTime, least: always(80) },
-  scale: { title: 'scale %', of: ({ inScale }) => inScale, least: always(80) },
-  chord: {
+  { title: 'quiet', of: ({ quiet }) => quiet, least: always(-45) },
+  { title: 'mono', of: ({ monoLoss }) => monoLoss, most: 3 },
+  { title: 'begin %', of: ({ onTime }) => onTime, least: always(80) },
+  { title: 'scale %', of: ({ inScale }) => inScale, least: always(80) },
+  {
     title: 'chord %',
     of: ({ inChord }) => inChord,
     least: ({ hasHeldBass }) => (hasHeldBass ? 45 : 70),
   },
-  steps: { title: 'steps', of: ({ steps }) => steps, most: 0 },
-  spread: { title: 'apart ms', of: ({ spread }) => spread, most: 12 },
-  melody: { title: 'tune dB', of: ({ melody }) => melody, least: always(0) },
-} as const satisfies Readonly<Record<string, Column>>;
-
-const columnList: readonly (readonly [string, Column])[] = Object.entries(columns);
-
-function isMissed(column: Column, figures: SongFigures): boolean {
-  const value = column.of(figures);
-  if (value === undefined || Number.isNaN(value)) return false;
-  return value > (column.most ?? Infinity) || value < (column.least?.(figures) ?? -Infinity);
-}
+  { title: 'steps', of: ({ steps }) => steps, most: 0 },
+  { title: 'apart ms', of: ({ spread }) => spread, most: 12 },
+  { title: 'tune dB', of: ({ melody }) => melody, least: always(0) },
+];
 
 const nameWidth = 26;
 const width = 9;
 
 export const head = (): string =>
-  ''.padEnd(nameWidth) + columnList.map(([, { title }]) => title.padStart(width)).join('');
+  ''.padEnd(nameWidth) + columns.map(({ title }) => title.padStart(width)).join('');
 
 /** One line of the table; "!" marks what lies outside its aim. */
 export function line(figures: SongFigures, isMean = false): string {
-  const cells = columnList.map(([, column]) => {
-    const value = column.of(figures);
+  const cells = columns.map(({ of, least = always(-Infinity), most = Infinity, isOfAll }) => {
+    const value = of(figures);
     if (value === undefined || Number.isNaN(value)) return '–'.padStart(width);
-    const isJudged = isMean || !column.isOfAll;
-    const mark = isJudged && isMissed(column, figures) ? '!' : ' ';
-    return (value.toFixed(1) + mark).padStart(width);
+    const isMissed = (isMean || !isOfAll) && (value > most || value < least(figures));
+    return (value.toFixed(1) + (isMissed ? '!' : ' ')).padStart(width);
   });
   return figures.name.padEnd(nameWidth) + cells.join('');
 }

@@ -9,7 +9,7 @@ import { Slider } from '~/ui/slider';
 
 import { DrawerSection, FlowDrawer } from '../drawers/flow-drawer';
 import { useSetting, type ChoiceSetting, type NumberSetting } from '../drawers/setting-kinds';
-import type { PathLog } from '../log/played-rows';
+import type { PathLog } from '../log/path-log';
 import type { Band } from '../playing/band';
 import { conductorNote, conductorOf } from '../playing/conductor';
 import { labStore } from '../song/device-choices';

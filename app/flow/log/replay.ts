@@ -11,7 +11,7 @@ import { freezeNote } from '../sound/note-shapes';
 import { keepVoice, playBuffer } from '../sound/note-voice';
 import type { SampleName, SoundWay } from '../sound/played-sounds';
 import { noteBuffer, renderAhead, type NoteWish } from '../sound/rendered-notes';
-import type { Passage, PathLog } from './played-rows';
+import type { Passage, PathLog } from './path-log';
 import type { ScoreSound } from './score-rows';
 
 /** From the moment when the first notes are there until they sound. */

@@ -3,7 +3,7 @@ import { activeDocStore } from '~/workspace/tabs/active-scroll';
 import { volumeStore } from '~/workspace/volumes';
 
 import { makeBoard, type Board } from '../board/board';
-import { keepPathLog, type PathLog } from '../log/played-rows';
+import { keepPathLog, type PathLog } from '../log/path-log';
 import { keptTempos } from '../pieces/flow-file';
 import { makeBand, type Band } from '../playing/band';
 import { closeBand, togglePlay } from '../playing/playback';

@@ -55,7 +55,6 @@ export function reportPlaying(band: Band, signal: AbortSignal): void {
 
 /** Lets the status bar, the phone's media keys and other windows stop and resume the music. */
 export function hearRemote(band: Band, signal: AbortSignal): void {
-  if (typeof BroadcastChannel === 'undefined') return;
   const channel = new BroadcastChannel('vesk-flow-control');
   let hasPlayed = false;
   const end = band.view.subscribe(() => {
