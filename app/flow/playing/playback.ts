@@ -1,3 +1,6 @@
+import { second } from '~/base/durations';
+import { notice } from '~/ui/notices';
+
 import { followLines } from '../composing/line-nodes';
 import { makeSong } from '../composing/new-song';
 import { dialStore, labStore, pickStore } from '../song/device-choices';
@@ -21,6 +24,9 @@ import { stopWaves } from './wave-voices';
 const lead = 0.06;
 /** How long a start may wait for its first bar to be rendered, in ms. */
 const longestRendering = 240;
+/** How long the sound may take to begin, in ms. */
+const longestSilence = 4 * second;
+const unheard = '소리를 재생하지 못했어요 — 스피커나 헤드폰이 연결되어 있는지 봐 주세요.';
 
 /** Plays or stops. An empty board gets a new song. To be called by a person's hand, or browsers stay silent. */
 export async function togglePlay(band: Band): Promise<void> {
@@ -37,7 +43,15 @@ function begin(band: SoundingBand): void {
   void wakeSound(band.sound);
   band.view.set((view) => ({ ...view, playing: true }));
   // Whoever renders a song offline ticks between two stretches of it.
-  if (band.sound.context instanceof AudioContext) band.stopClock = startClock(() => tick(band));
+  if (!(band.sound.context instanceof AudioContext)) return;
+  band.stopClock = startClock(() => tick(band));
+  const start = audioNow(band);
+  setTimeout(() => {
+    if (!band.view.get().playing || audioNow(band) > start) return;
+    // Where there is no speaker, Firefox waits for one without a word.
+    stop(band);
+    notice(unheard, { tone: 'error' });
+  }, longestSilence);
 }
 
 /** Stops the band and lets something be heard again, until it ends or the person wants something else. */
