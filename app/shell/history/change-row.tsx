@@ -1,4 +1,5 @@
 import { scrollTitle } from '~/grammar/scroll-names';
+import { folderOf } from '~/grammar/vault-paths';
 import { ArmedButton } from '~/ui/armed-button';
 import { formerPath } from '~/vault/versions/version-log';
 import type { ChangeCounts, WorkingChange } from '~/vault/versions/working-changes';
@@ -32,7 +33,9 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
         disabled={kind === 'removed'}
         onClick={() => openFromList(path)}
       >
-        <span>{name}</span>
+        <span>
+          {name} <small>{folderOf(path)}</small>
+        </span>
       </button>
       <ArmedButton
         icon="undo"

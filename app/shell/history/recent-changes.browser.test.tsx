@@ -13,6 +13,8 @@ import { versionsStore } from '~/vault/versions/version-log';
 
 import { RecentChanges } from './recent-changes';
 
+const poems = 'Archive/Servant/아리/Poem';
+
 let stop: () => void;
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -28,11 +30,7 @@ afterEach(async () => {
 
 test('what servants wrote stands last, in one row', async () => {
   await openVault(makeMemoryVault({ files: { 'a.md': '' } }));
-  for (const path of [
-    'Archive/Servant/아리/Poem/밤비.md',
-    'Archive/Servant/아리/Poem/눈.md',
-    '하루.md',
-  ]) {
+  for (const path of [`${poems}/밤비.md`, `${poems}/눈.md`, '하루.md']) {
     await createDoc(path, '글\n');
   }
   drawPage(<RecentChanges />);
@@ -41,22 +39,22 @@ test('what servants wrote stands last, in one row', async () => {
       .getByRole('region', { name: '변경 사항' })
       .element()
       .querySelectorAll('.vk-changes-list .vk-item > button:first-child, button.vk-item');
-  const texts = () => Array.from(rows(), (row) => row.textContent);
+  const texts = () => Array.from(rows(), (row) => row.textContent.trim());
   await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2']);
   await page.getByRole('button', { name: '서번트가 쓴 글' }).click();
-  await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2', '눈', '밤비']);
+  await expect.poll(texts).toEqual(['하루', '서번트가 쓴 글2', `눈 ${poems}`, `밤비 ${poems}`]);
 });
 
 test('a trashed scroll comes back by its arrow, which nobody has to look for', async () => {
   await openVault(makeMemoryVault({ files: { '옛 글.md': '하나' } }));
-  await createDoc('Archive/Servant/아리/Poem/밤비.md', '글');
+  await createDoc(`${poems}/밤비.md`, '글');
   await createDoc('새 글.md', '둘');
   drawPage(<RecentChanges />);
   const rows = () =>
     [...document.querySelectorAll('.vk-change')].map(({ textContent }) => textContent);
-  await expect.poll(rows).toEqual(['새 글새 글 견주기+1', '밤비밤비 견주기+1']);
+  await expect.poll(rows).toEqual(['새 글 새 글 견주기+1', `밤비 ${poems}밤비 견주기+1`]);
   for (const path of vaultState.get().files) await trashScroll(path);
-  await expect.poll(rows).toEqual(['새 글휴지통', '옛 글옛 글 견주기−1', '밤비휴지통']);
+  await expect.poll(rows).toEqual(['새 글 휴지통', '옛 글 옛 글 견주기−1', `밤비 ${poems}휴지통`]);
   // Nothing of what is left can be recorded but the old scroll.
   await createDoc('새 글.md', '셋');
   for (const [name, told] of [
@@ -69,12 +67,14 @@ test('a trashed scroll comes back by its arrow, which nobody has to look for', a
     await page.getByRole('button', { name: '되돌리기?' }).click();
     await expect.poll(() => noticeStore.get().at(-1)?.text).toBe(told);
   }
-  await expect.poll(rows).toEqual(['밤비휴지통', '새 글 2새 글 2 견주기+1', '새 글새 글 견주기+1']);
+  await expect
+    .poll(rows)
+    .toEqual([`밤비 ${poems}휴지통`, '새 글 2 새 글 2 견주기+1', '새 글 새 글 견주기+1']);
   // Recorded changes go, but the way back stays.
   await page.getByRole('button', { name: '기록', exact: true }).click();
   await expect.poll(rows).toEqual([]);
   await page.getByRole('button', { name: '휴지통' }).click();
-  await expect.poll(rows).toEqual(['밤비휴지통']);
+  await expect.poll(rows).toEqual([`밤비 ${poems}휴지통`]);
 });
 
 test('the changed lines are still counted a minute later', async () => {

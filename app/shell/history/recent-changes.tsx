@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { errorText } from '~/base/error-text';
 import { servantsFolder } from '~/grammar/places';
 import { scrollTitle } from '~/grammar/scroll-names';
-import { isWithin } from '~/grammar/vault-paths';
+import { folderOf, isWithin } from '~/grammar/vault-paths';
 import { announce } from '~/ui/announce';
 import { useKeptFocus } from '~/ui/kept-focus';
 import { LineField } from '~/ui/line-field';
@@ -241,7 +241,9 @@ function OpenedRow({ path, active }: { readonly path: string; readonly active: b
       aria-current={active || undefined}
       onClick={() => openFromList(path)}
     >
-      <span>{scrollTitle(path)}</span>
+      <span>
+        {scrollTitle(path)} <small>{folderOf(path)}</small>
+      </span>
       {time !== undefined && <small title={fullTime(time)}>{relativeTime(time, now)}</small>}
     </button>
   );
