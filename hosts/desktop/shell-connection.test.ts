@@ -9,6 +9,7 @@ import { WebSocket, WebSocketServer } from 'ws';
 import type { ViewRecord } from '~/base/desktop-door';
 import { isUnanswered } from '~/base/no-answer';
 
+import { listen } from '../site/loopback';
 import type { Bridge } from './bridge';
 import { openDoor, type Door } from './door';
 import { packFrame, readFrame } from './frames';
@@ -139,7 +140,7 @@ test('a window goes on with the next run of the shell, but not with another prog
       socket.send(packFrame({ message: { proof: 'trust me', run: 'x' }, bytes: null }));
     });
   });
-  await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve));
+  await listen(server, port, '127.0.0.1');
   ask.mockResolvedValueOnce(new Response());
   await expect(vault?.request('write', { path: '비밀.md' })).rejects.toThrow('창을 닫고');
   expect(told).toEqual([{ question: expect.any(String), hasBytes: false }]);

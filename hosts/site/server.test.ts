@@ -23,9 +23,7 @@ beforeAll(async () => {
   await writeFile(join(around, 'page/offline.js'), 'self');
   await writeFile(join(around, 'page/assets/main-1a.js'), 'main');
   site = createSite(join(around, 'page'));
-  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
-  const address = site.address();
-  port = typeof address === 'object' && address ? address.port : 0;
+  port = await listen(site, 0, '127.0.0.1');
 });
 
 afterAll(async () => {

@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fieldsOf } from '~/base/fields';
 
 import { startScriptedModel, type ScriptedModel } from '../../../journeys/set-up/scripted-model';
+import { listen } from '../../site/loopback';
 import { makeServiceConnections } from './service-connections';
 
 const key = 'sk-geheim-1234567890';
@@ -105,9 +106,7 @@ test('a service can’t send the key and the talk elsewhere', async () => {
   const detour = createServer((_request, response) => {
     response.writeHead(307, { location: `${service.address}/chat/completions` }).end();
   });
-  await new Promise<void>((resolve) => detour.listen(0, '127.0.0.1', resolve));
-  const place = detour.address();
-  const port = typeof place === 'object' ? place?.port : '';
+  const port = await listen(detour, 0, '127.0.0.1');
   const { id } = await save({ baseUrl: `http://127.0.0.1:${port}/v1` });
   await expect(chat(id)).rejects.toThrow('다른 주소로 보내려고');
   expect(service.asks).toEqual([]);

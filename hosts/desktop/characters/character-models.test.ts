@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { fieldsOf } from '~/base/fields';
 
+import { listen } from '../../site/loopback';
 import { makeCharacterModels } from './character-models';
 
 let home: string;
@@ -27,9 +28,7 @@ beforeAll(async () => {
   await writeFile(join(folder(), '메모.txt'), 'x');
   await writeFile(join(home, 'secret.json'), 'secret');
   await symlink(join(home, 'secret.json'), join(folder(), 'link.json'));
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const place = server.address();
-  address = `http://127.0.0.1:${typeof place === 'object' ? place?.port : ''}`;
+  address = `http://127.0.0.1:${await listen(server, 0, '127.0.0.1')}`;
 });
 
 afterAll(async () => {

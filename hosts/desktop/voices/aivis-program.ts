@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { listen } from '../../site/loopback';
 import { asGroup, endGroup } from '../program-groups';
 
 /** One run of the engine's program. */
@@ -67,11 +68,9 @@ export function runEngine(place: string, gpu: boolean): EngineRun {
 }
 
 /** A port of this computer on which nothing answers. */
-const findPort = (): Promise<number> =>
-  new Promise((resolve, reject) => {
-    const server = createServer().once('error', reject);
-    server.listen(0, '127.0.0.1', () => {
-      const place = server.address();
-      server.close(() => resolve(typeof place === 'object' && place ? place.port : 0));
-    });
-  });
+async function findPort(): Promise<number> {
+  const server = createServer();
+  const port = await listen(server, 0, '127.0.0.1');
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}

@@ -1,5 +1,5 @@
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:net';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fieldsOf } from '~/base/fields';
 
 import { playSession } from '../../../journeys/set-up/scripted-sessions';
+import { listen } from '../../site/loopback';
 import type { Bridge, Page } from '../bridge';
 import { makeWorkBridge } from './work-bridge';
 
@@ -120,13 +121,11 @@ test('without Vesk the agent goes on, whoever has its port', async () => {
   // As if Vesk had broken down: its endpoint is gone, and all else is still there.
   await writeFile(join(home, 'settings.json'), hooked);
   const heard: string[] = [];
-  const stranger = await new Promise<Server>((resolve) => {
-    const server = createServer((socket) => {
-      socket.on('error', () => undefined);
-      socket.on('data', (data) => heard.push(data.toString('latin1')));
-    });
-    server.listen(Number(place.port), '127.0.0.1', () => resolve(server));
+  const stranger = createServer((socket) => {
+    socket.on('error', () => undefined);
+    socket.on('data', (data) => heard.push(data.toString('latin1')));
   });
+  await listen(stranger, Number(place.port), '127.0.0.1');
   await writeFile(join(home, 'link/endpoint.json'), JSON.stringify(place));
   const start = Date.now();
   expect(await agent.happen('PermissionRequest', { tool_name: '비밀' })).toEqual({});
