@@ -6,13 +6,7 @@ import { countLateNotes } from './measure-flow';
 import { pickFolder } from './watched-page';
 
 /** Whether servants disturb the music. */
-export async function measurePerformance(browser: Browser): Promise<Map<string, string>> {
-  return new Map([
-    ['late notes while a servant conducts and another answers', await lateWhileAnswered(browser)],
-  ]);
-}
-
-async function lateWhileAnswered(browser: Browser): Promise<string> {
+export async function measureConducting(browser: Browser): Promise<Map<string, string>> {
   const model = await startScriptedModel();
   model.answer('지금 흐르는 음악을 지휘한다', '{"section":"build","tension":70}');
   model.answer('[지킬 것]', { text: '끝없이 이어지는 이야기 '.repeat(100), pause: 20 });
@@ -45,5 +39,5 @@ async function lateWhileAnswered(browser: Browser): Promise<string> {
   await context.close();
   await shell.close();
   await model.close();
-  return String(late);
+  return new Map([['late notes while a servant conducts and another answers', String(late)]]);
 }
