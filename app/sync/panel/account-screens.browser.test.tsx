@@ -164,9 +164,13 @@ it('tells who signs out without a network that they are still signed in', async 
   signIn();
   drawPage(<AccountButton />);
   await page.getByRole('button').click();
-  site.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  let breakLine: (failure: Error) => void = () => undefined;
+  site.mockReturnValueOnce(new Promise((_, reject) => (breakLine = reject)));
   await button('로그아웃').click();
-  await expect.poll(() => noticeStore.get()[0]?.text).toContain('연결하지 못했어요.');
+  const told = () => noticeStore.get().map(({ text }) => text);
+  await expect.poll(told).toEqual(['로그아웃하는 중…']);
+  breakLine(new TypeError('Failed to fetch'));
+  await expect.poll(told).toEqual([expect.stringContaining('연결하지 못했어요.')]);
   await expect.element(button('계정 — haru@deungdae.kr')).toBeVisible();
   // Nor does the end of the page sign them out later.
   window.dispatchEvent(new Event('pagehide'));
