@@ -73,6 +73,15 @@ it('offers what the site can do', async () => {
   expect(button('구글로 계속하기').elements()).toEqual([]);
 });
 
+it('has room for a first error, so that nothing moves under a finger', async () => {
+  drawPage(<SignInForm />);
+  const height = () => document.querySelector('.vk-sign-in')?.clientHeight;
+  const before = height();
+  accountStore.set({ ...accountStore.get(), error: '비밀번호가 맞지 않아요.' });
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(height()).toBe(before);
+});
+
 it('sends a reset mail, and says so until the address is changed', async () => {
   drawPage(<SignInForm lead={null} />);
   await page.getByLabelText('이메일').fill('haru@deungdae.kr');
