@@ -70,7 +70,7 @@ export async function planPass({
   const ledger = await openLedger(adapter, scope);
   await hearNews(ledger, backend, signal);
   // A long list takes its time on a slow line: the first pass goes on from here.
-  await ledger.saveNews();
+  await ledger.save();
   const { work, problems } = await lookAround(ledger, adapter, signal);
   const pathsOf = (kind: MoveKind) =>
     work

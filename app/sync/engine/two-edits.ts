@@ -23,14 +23,12 @@ export interface OlderVersions {
 export interface EditedFile {
   /** Its name at the site. */
   readonly path: string;
-  /** Its name on this device. */
-  readonly place: string;
   readonly agreed: AgreedVersion | undefined;
   /** Versions that a page began to take in before it ended: they may be in the file already. */
   readonly taken: readonly AgreedVersion[];
 }
 
-export const noJoin = { before: null, join: async () => null };
+const noJoin = { before: null, join: async () => null };
 
 /** How two edits of the file become one, and the version that was agreed on before them, where it can be had. */
 export async function joinOf(

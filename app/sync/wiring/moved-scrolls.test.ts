@@ -352,6 +352,17 @@ test('words from another device go along when a scroll is renamed here and anoth
   expect(other.files()).toEqual({ '둘.md': budget, '하나.md': `${meeting(4)}인사\n` });
 });
 
+test('two scrolls that exchanged their names here without a network are two on the other device', async () => {
+  const vault = await openVault({ '하나.md': '우유\n달걀\n', '넷.md': '빵\n차\n' });
+  const { other, comeBack } = await leaveOther();
+  await renameHere(vault, '하나.md', '둘.md');
+  await renameHere(vault, '넷.md', '하나.md');
+  await renameHere(vault, '둘.md', '넷.md');
+  comeBack();
+  await pass(10_000);
+  expect(other.files()).toEqual({ '하나.md': '빵\n차\n', '넷.md': '우유\n달걀\n' });
+});
+
 test('two devices that rename a scroll have one, though it is just being renamed again', async () => {
   const vault = await openVault({ '하나.md': '우유\n달걀\n' });
   const site = new MemorySite();
