@@ -2,11 +2,12 @@ import { commonmarkLanguage } from '@codemirror/lang-markdown';
 import {
   ensureSyntaxTree,
   indentNodeProp,
+  indentOnInput,
   Language,
   languageDataProp,
   syntaxTree,
 } from '@codemirror/language';
-import type { EditorState } from '@codemirror/state';
+import type { EditorState, Extension } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { tags } from '@lezer/highlight';
 import {
@@ -263,7 +264,11 @@ const parser = commonmark.configure([
       // The kit's commands for lists and quotes only work where this marks the text as theirs.
       languageDataProp.add({ Document: commonmarkLanguage.data }),
       // Enter keeps the indentation of the line before.
-      indentNodeProp.add({ Document: () => null }),
+      indentNodeProp.add({
+        Document: () => null,
+        FencedCode: (context) =>
+          /^\s*```/.test(context.textAfter) ? context.column(context.node.from) : null,
+      }),
     ],
     remove: ['SetextHeading'],
   },
@@ -287,6 +292,12 @@ export const scrollMarkdown = new Language(
   [],
   'markdown',
 );
+
+/** A closing fence stands below the opening one: indented like the code above it, it may close nothing. */
+export const fenceIndent: Extension = [
+  commonmarkLanguage.data.of({ indentOnInput: /^\s+```$/ }),
+  indentOnInput(),
+];
 
 /** In ms. */
 const longestReading = 5000;
