@@ -37,15 +37,6 @@ const templates = [
     kind: 'sequence',
     lines: ['sequenceDiagram', '  나->>서번트: 안녕', '  서번트-->>나: 반가워'],
   },
-  {
-    kind: 'c4',
-    lines: [
-      'C4Context',
-      '  Person(user, "손님")',
-      '  System(shop, "가게")',
-      '  Rel(user, shop, "산다")',
-    ],
-  },
 ] as const;
 
 const closingFence = '\n```';
