@@ -74,10 +74,6 @@ export class PreviewDrawing {
     if (from < to) this.#add(Decoration.mark({ class: className, attributes }), from, to);
   }
 
-  hide(from: number, to: number): void {
-    if (from < to) this.#add(hidden, from, to);
-  }
-
   /** Markdown's own marks: not seen, but on the lines where the user writes. */
   markup(from: number, to: number): void {
     for (let at = from; at < to;) {
@@ -85,7 +81,7 @@ export class PreviewDrawing {
       const end = Math.min(to, line.to);
       // Not the blank after a mark: what is composed right behind it would take on its colour.
       if (this.isActive(at)) this.mark(at, at + this.text(at, end).trimEnd().length, 'vk-raw');
-      else this.hide(at, end);
+      else if (at < end) this.#add(hidden, at, end);
       at = line.to + 1;
     }
   }
