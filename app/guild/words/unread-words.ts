@@ -66,8 +66,7 @@ const names: readonly (readonly [kind: Unread['kind'], names: readonly string[]]
   ['time', partOfDay.split('|').filter((name) => name.length > 1)],
 ];
 /** Words of their own that look like one of these names. */
-const lookalikes =
-  /^(?:고전|내[릴밀]|노후|도전|마침|매일|모르|보전|아님|예전|오를|오천|오해|외침|유전|저력|호전)$/;
+const lookalikes = /^(?:내릴|마침|모르|아님|예전)$/;
 
 /** "모래", "하요일", "저녘": whether one letter is wrong, too many or missing. */
 function isMisspelled(word: string, name: string): boolean {
