@@ -27,7 +27,9 @@ export async function runWork(
   now: number = Date.now(),
 ): Promise<WorkResult> {
   const message = withoutWideLetters(said);
-  if (kind === 'other') return { candidates: [] };
+  // What is to be taken out must not be put elsewhere.
+  const isRemoval = kind === 'move' && /취소|지워|없애/.test(message);
+  if (kind === 'other' || isRemoval) return { candidates: [] };
   if (kind === 'plan') return addPlan(target, message, now);
   if (kind === 'add') return addPlainQuest(target, message, now);
   if (!noteIndexState.get().ready) {

@@ -134,6 +134,18 @@ function existingDay(year: number, month: number, date: number): string | null {
   return day.getMonth() === month - 1 && day.getDate() === date ? toDayKey(day) : null;
 }
 
+/** What "금요일" or "20일" means near a day: that of its week or month, of the next one, and of the one before. */
+export function daysNear(phrase: string | null, day: string): readonly string[] {
+  if (phrase === null) return [];
+  const own = parseDayKey(day);
+  return [0, 1, -1].flatMap((turn) => {
+    const start = /^\d/.test(phrase)
+      ? new Date(own.getFullYear(), own.getMonth() + turn, 1)
+      : addDays(own, 7 * turn - ((own.getDay() + 6) % 7));
+    return resolveDayPhrase(phrase, start.getTime()) ?? [];
+  });
+}
+
 const nearNames = new Map([
   [0, '오늘'],
   [-1, '어제'],
