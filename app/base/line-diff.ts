@@ -1,3 +1,5 @@
+import { numberLines } from './line-hunks';
+
 /** A line of two compared texts: in both, only in the new one, or only in the old one. */
 export interface DiffLine {
   readonly kind: '=' | '+' | '-';
@@ -20,9 +22,11 @@ const splitLines = (text: string): string[] =>
   text === '' ? [] : text.replaceAll('\r\n', '\n').split('\n');
 
 /** All lines of both texts in order. Of what was replaced, the old lines come first. */
-export function diffLines(oldText: string, newText: string): DiffLine[] {
-  const old = splitLines(oldText);
-  const current = splitLines(newText);
+export const diffLines = (oldText: string, newText: string): DiffLine[] =>
+  diffLists(splitLines(oldText), splitLines(newText));
+
+/** Like `diffLines`, for texts that were cut into other pieces than lines. */
+export function diffLists(old: readonly string[], current: readonly string[]): DiffLine[] {
   const shorter = Math.min(old.length, current.length);
   let head = 0;
   while (head < shorter && old[head] === current[head]) head++;
@@ -52,7 +56,7 @@ const mostSteps = 2_000;
  * how far each way has come in the old lines. Null for texts that differ too much to be searched.
  */
 function myersDiff(old: readonly string[], current: readonly string[]): DiffLine[] | null {
-  const idsOf = numberLines();
+  const idsOf = numberLines((line) => line);
   const oldIds = idsOf(old);
   const newIds = idsOf(current);
   const trace: Int32Array[] = [];
@@ -73,17 +77,6 @@ function myersDiff(old: readonly string[], current: readonly string[]): DiffLine
     before = reached;
   }
   return null;
-}
-
-/** Equal lines get equal numbers, which compare faster. */
-function numberLines(): (lines: readonly string[]) => Int32Array {
-  const ids = new Map<string, number>();
-  const idOf = (line: string) => {
-    const id = ids.get(line) ?? ids.size;
-    ids.set(line, id);
-    return id;
-  };
-  return (lines) => Int32Array.from(lines, idOf);
 }
 
 /** How far a way has come once it adds or removes a line after the step before, whichever is further. */

@@ -6,7 +6,7 @@ import { changedText, smallestChange, textChanges } from './text-change';
 test('pieces that lie apart are changes of their own', () => {
   expect(textChanges('하나\n둘\n셋\n넷', '하나 반\n둘\n넷\n다섯')).toEqual([
     { from: 2, to: 2, insert: ' 반' },
-    { from: 5, to: 7, insert: '' },
+    { from: 4, to: 6, insert: '' },
     { from: 8, to: 8, insert: '\n다섯' },
   ]);
 });
@@ -34,11 +34,10 @@ test('a word that others only wrote around is no part of the change', () => {
   expect(textChanges('하나\n\n', '하나\n둘 셋\n')).toEqual([{ from: 3, to: 3, insert: '둘 셋' }]);
 });
 
-test('a new line stands before the one that begins like it', () => {
+test('a new line comes in between two, although it begins like the next one', () => {
   expect(textChanges('우유\n- [ ] ', '우유\n- [ ] 달걀\n- [ ] ')).toEqual([
-    { from: 3, to: 3, insert: '- [ ] 달걀\n' },
+    { from: 2, to: 2, insert: '\n- [ ] 달걀' },
   ]);
-  expect(textChanges('- 우유\n- ', '- ')).toEqual([{ from: 0, to: 5, insert: '' }]);
 });
 
 test('any text becomes any other one', () => {

@@ -123,10 +123,10 @@ test('a text that could not be written can be written again', async () => {
 });
 
 test('texts with too little in common are left to the plug-in', async () => {
-  const { vault, files } = open({ '일기.md': '아침\n' });
+  const { vault, files } = open({ '일기.md': '아침\n'.repeat(2_000) });
   await files.read('일기.md');
-  const long = '점심\n'.repeat(200_000);
-  vault.outside('일기.md', long);
+  const others = '점심\n'.repeat(2_000);
+  vault.outside('일기.md', others);
   await expect(files.write('일기.md', '저녁\n')).rejects.toThrow('FILE_CHANGED: 일기.md');
-  expect(vault.text('일기.md')).toBe(long);
+  expect(vault.text('일기.md')).toBe(others);
 });
