@@ -1,6 +1,7 @@
 import { parseDayKey, toDayKey } from '~/grammar/days';
 import { useAnnounced } from '~/ui/announce';
 import { Icon } from '~/ui/icon';
+import { useKeptFocus } from '~/ui/kept-focus';
 
 import { ReadingVault } from '../reading-vault';
 import { calendarView } from './calendar-choice';
@@ -35,8 +36,10 @@ export function CalendarBar(props: CalendarBarProps) {
   const range = daysTitle(mode, cursor);
   const told = useAnnounced<HTMLHeadingElement>(range);
   const turn = (way: -1 | 1) => () => onDay(toDayKey(turnPage(mode, cursor, way)));
+  // "오늘" goes when it is pressed.
+  const bar = useKeptFocus<HTMLElement>('.vk-cal-step button');
   return (
-    <header className="vk-stage-head">
+    <header ref={bar} className="vk-stage-head">
       <h1>{title}</h1>
       <span className="vk-cal-step">
         <button
