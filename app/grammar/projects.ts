@@ -31,7 +31,7 @@ export interface QuestPlacement {
   /** Identifies the line among all lines of the vault. */
   readonly key: string;
   /** In lists, it stays the line's own while others come and go above it, unlike its `key`. */
-  readonly mark: string;
+  readonly lastingKey: string;
 }
 
 export type PlacedQuest = QuestLine & QuestPlacement;
@@ -122,7 +122,7 @@ export function placeQuest(
     date: questDueDate(item, path, now),
     end: questUntilDate(item, path, now),
     key,
-    mark: key,
+    lastingKey: key,
   };
 }
 

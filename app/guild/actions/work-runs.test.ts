@@ -104,8 +104,11 @@ test.each<[WorkKind, target: string, message: string, another: string]>([
   ['plan', '치과', '내일 3시에 치과 넣어 줘', '치과 상담'],
 ])('who orders to %s "%s" again gets no second one', async (kind, target, message, another) => {
   expect(await run(kind, target, message)).toHaveProperty('did');
-  const lines = () => Object.values(vaultQuests()).flat();
-  await vi.waitFor(() => expect(lines().map(({ title }) => title)).toContain(target));
+  const titles = () => {
+    const { quests, schedules } = vaultQuests();
+    return [...quests, ...schedules].map(({ title }) => title);
+  };
+  await vi.waitFor(() => expect(titles()).toContain(target));
   expect(await run(kind, target, message)).toEqual({ why: expect.stringContaining('이미') });
   expect(await run(kind, another, message.replace(target, another))).toHaveProperty('did');
 });

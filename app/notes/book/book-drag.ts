@@ -7,9 +7,8 @@ import { staysInOrder, type KeyDrag } from '~/ui/key-drag';
 import { applyUserOrder, reorderEntries, scrollOrderStore } from '~/vault/scrolls/scroll-order';
 import { vaultState } from '~/vault/session';
 
-import type { PlacedScroll } from '../quests/placed-lines';
 import { moveQuest, setQuestProject } from '../quests/quest-moves';
-import { questsOf } from '../quests/scroll-lists';
+import { familyRows, questChildrenMap } from '../quests/quest-order';
 
 // Rows tell by their attributes what they are: a quest by its key, a project or type by the tag that
 // a quest gets which is dropped there ('' for the inbox), a project by its name.
@@ -20,21 +19,18 @@ const projectRows = '.vk-side-projects [data-project]';
 type Run = (action: () => Promise<void>) => void;
 
 interface QuestHands {
-  readonly scrolls: readonly PlacedScroll[];
+  readonly quests: readonly PlacedQuest[];
   readonly projects: readonly ProjectInfo[];
   /** Carries out the drop, and tells the user when it fails. */
   readonly run: Run;
 }
 
 /** How a quest is dragged: beside another one, or into a project or type. */
-export function questDrag(quest: PlacedQuest, { scrolls, projects, run }: QuestHands): KeyDrag {
-  const quests = new Map(questsOf(scrolls).map((other) => [other.key, other]));
-  const questOn = (row: Element) => quests.get(row.getAttribute('data-quest') ?? '');
-  const inside = new Set([quest.key]);
-  for (const other of quests.values()) {
-    if (inside.has(questParentKey(other) ?? '')) inside.add(other.key);
-  }
-  const beside = [...quests.values()]
+export function questDrag(quest: PlacedQuest, { quests, projects, run }: QuestHands): KeyDrag {
+  const questOn = (row: Element) =>
+    quests.find(({ key }) => key === row.getAttribute('data-quest'));
+  const inside = familyRows(quest, questChildrenMap(quests), ({ key }) => key);
+  const beside = quests
     .filter(
       (other) =>
         other.path === quest.path && other.parent === quest.parent && tagOf(other) === tagOf(quest),
@@ -51,7 +47,7 @@ export function questDrag(quest: PlacedQuest, { scrolls, projects, run }: QuestH
     nameOf,
     zones(element) {
       if (element.hasAttribute('data-tag')) return ['into'];
-      return inside.has(element.getAttribute('data-quest') ?? '') ? [] : ['before', 'after'];
+      return inside.includes(element.getAttribute('data-quest') ?? '') ? [] : ['before', 'after'];
     },
     // Below the last quest of a scroll, or the last part of another one, is still there.
     isOnePlace(row, next) {

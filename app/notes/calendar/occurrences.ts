@@ -58,67 +58,37 @@ export function daySpan({ time, endTime }: Pick<CalendarLine, 'time' | 'endTime'
 const endOfClock = (clock: string): number =>
   clock === '23:59' ? dayLength : clockToMinutes(clock);
 
-/** What of the lines may fall on some days, the first and the last included: in a large vault, few do. */
-export const linesBetween = (
+/** What of these lines falls on the date, in the order of the day. */
+export function dayOccurrences(
   items: readonly CalendarLine[],
-  first: string,
-  last: string,
-): readonly CalendarLine[] =>
-  items.filter(
-    ({ date, end, repeat }) =>
-      repeat !== null || (date !== null && date <= last && (end ?? date) >= first),
-  );
-
-interface DayIndex {
-  readonly byDay: ReadonlyMap<string, readonly CalendarLine[]>;
-  /** What lasts several days. */
-  readonly ranges: readonly CalendarLine[];
-  readonly repeating: readonly CalendarLine[];
-}
-
-// A month asks for 42 days of the same lines, and most lines have a day of their own.
-const indexes = new WeakMap<readonly CalendarLine[], DayIndex>();
-
-function indexOf(items: readonly CalendarLine[]): DayIndex {
-  const known = indexes.get(items);
-  if (known) return known;
-  const byDay = new Map<string, CalendarLine[]>();
-  const ranges: CalendarLine[] = [];
-  const repeating: CalendarLine[] = [];
-  for (const item of items) {
-    const { date, end, repeat } = item;
-    if (repeat !== null) repeating.push(item);
-    else if (date === null) continue;
-    else if (end !== null && end > date) ranges.push(item);
-    else if (!byDay.get(date)?.push(item)) byDay.set(date, [item]);
-  }
-  const index = { byDay, ranges, repeating };
-  indexes.set(items, index);
-  return index;
-}
-
-/** What of these lines falls on the date, in the order of the day. The array must not change later. */
-export function dayOccurrences(items: readonly CalendarLine[], date: Date): CalendarOccurrence[] {
-  const { byDay, ranges, repeating } = indexOf(items);
+  date: Date,
+): readonly CalendarOccurrence[] {
   const day = toDayKey(date);
-  const occurrence = (source: CalendarLine, span: DaySpan | null): CalendarOccurrence => ({
-    key: `${source.mark}@${day}`,
+  return items
+    .filter((item) =>
+      item.repeat === null ? item.date === day || continuesOn(item, day) : repeatsOn(item, date),
+    )
+    .map((item) => occurrenceOn(item, day))
+    .toSorted(inDayOrder);
+}
+
+/** Whether it began on a day before, and isn't over. */
+const continuesOn = ({ date, end }: CalendarLine, day: string): boolean =>
+  date !== null && end !== null && date < day && day <= end;
+
+function occurrenceOn(source: CalendarLine, day: string): CalendarOccurrence {
+  const { date, end, repeat } = source;
+  const lastsDays = repeat === null && (end ?? '') > (date ?? '');
+  const span = lastsDays ? null : daySpan(source);
+  return {
+    key: `${source.lastingKey}@${day}`,
     day,
     start: span?.start ?? null,
     end: span?.end ?? null,
-    continues: source.repeat === null && source.date !== null && source.date < day,
+    continues: lastsDays && date !== day,
     status: isQuest(source) ? source.status : null,
     source,
-  });
-  const covers = ({ date: first, end: last }: CalendarLine) =>
-    first !== null && last !== null && first <= day && day <= last;
-  return [
-    ...ranges.filter(covers).map((item) => occurrence(item, null)),
-    ...(byDay.get(day) ?? []).map((item) => occurrence(item, daySpan(item))),
-    ...repeating
-      .filter((item) => repeatsOn(item, date))
-      .map((item) => occurrence(item, daySpan(item))),
-  ].sort(inDayOrder);
+  };
 }
 
 const inDayOrder = (a: CalendarOccurrence, b: CalendarOccurrence): number =>

@@ -15,7 +15,7 @@ import { longestReading, untilRead } from './until-read';
 /** As long as it is seen that a quest gets its tick. */
 const freshTime = 1_000;
 
-/** Quests by their marks. */
+/** Quests by their `lastingKey`. */
 export type FreshQuests = ReadonlyMap<string, PlacedQuest>;
 
 /**
@@ -28,7 +28,7 @@ let lastPressed: PlacedQuest | undefined;
 async function pressBox(quest: PlacedQuest, next: QuestStatus): Promise<void> {
   lastPressed = quest;
   freshQuests.set((fresh) =>
-    fresh.has(quest.mark) ? fresh : new Map(fresh).set(quest.mark, quest),
+    fresh.has(quest.lastingKey) ? fresh : new Map(fresh).set(quest.lastingKey, quest),
   );
   try {
     await setQuestStatus(quest, next);

@@ -7,7 +7,7 @@ import { phoneAlarmItems } from './alarms';
 const now = new Date(2025, 9, 28, 8, 59);
 const alarmsOf = (text: string, at = now) =>
   phoneAlarmItems(
-    linesOf(text).map((line, index) => Object.assign(line, { mark: `${index}` })),
+    linesOf(text).map((line, index) => Object.assign(line, { lastingKey: `${index}` })),
     at,
   );
 

@@ -32,7 +32,7 @@ export function phoneAlarmItems(lines: readonly CalendarLine[], now: Date): read
       const clocks = [minutesToClock(start), ...(endTime === null ? [] : [endTime])];
       const place = [project, type].filter((name) => name !== null).join('/');
       return {
-        // Marks, which the lists go by, are others after the next start.
+        // The `lastingKey` is another one after the next start.
         id: `${source.key}@${day}`,
         at: parseDayKey(day).setHours(0, start),
         title: plainTitle(title) || raw.trim(),
