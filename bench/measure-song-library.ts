@@ -53,17 +53,26 @@ const seededPieces = (count: number): object =>
   Object.fromEntries(
     Array.from({ length: count }, (_, place) => {
       const nodes = Array.from({ length: 10 }, (_, id) => ({
-        ...{
-          id: id + 1,
-          x: 0.08 * (id + 1),
-          y: 0.07 * (id + 1),
-          inst: 'piano',
-          buf: id,
-          duty: 0.25,
-        },
-        ...{ div: 8, len: 8, pat: 17 + id, fx: 'reverb', fx2: 'delay', vol: 0.5, depth: 0.61 },
-        ...{ rev: false, mute: false, useMot: true, arp: false, layer: 0 },
-        ...{ free: { len: 8, pat: 17 }, mot: { len: 16, pat: 4369 } },
+        id: id + 1,
+        x: 0.08 * (id + 1),
+        y: 0.07 * (id + 1),
+        inst: 'piano',
+        buf: id,
+        duty: 0.25,
+        div: 8,
+        len: 8,
+        pat: 17 + id,
+        fx: 'reverb',
+        fx2: 'delay',
+        vol: 0.5,
+        depth: 0.61,
+        rev: false,
+        mute: false,
+        useMot: true,
+        arp: false,
+        layer: 0,
+        free: { len: 8, pat: 17 },
+        mot: { len: 16, pat: 4369 },
       }));
       const name = ['Rain', 'Dawn', 'Coast', 'Hearth'][place % 4];
       const pal = { piano: 2.104, box: 1.52, flute: 0.93, ep: 1.17, bell: 0.66 };

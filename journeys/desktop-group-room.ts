@@ -11,7 +11,9 @@ test('several servants talk with the user, and whoever is called answers', async
   const shell = await startDesktopShell({ VESK_MODEL_SERVER: model.address });
   const folder = shell.makeFolder('내 볼트');
   const servants = ['아리', '민수', '보라'].map((name) => ({
-    ...{ id: name, name, agentId: 'ollama' },
+    id: name,
+    name,
+    agentId: 'ollama',
   }));
   const list = JSON.stringify({ data: { v: servants } });
   await folder.write('.vesk/settings/vesk-servants-v1.json', list);

@@ -53,7 +53,10 @@ test('servants write and look things up while the user is elsewhere', async ({ p
 
   const folder = shell.makeFolder('내 볼트');
   const servants = ['아리', '민수'].map((name) => ({
-    ...{ id: name, name, agentId: 'ollama', gist: false },
+    id: name,
+    name,
+    agentId: 'ollama',
+    gist: false,
   }));
   const list = JSON.stringify({ data: { v: servants } });
   await folder.write('.vesk/settings/vesk-servants-v1.json', list);

@@ -38,7 +38,13 @@ it.each([
 ])('a line of %j that reads %j belongs to %j / %j', (path, text, project, type, archived) => {
   const [item] = parseSchedules(text);
   expect(item && placeQuest(item, path, projects, now)).toMatchObject({
-    ...{ path, project, type, archived, date: '2025-10-01', end: null, key: `${path}:0` },
+    path,
+    project,
+    type,
+    archived,
+    date: '2025-10-01',
+    end: null,
+    key: `${path}:0`,
   });
 });
 

@@ -15,7 +15,9 @@ const speaker = (id: number, name: string, styles: readonly string[]) => ({
 const models = {
   aoi: {
     manifest: {
-      ...{ name: '아오이 꾸러미', version: '1.2.0', license: '# ACML 1.0' },
+      name: '아오이 꾸러미',
+      version: '1.2.0',
+      license: '# ACML 1.0',
       creators: ['하늘소리 (Sora) <sora@example.com>'],
     },
     speakers: [speaker(10, '아오이', ['ノーマル', '기쁨', '속삭임'])],

@@ -51,8 +51,14 @@ export function markedLine(
   const inward = directionTo(points.at(-2) ?? end, end);
   return {
     d: roundedLine(shortenedLine(points, startInset, endInset), mostRadius),
-    ...{ sx: start.x, sy: start.y, sdx: out.x, sdy: out.y },
-    ...{ ex: end.x, ey: end.y, edx: inward.x, edy: inward.y },
+    sx: start.x,
+    sy: start.y,
+    sdx: out.x,
+    sdy: out.y,
+    ex: end.x,
+    ey: end.y,
+    edx: inward.x,
+    edy: inward.y,
   };
 }
 

@@ -97,7 +97,10 @@ function innerPieces(line: LaneLine): readonly LanePiece[] {
     const place = from[across];
     return [
       {
-        ...{ line, index: at + 1, isLevel, place },
+        line,
+        index: at + 1,
+        isLevel,
+        place,
         low: Math.min(from[along], to[along]),
         high: Math.max(from[along], to[along]),
         arms: [

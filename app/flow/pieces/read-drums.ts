@@ -17,7 +17,11 @@ export function cleanDrumPattern(value: unknown): DrumPattern | null {
   const turn = someLanes(fields.turn);
   const alt = someLanes(fields.alt);
   return {
-    ...{ kick: 0, snare: 0, hat: 0, ghost: 0, clap: 0 },
+    kick: 0,
+    snare: 0,
+    hat: 0,
+    ghost: 0,
+    clap: 0,
     ...lanesOf({ ...fields, acc8 }),
     ...(acc16 ? { acc16: true } : undefined),
     ...(jazz === 'ride' || jazz === 'brush' ? { jazz } : undefined),

@@ -68,7 +68,10 @@ test('nodes and links are read field by field', () => {
     fx: 'reso',
   });
   expect(node({ inst: '<img src=x>', buf: -1, div: 0, x: 'a' })).toMatchObject({
-    ...{ inst: 'glitch', buf: 95, div: 8, x: 0.5 },
+    inst: 'glitch',
+    buf: 95,
+    div: 8,
+    x: 0.5,
   });
   const ids = songOf({ nodes: [{ id: '<img>' }, { id: 7 }, { id: 7 }, { id: 1.5 }] }).nodes;
   expect(ids.map(({ id }) => id)).toEqual([8, 7, 9, 10]);

@@ -18,7 +18,12 @@ export interface SongUndo {
 export const boardOf = ({ nodes, links }: SongState) => ({ nodes, links });
 
 export const chordsOf = ({ prog, cols, prog2, cols2, progName, hand }: SongState) => ({
-  ...{ prog, cols, prog2, cols2, progName, hand },
+  prog,
+  cols,
+  prog2,
+  cols2,
+  progName,
+  hand,
 });
 
 /** To be called before each change by hand that changes something, with all that it takes from the song. */

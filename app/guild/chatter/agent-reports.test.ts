@@ -10,17 +10,17 @@ import { linesOf, pickedServant, talk } from '../talk/talk-lines';
 import { agentReportPrompt, startAgentReports } from './agent-reports';
 
 const turn = (id: string, change: object = {}) => ({
-  ...{
-    id,
-    turn: `${id}1`,
-    state: 'done',
-    at: 1,
-    askedAt: 1,
-    title: `일 ${id}`,
-    asked: '',
-    project: '',
-  },
-  ...{ recap: '', said: '잘 됐다', ask: '' },
+  id,
+  turn: `${id}1`,
+  state: 'done',
+  at: 1,
+  askedAt: 1,
+  title: `일 ${id}`,
+  asked: '',
+  project: '',
+  recap: '',
+  said: '잘 됐다',
+  ask: '',
   ...change,
 });
 
@@ -47,7 +47,10 @@ beforeEach(() => {
   brain.mockImplementation(async () => `${words[told++]} 같은 일이 끝났대.`);
   stops = [
     registerBrain({
-      ...{ id: 'claude', name: 'Claude', note: '', ready: () => true },
+      id: 'claude',
+      name: 'Claude',
+      note: '',
+      ready: () => true,
       traits: { metered: true, followsMarks: true, local: false },
       models: async () => noModels(''),
       ask: ({ prompt }) => brain(prompt),

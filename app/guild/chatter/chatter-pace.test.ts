@@ -16,8 +16,13 @@ import {
 
 const now = 1_000 * minute;
 const quiet: Pace = {
-  ...{ asides: 0, asked: 0, heard: [], lastTalk: 0 },
-  ...{ busy: 0, switchedAt: 0, isMetered: false },
+  asides: 0,
+  asked: 0,
+  heard: [],
+  lastTalk: 0,
+  busy: 0,
+  switchedAt: 0,
+  isMetered: false,
 };
 
 test.each([
@@ -57,7 +62,10 @@ test('who is absorbed is left alone, for a while', () => {
 
 test('the pace counts what was said since the user spoke', () => {
   const line = (text: string, mark: Partial<TalkLine>, at: number): TalkLine => ({
-    ...{ id: text, role: 'servant', text, at },
+    id: text,
+    role: 'servant',
+    text,
+    at,
     ...mark,
   });
   const lines = [

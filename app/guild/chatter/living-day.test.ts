@@ -163,7 +163,10 @@ test.each([true, false])('what servants may perceive stands in prompts: %s', asy
 test('a servant whose brain costs something speaks seldom, and thinks nothing', async () => {
   const prompts: string[] = [];
   const stop = registerBrain({
-    ...{ id: 'claude', name: 'Claude', note: '', ready: () => true },
+    id: 'claude',
+    name: 'Claude',
+    note: '',
+    ready: () => true,
     traits: { metered: true, followsMarks: true, local: false },
     models: async () => noModels(''),
     async ask({ prompt }) {

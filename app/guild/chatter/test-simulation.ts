@@ -59,7 +59,10 @@ export function servantVault(
 ): MemoryVault {
   const [first = ''] = mark;
   const servants = names.map((name) => ({
-    ...{ id: name, name, agentId, personality: `${mark}에서 왔다.` },
+    id: name,
+    name,
+    agentId,
+    personality: `${mark}에서 왔다.`,
   }));
   const memories = Array.from({ length: 40 }, (_, at) => {
     // Each has a word of its own.
@@ -91,7 +94,9 @@ export function startSimulation(seed: number) {
     events: [] as { kind: string; text: string; at: number }[],
   };
   const stories = Array.from({ length: 30 }, (_, at) => ({
-    ...{ type: 'story', id: at + 1, title: `Story ${at + 1}` },
+    type: 'story',
+    id: at + 1,
+    title: `Story ${at + 1}`,
   }));
   let showWindows: Parameters<NonNullable<VeskDesktop['onWindows']>>[0] = () => undefined;
   globalThis.veskServant = {

@@ -31,7 +31,11 @@ const item = { type: 'story', id: 7, title: 'Lighthouses', score: 3, descendants
 
 test('only what is a story is told', () => {
   expect(parseStory({ ...item, url: 'https://a.example/', text: '' })).toEqual({
-    ...{ id: 7, title: 'Lighthouses', url: 'https://a.example/', score: 3, comments: 2 },
+    id: 7,
+    title: 'Lighthouses',
+    url: 'https://a.example/',
+    score: 3,
+    comments: 2,
   });
   expect(parseStory({ ...item, url: 'javascript:1', text: 'Hi' })).toMatchObject({
     url: expect.stringMatching(/^https:.*\/item\?id=7$/),

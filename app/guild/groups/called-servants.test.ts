@@ -3,7 +3,10 @@ import { expect, test } from 'vitest';
 import { addressedServants } from './called-servants';
 
 const card = (id: string, name: string, ...aliases: readonly string[]) => ({
-  ...{ id, name, aliases, epithet: '' },
+  id,
+  name,
+  aliases,
+  epithet: '',
 });
 const members = [card('ari', '아리'), card('minsu', '민수', '수수'), card('codex', 'Codex')];
 

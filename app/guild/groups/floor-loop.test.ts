@@ -49,7 +49,10 @@ beforeEach(async () => {
   endGroupLine();
   globalThis.zem = { request: async () => undefined, onEvent: () => () => undefined };
   const brain = {
-    ...{ id: 'ollama', name: '로컬 모델', note: '', ready: () => true },
+    id: 'ollama',
+    name: '로컬 모델',
+    note: '',
+    ready: () => true,
     traits: { metered: false, followsMarks: false, local: true },
     models: async () => ({
       ...noModels(''),

@@ -64,7 +64,11 @@ function floorOf(id: string): Floor {
     wake: () => undefined,
     isRunning: false,
     isHere: false,
-    ...{ lapses: 0, misses: 0, since: 0, userAt: 0, roundAt: 0 },
+    lapses: 0,
+    misses: 0,
+    since: 0,
+    userAt: 0,
+    roundAt: 0,
   };
   floors.set(id, floor);
   return floor;

@@ -113,7 +113,9 @@ export function pickGroupSpeaker(
   const scored = candidates
     .flatMap(({ id, thoughts }) =>
       thoughts.map((thought) => ({
-        ...{ id, thought, threshold },
+        id,
+        thought,
+        threshold,
         score: scoreGroupThought(id, thought, moment, called.has(id)),
       })),
     )

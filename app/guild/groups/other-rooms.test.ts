@@ -4,10 +4,18 @@ import type { Channel, ChannelLine } from './channels';
 import { joinRooms } from './other-rooms';
 
 const line = (at: number): ChannelLine => ({
-  ...{ id: `${at}`, by: 'user', text: `${at}`, at, status: 'done' },
+  id: `${at}`,
+  by: 'user',
+  text: `${at}`,
+  at,
+  status: 'done',
 });
 const room = (id: string, ats: readonly number[] = [], change: Partial<Channel> = {}): Channel => ({
-  ...{ id, name: '모임', members: ['아리'], createdAt: 1, lines: ats.map(line) },
+  id,
+  name: '모임',
+  members: ['아리'],
+  createdAt: 1,
+  lines: ats.map(line),
   ...change,
 });
 const rooms = (...all: readonly Channel[]) => Object.fromEntries(all.map((one) => [one.id, one]));

@@ -42,8 +42,14 @@ const mostPerDay = { talk: 6, kind: 2, rude: 3, open: 2, done: 2 } as const;
 const noCounts = { talk: 0, kind: 0, rude: 0, open: 0, done: 0 } as const;
 
 export const newBond: Bond = {
-  ...{ warmth: 0.1, affection: 0, respect: 0, stage: 0 },
-  ...{ day: '', ...noCounts, seen: 0, missed: 0 },
+  warmth: 0.1,
+  affection: 0,
+  respect: 0,
+  stage: 0,
+  day: '',
+  ...noCounts,
+  seen: 0,
+  missed: 0,
 };
 
 const share = (value: number) => clamp(value, 0, 1);

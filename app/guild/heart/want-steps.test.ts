@@ -17,7 +17,12 @@ import {
 const now = 1_000 * hour;
 
 const want = (id: string, more: Partial<Want> = {}): Want => ({
-  ...{ id, drive: 'fun', text: `${id} 을 해 보고 싶다`, alone: false, at: now, status: 'open' },
+  id,
+  drive: 'fun',
+  text: `${id} 을 해 보고 싶다`,
+  alone: false,
+  at: now,
+  status: 'open',
   ...more,
 });
 const stateOf = (...wants: readonly Want[]) => ({ ...normalizeWants(null), wants });

@@ -60,7 +60,9 @@ afterEach(async () => {
 
 function talkOf(...texts: readonly string[]) {
   const lines = texts.map((text, index) => ({
-    ...{ id: `${Date.now()} ${index}`, text, at: Date.now() + index },
+    id: `${Date.now()} ${index}`,
+    text,
+    at: Date.now() + index,
     ...(index % 2 === 0
       ? { role: 'user' as const }
       : { role: 'servant' as const, status: 'done' as const }),

@@ -30,15 +30,13 @@ afterEach(() => {
 });
 
 const item = (line: string, more: Partial<FeedbackItem> = {}): FeedbackItem => ({
-  ...{
-    servant: 'ari',
-    line,
-    at: 1,
-    said: `${line} 어때?`,
-    reply: '좋아!',
-    reaction: 'like',
-    by: 'user',
-  },
+  servant: 'ari',
+  line,
+  at: 1,
+  said: `${line} 어때?`,
+  reply: '좋아!',
+  reaction: 'like',
+  by: 'user',
   ...more,
 });
 const listed = (...items: readonly FeedbackItem[]): readonly Feedback[] =>
@@ -65,7 +63,10 @@ test('a line is liked or disliked, and what was said of secrets is not kept', as
 
 test('the context of a line is what led to it', () => {
   const line = (id: string, role: 'user' | 'servant', more: Partial<TalkLine> = {}): TalkLine => ({
-    ...{ id, role, text: id, at: 1 },
+    id,
+    role,
+    text: id,
+    at: 1,
     ...more,
   });
   const lines = [

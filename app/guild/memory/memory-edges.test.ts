@@ -6,7 +6,11 @@ import { memoryEdges, toldEdges } from './memory-edges';
 import type { Memory } from './memory-record';
 
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
-  ...{ id, text, at: 0, owner: 'ari', by: '아리' },
+  id,
+  text,
+  at: 0,
+  owner: 'ari',
+  by: '아리',
   ...more,
 });
 const shown = (edges: ReturnType<typeof memoryEdges>) =>

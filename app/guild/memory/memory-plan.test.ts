@@ -10,14 +10,23 @@ const yesterday = now - 86_400_000;
 
 const said = (text: string, at = now): TalkLine => ({ id: text, role: 'user', text, at });
 const answered = (mood: TalkLine['mood']): TalkLine => ({
-  ...{ id: 'answer', role: 'servant', text: '그렇구나', at: now, mood },
+  id: 'answer',
+  role: 'servant',
+  text: '그렇구나',
+  at: now,
+  mood,
 });
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
-  ...{ id, text, at: 1 },
+  id,
+  text,
+  at: 1,
   ...more,
 });
 const fact = (text: string, quote: string, more = {}) => ({
-  ...{ kind: 'fact' as const, text, quote, when: '' },
+  kind: 'fact' as const,
+  text,
+  quote,
+  when: '',
   ...more,
 });
 
@@ -44,8 +53,12 @@ test('what is new is remembered, with its day and how it felt; three things at m
   const common = { at: now, by: '아리' };
   expect(add).toEqual([
     {
-      ...{ ...common, text: '사용자는 치과에 간다', kind: 'plan', quote: '내일 치과 가' },
-      ...{ on: '2026-12-20', felt: [0.4, 0.2, 0.1] },
+      ...common,
+      text: '사용자는 치과에 간다',
+      kind: 'plan',
+      quote: '내일 치과 가',
+      on: '2026-12-20',
+      felt: [0.4, 0.2, 0.1],
     },
     {
       ...common,

@@ -38,7 +38,10 @@ export function newMemory(
   const day = kind === 'plan' ? resolveDayPhrase(when || quote, said?.at ?? now) : null;
   const felt = said && feltIn(answersTo(said, lines));
   return {
-    ...{ text, at: now, by: servantName, kind },
+    text,
+    at: now,
+    by: servantName,
+    kind,
     ...(quote !== '' && { quote }),
     ...(day !== null && { on: day }),
     ...(felt && { felt }),

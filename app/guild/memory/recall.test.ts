@@ -13,7 +13,9 @@ const now = new Date(2026, 11, 20, 12).getTime();
 const noScores: Scores = new Map();
 
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
-  ...{ id, text, at: now - 10 * day },
+  id,
+  text,
+  at: now - 10 * day,
   ...more,
 });
 

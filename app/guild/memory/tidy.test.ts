@@ -10,7 +10,9 @@ import { mergesAmong, startDailyTidy } from './tidy';
 import { openVaultOf } from './test-vault-of-memories';
 
 const memory = (id: string, text: string, more: Partial<Memory> = {}): Memory => ({
-  ...{ id, text, at: 1 },
+  id,
+  text,
+  at: 1,
   ...more,
 });
 

@@ -16,7 +16,12 @@ const state = (needs: Partial<Record<DriveName, number>>) =>
       at: now,
     },
     wants: Object.keys(needs).map((drive) => ({
-      ...{ id: drive, drive, text: drive, alone: true, at: now, status: 'open' },
+      id: drive,
+      drive,
+      text: drive,
+      alone: true,
+      at: now,
+      status: 'open',
     })),
   });
 

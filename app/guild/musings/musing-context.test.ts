@@ -7,8 +7,13 @@ import type { NotebookEntry } from './notebook';
 
 const now = 1_000 * minute;
 const entry: NotebookEntry = {
-  ...{ id: 'one', servant: 'ari', at: now - minute, act: 'poem', want: '' },
-  ...{ title: '밤비', text: '창문에 빗방울이 맺힌다' },
+  id: 'one',
+  servant: 'ari',
+  at: now - minute,
+  act: 'poem',
+  want: '',
+  title: '밤비',
+  text: '창문에 빗방울이 맺힌다',
 };
 const anchors = [0.1, 0.11, 0.12, 0.13, 0.14].map((score, at) => [`anchor:${at}`, score] as const);
 

@@ -14,7 +14,13 @@ import {
 
 const now = 1_000 * minute;
 const entry = (fields: Partial<NotebookEntry>): NotebookEntry => ({
-  ...{ id: 'one', servant: 'ari', at: now, act: 'jot', want: '', title: '제목', text: '글' },
+  id: 'one',
+  servant: 'ari',
+  at: now,
+  act: 'jot',
+  want: '',
+  title: '제목',
+  text: '글',
   ...fields,
 });
 

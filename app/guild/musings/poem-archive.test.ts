@@ -13,7 +13,12 @@ import { addPoem, listPoems, poemsFile, type Poem } from './poems';
 
 const at = new Date(2026, 11, 16, 12).getTime();
 const poem = (id: string, fields: Partial<Poem> = {}): Poem => ({
-  ...{ id, servant: 'ari', name: '아리', at, title: '밤비', text: '비가 온다\n불을 끈다\n잔다' },
+  id,
+  servant: 'ari',
+  name: '아리',
+  at,
+  title: '밤비',
+  text: '비가 온다\n불을 끈다\n잔다',
   ...fields,
 });
 const folder = 'Archive/Servant/아리/Poem';

@@ -29,7 +29,11 @@ test('a remark thought of in one vault is not said in the next', async () => {
   const openVault = () => beginSession(makeMemoryVault({ key: crypto.randomUUID() }));
   let isMoving = false;
   const remove = registerBrain({
-    ...{ id: 'claude', name: '', note: '', ready: () => true, models: async () => noModels('') },
+    id: 'claude',
+    name: '',
+    note: '',
+    ready: () => true,
+    models: async () => noModels(''),
     traits: { metered: false, followsMarks: true, local: false },
     async ask() {
       if (isMoving) openVault();

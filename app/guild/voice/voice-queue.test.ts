@@ -22,7 +22,10 @@ const speech = Object.assign(new EventTarget(), {
 
 const servant = {
   ...newServant,
-  ...{ id: 'ari', name: '아리', createdAt: 0, updatedAt: 0 },
+  id: 'ari',
+  name: '아리',
+  createdAt: 0,
+  updatedAt: 0,
   voice: { voice: 'system', styleId: null, speed: 1, autoSpeak: true },
 } as const;
 const line = (text: string) =>

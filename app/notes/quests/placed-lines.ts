@@ -112,7 +112,9 @@ function placeScroll(
     Object.assign({}, item, placeQuest(item, path, projects, now)),
   );
   return {
-    ...{ entry, projects, today },
+    entry,
+    projects,
+    today,
     quests: keepKeys(placeQuests(entry.quests, path, projects, now), before?.quests),
     schedules: keepKeys(plans, before?.schedules),
   };

@@ -82,7 +82,8 @@ const noteOf = (
   text: string,
   there: string,
 ) => ({
-  ...{ from, to },
+  from,
+  to,
   lines: copies.map(({ line }) => line),
   blocks: copies.map(({ block }) => block),
   added,

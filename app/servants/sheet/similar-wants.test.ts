@@ -12,7 +12,12 @@ test('like wishes are one, by the newest words', () => {
     '바다 소리를 꼭 듣고 싶다',
   ];
   const wants = texts.map((text, at): Want => ({
-    ...{ id: text, text, at, drive: 'fun', alone: true, status: 'open' },
+    id: text,
+    text,
+    at,
+    drive: 'fun',
+    alone: true,
+    status: 'open',
   }));
   const groups = groupSimilarWants(wants).map(({ want, times }) => [want.text, times]);
   expect(groups).toEqual([

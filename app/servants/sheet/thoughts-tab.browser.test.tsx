@@ -26,7 +26,11 @@ it('shows what the servant thinks, the weightiest first, and why', () => {
   const { id } = servant;
   const now = Date.now();
   const thought = (text: string, more: Partial<Thought>): Thought => ({
-    ...{ id: text, text, source: 'memory', quick: false, at: now },
+    id: text,
+    text,
+    source: 'memory',
+    quick: false,
+    at: now,
     ...more,
   });
   const why = '+ 오늘 글과 닿아 있다 / − 지금 쓰는 중이다';
@@ -65,7 +69,10 @@ it('shows what the servant thinks, the weightiest first, and why', () => {
 it('shows nothing of a servant whose brain costs something', () => {
   if (!servant) throw new Error('There are no first servants.');
   const remove = registerBrain({
-    ...{ id: servant.agentId, name: '', note: '', ready: () => true },
+    id: servant.agentId,
+    name: '',
+    note: '',
+    ready: () => true,
     traits: { metered: true, followsMarks: true, local: false },
     models: () => Promise.reject(new Error()),
     ask: () => Promise.reject(new Error()),

@@ -40,7 +40,10 @@ const sliders: readonly VoiceSlider[] = [
   {
     key: 'pitch',
     label: '음 높이',
-    ...{ min: -0.15, max: 0.15, step: 0.01, base: 0 },
+    min: -0.15,
+    max: 0.15,
+    step: 0.01,
+    base: 0,
     hint: '0 에서 멀어질수록 음질이 조금 떨어져요.',
   },
   { key: 'volume', label: '음량', ...scale },

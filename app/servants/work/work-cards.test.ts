@@ -7,7 +7,11 @@ import { announce } from './work-cards';
 import { workAsks } from './work-link';
 
 const asks = ['permission', 'question'].map((kind, at) => ({
-  ...{ id: `${at}`, session: `session ${at}`, kind, tool: 'Bash', input: {} },
+  id: `${at}`,
+  session: `session ${at}`,
+  kind,
+  tool: 'Bash',
+  input: {},
 }));
 
 afterEach(() => {

@@ -19,8 +19,16 @@ import {
 
 const now = 1_000 * minute;
 const plain: WorkSession = {
-  ...{ session: '', title: '', prompt: '', cwd: '', from: 'terminal', state: 'open' },
-  ...{ unseen: false, updatedAt: now, listening: true, queued: 0 },
+  session: '',
+  title: '',
+  prompt: '',
+  cwd: '',
+  from: 'terminal',
+  state: 'open',
+  unseen: false,
+  updatedAt: now,
+  listening: true,
+  queued: 0,
 };
 const said = (ago: number, state = 'done') => ({ text: '', at: now - ago, state });
 

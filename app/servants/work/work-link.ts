@@ -19,8 +19,14 @@ export const workLinkOn = createStore(false, {
 });
 
 const noStatus: WorkLinkStatus = {
-  ...{ on: false, url: '', file: '', installed: false },
-  ...{ modDir: '', settings: '', sessions: 0, error: '' },
+  on: false,
+  url: '',
+  file: '',
+  installed: false,
+  modDir: '',
+  settings: '',
+  sessions: 0,
+  error: '',
 };
 export const workStatus = createStore(noStatus);
 export const workList = createStore<readonly WorkSession[]>([]);

@@ -5,8 +5,11 @@ import type { AgreedVersion, SyncHead } from './sync-types';
 
 const agreed = (revision: number, hash: string | null): AgreedVersion => ({ revision, hash });
 const head = (revision: number, hash: string | null): SyncHead => ({
-  ...{ path: '글.md', revision, hash },
-  ...{ deleted: hash === null, bytes: 1 },
+  path: '글.md',
+  revision,
+  hash,
+  deleted: hash === null,
+  bytes: 1,
 });
 
 test.each<[SyncDecision, string | null, AgreedVersion | undefined, SyncHead | undefined]>([

@@ -132,7 +132,10 @@ test('saves that reached their files are noted', async () => {
   const { key } = Object(await ask('pick'));
   const save = (number: number, expected: string | null) =>
     ask('write', {
-      ...{ key, path: 'b.md', bytes: Uint8Array.of(number), expected },
+      key,
+      path: 'b.md',
+      bytes: Uint8Array.of(number),
+      expected,
       save: { window: 'w', number },
     });
   await save(1, null);

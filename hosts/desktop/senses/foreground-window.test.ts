@@ -33,7 +33,8 @@ test('what is in front is told with its past, until the user is away', async () 
   };
   const since = Date.now();
   expect(await show('Code', '(1) 등대.ts')).toEqual({
-    ...{ observing: true, idle: false },
+    observing: true,
+    idle: false,
     current: { app: 'code.exe', title: '(1) 등대.ts', since, busy: 0 },
     events: [{ kind: 'window', text: 'code.exe · (1) 등대.ts', at: since }],
   });

@@ -48,7 +48,9 @@ test('a service reads Korean, tells how long it takes, and is called off', async
 test('the Japanese engine starts when it is needed, has its voices changed, and starts anew for the GPU', async () => {
   const missing = makeEngine(join(home, 'nothing'));
   expect(await ask(missing.requests, 'voice.engine')).toMatchObject({
-    ...{ state: 'missing', installed: false, missing: ['AivisSpeech'] },
+    state: 'missing',
+    installed: false,
+    missing: ['AivisSpeech'],
   });
   await expect(missing.say({ text: 'はい' }, caller.signal)).rejects.toThrow('엔진이 없어요');
 

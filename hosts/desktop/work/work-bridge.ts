@@ -128,8 +128,11 @@ function hooksFor(script: string): readonly AgentHook[] {
   const listen = (event: string): AgentHook => ({
     event,
     hook: {
-      ...{ type: 'command', command: `${command} listen` },
-      ...{ async: true, asyncRewake: true, timeout: longWait },
+      type: 'command',
+      command: `${command} listen`,
+      async: true,
+      asyncRewake: true,
+      timeout: longWait,
     },
   });
   return [

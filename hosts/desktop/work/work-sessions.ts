@@ -104,7 +104,10 @@ export class WorkSessions {
     this.#listeners.get(id)?.end();
     this.#listeners.delete(id);
     this.#change(id, {
-      ...{ state: 'ended', unseen: false, listening: false, queued: 0 },
+      state: 'ended',
+      unseen: false,
+      listening: false,
+      queued: 0,
       ...(unheard && { unheard }),
     });
     const ended = [...this.#sessions.values()].filter(({ state }) => state === 'ended');
@@ -176,8 +179,16 @@ export class WorkSessions {
 
   #change(id: string, news: Partial<WorkSession>): void {
     const before: WorkSession = this.#sessions.get(id) ?? {
-      ...{ session: id, title: '', prompt: '', cwd: '', from: '', state: 'open' },
-      ...{ unseen: false, updatedAt: 0, listening: false, queued: 0 },
+      session: id,
+      title: '',
+      prompt: '',
+      cwd: '',
+      from: '',
+      state: 'open',
+      unseen: false,
+      updatedAt: 0,
+      listening: false,
+      queued: 0,
     };
     // From then on it has worked, waited or been at its end.
     const updatedAt = news.state || before.updatedAt === 0 ? Date.now() : before.updatedAt;

@@ -93,8 +93,13 @@ export async function storeContents(
   const uploads = new Map<string, WholeContent>(brought.map((each) => [randomUUID(), each]));
   const now = Date.now();
   const rows = Array.from(uploads, ([upload, { object_id, revision, content }]) => ({
-    ...{ upload, sync_id: syncId, object_id, revision },
-    ...{ bytes: content.length, used_since: now, unused_since: null },
+    upload,
+    sync_id: syncId,
+    object_id,
+    revision,
+    bytes: content.length,
+    used_since: now,
+    unused_since: null,
   }));
   const parts: SiteTables['parts'][] = [];
   const sizes = new Map<string, number>();

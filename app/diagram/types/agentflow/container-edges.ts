@@ -94,7 +94,9 @@ function straightRoute(node: CompoundNode, flow: CompoundNode, side: Side): Stra
   const across = acrossSide(side);
   const [size, axis] = isUpright(side) ? (['w', 1] as const) : (['h', 0] as const);
   const endAt = (box: CompoundNode): RoutePoint => ({
-    ...{ x: node.x, y: node.y, axis },
+    x: node.x,
+    y: node.y,
+    axis,
     [across]: box[across] + (outwardOf(side) * box[size]) / 2,
   });
   return [endAt(node), endAt(flow)];

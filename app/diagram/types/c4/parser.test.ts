@@ -69,8 +69,13 @@ it('keeps one relation for each direction', () => {
   );
   expect(rels).toEqual([
     {
-      ...{ from: 'a', to: 'b', type: 'back', label: '다시 묻는다', techn: 'HTTPS' },
-      ...{ offsetY: '-20', textColor: 'red' },
+      from: 'a',
+      to: 'b',
+      type: 'back',
+      label: '다시 묻는다',
+      techn: 'HTTPS',
+      offsetY: '-20',
+      textColor: 'red',
     },
     { from: 'b', to: 'a', type: 'both', label: '답한다' },
     { from: 'a', to: 'c', type: 'forward', label: '센다' },
@@ -88,8 +93,10 @@ it('reads its titles and how many stand in a row', () => {
     'UpdateLayoutConfig(0)',
   );
   expect(model).toMatchObject({
-    ...{ title: '가게', accDescr: '모두\n한눈에' },
-    ...{ shapesInRow: 3, boundariesInRow: 1 },
+    title: '가게',
+    accDescr: '모두\n한눈에',
+    shapesInRow: 3,
+    boundariesInRow: 1,
   });
 });
 

@@ -157,8 +157,14 @@ function drawn({ from, to, isUpright }: Curve): MarkedPath {
   const middle = (from.y + to.y) / 2;
   return {
     d: path`M${from.x},${from.y}C${from.x},${middle} ${to.x},${middle} ${to.x},${to.y - way * inset}`,
-    ...{ sx: from.x, sy: from.y, sdx: 0, sdy: -way },
-    ...{ ex: to.x, ey: to.y, edx: 0, edy: way },
+    sx: from.x,
+    sy: from.y,
+    sdx: 0,
+    sdy: -way,
+    ex: to.x,
+    ey: to.y,
+    edx: 0,
+    edy: way,
   };
 }
 

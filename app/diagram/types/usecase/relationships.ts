@@ -75,8 +75,14 @@ function loopPath(
         svgPath`M${start.x - along * from},${start.y + out * from}` +
         svgPath`C${start.x - spread},${start.y + reach} ${end.x + spread},${end.y + reach}` +
         svgPath` ${end.x + along * to},${end.y + out * to}`,
-      ...{ sx: start.x, sy: start.y, sdx: along, sdy: -out },
-      ...{ ex: end.x, ey: end.y, edx: -along, edy: -out },
+      sx: start.x,
+      sy: start.y,
+      sdx: along,
+      sdy: -out,
+      ex: end.x,
+      ey: end.y,
+      edx: -along,
+      edy: -out,
     };
   }
   box.route = [{ x: Math.max(start.x, end.x) + 0.75 * reach, y: node.box.y, axis: 1 }];
@@ -87,8 +93,14 @@ function loopPath(
       svgPath`M${start.x + out * from},${start.y - along * from}` +
       svgPath`C${start.x + reach},${start.y - spread} ${end.x + reach},${end.y + spread}` +
       svgPath` ${end.x + out * to},${end.y + along * to}`,
-    ...{ sx: start.x, sy: start.y, sdx: -out, sdy: along },
-    ...{ ex: end.x, ey: end.y, edx: -out, edy: -along },
+    sx: start.x,
+    sy: start.y,
+    sdx: -out,
+    sdy: along,
+    ex: end.x,
+    ey: end.y,
+    edx: -out,
+    edy: -along,
   };
 }
 

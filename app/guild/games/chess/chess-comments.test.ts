@@ -42,7 +42,11 @@ beforeEach(async () => {
   let count = 0;
   model.mockImplementation(async () => '가나다라마바사'.charAt(count++ % 7).repeat(5));
   const brain = {
-    ...{ id: 'claude', name: 'Claude', note: '', ready: () => true, ask: model },
+    id: 'claude',
+    name: 'Claude',
+    note: '',
+    ready: () => true,
+    ask: model,
     traits: { metered: true, followsMarks: true, local: false },
     models: async () => noModels(''),
   };
