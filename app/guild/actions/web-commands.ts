@@ -79,7 +79,7 @@ export async function runWebCommand(
       (prompt) => askQuickly(servant, prompt),
       message,
       usersTab,
-      { max: 3, did: [first], allowed: ['open', 'search', 'click', 'type', 'scroll', 'back'] },
+      { max: 3, did: [first] },
     );
     await readWebPage();
     return { did: [first, ...steps].join(' ') + (stopped && ` (${stopped})`) };

@@ -108,7 +108,6 @@ async function findPage(
   const { stopped } = await runToItsEnd(ask, (askOn) =>
     runWebAgent(askOn, goal, ownTab, {
       max: 8,
-      allowed: ['open', 'search', 'click', 'type', 'scroll', 'back'],
       did: [`"${query}" 를 검색했다.`],
       who: name,
       onStep: addStep,
