@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { dayName, weekdayLetters } from '~/grammar/days';
+import { shownTitle } from '~/grammar/line-marks';
 import { journalPath } from '~/grammar/places';
 import { scrollTitle } from '~/grammar/scroll-names';
 import { folderOf } from '~/grammar/vault-paths';
@@ -75,7 +76,7 @@ function TodayCard({ path }: { readonly path: string }) {
       {quests.slice(0, questRows).map(({ line, title, status }) => (
         <span key={line} className={`vk-today-quest is-${status}`}>
           <i className={questBoxes[status].className} />
-          <span className={status === 'done' ? 'vk-done' : undefined}>{title}</span>
+          <span className={status === 'done' ? 'vk-done' : undefined}>{shownTitle(title)}</span>
         </span>
       ))}
       {all > questRows && <small>외 {all - questRows}개</small>}
