@@ -35,6 +35,8 @@ it.each([
   ['--- -', null],
   ['-- a --', null],
   [' --- a', null],
+  ['---|:---:', null],
+  ['---: | ---', null],
 ])('dividerLabel(%j) is %j', (line, label) => {
   expect(dividerLabel(line)).toBe(label);
 });
