@@ -20,7 +20,7 @@ export function confirm(text: string, options: ConfirmOptions = {}): Promise<boo
     };
     modal({
       title,
-      body: <p>{text}</p>,
+      body: text,
       actions: [{ label: cancel }, { label: ok, primary: true, danger, run: agree }],
       onClose: () => resolve(isSure),
       owner,
