@@ -6,6 +6,7 @@ import { clearTalk, duplicateServant, removeServant } from '~/guild/people/serva
 import { isClearable } from '~/guild/relay/unheard-lines';
 import { useAnswering } from '~/guild/talk/answering';
 import { useTalk } from '~/guild/talk/talk-lines';
+import { holdSecondPress } from '~/ui/second-press';
 import { SettingRow } from '~/ui/settings-rows';
 
 import { useSheetFailure } from './sheet-failure';
@@ -74,7 +75,10 @@ export function TidyRows({ servant: { id, name } }: { readonly servant: ServantR
             type="button"
             className="vk-button"
             aria-label={isAsking ? undefined : '서번트 지우기'}
-            onClick={() => setIsAsking(!isAsking)}
+            onClick={() => {
+              holdSecondPress();
+              setIsAsking(!isAsking);
+            }}
           >
             {isAsking ? '그만두기' : '지우기'}
           </button>
