@@ -10,6 +10,7 @@ import { getLater, scheduleLater } from '../mind/later-thoughts';
 import { getPool, setReplyThoughts, thoughtPool } from '../mind/thoughts';
 import { defaultServants } from '../people/servant-record';
 import { appendLine, linesOf, talk, type TalkLine } from '../talk/talk-lines';
+import { absenceText } from '../words/clock-words';
 import {
   checkInDue,
   followUpDue,
@@ -18,7 +19,7 @@ import {
   sendMessage,
   type MessengerState,
 } from './messenger-path';
-import { absenceText, checkInPrompt } from './messenger-prompts';
+import { checkInPrompt } from './messenger-prompts';
 
 const noon = new Date(2026, 11, 16, 12).getTime();
 const line = (role: TalkLine['role'], ago: number, mark: Partial<TalkLine> = {}): TalkLine => ({

@@ -1,5 +1,6 @@
-import { day, hour, minute } from '~/base/durations';
+import { hour } from '~/base/durations';
 
+import { absenceText } from '../words/clock-words';
 import { joinSections } from '../words/prompt-parts';
 
 /** Has a servant go on with the talk by what it kept back. */
@@ -39,15 +40,6 @@ export function checkInPrompt(
     topics[kind],
     rules,
   ].join('\n');
-}
-
-const fewDays: Readonly<Partial<Record<number, string>>> = { 2: '이틀', 3: '사흘' };
-
-export function absenceText(time: number): string {
-  if (time < hour) return `${Math.max(1, Math.round(time / minute))}분`;
-  if (time < 36 * hour) return `${Math.round(time / hour)}시간`;
-  const days = Math.round(time / day);
-  return fewDays[days] ?? `${days}일`;
 }
 
 /** Has a servant think over again what it put off. `heard`: what the user said since then. */

@@ -1,3 +1,4 @@
+import { day, hour, minute } from '~/base/durations';
 import { dayName, twoDigits, weekdayLetters } from '~/grammar/days';
 
 const weekdayOf = (date: Date) => `${weekdayLetters[date.getDay()]}요일`;
@@ -6,16 +7,16 @@ const weekdayOf = (date: Date) => `${weekdayLetters[date.getDay()]}요일`;
 export const weekdayClock = (date: Date): string =>
   `${weekdayOf(date)} ${date.getHours()}시 ${twoDigits(date.getMinutes())}분`;
 
-const partOfDay = (hour: number): string => {
-  if (hour < 5) return '새벽';
-  if (hour < 12) return '오전';
-  return hour < 18 ? '오후' : '밤';
+const partOfDay = (hours: number): string => {
+  if (hours < 5) return '새벽';
+  if (hours < 12) return '오전';
+  return hours < 18 ? '오후' : '밤';
 };
 
 /** Such as "12월 16일 수요일 오전 9시 5분". */
 export function longClock(date: Date): string {
-  const hour = date.getHours();
-  const clock = `${partOfDay(hour)} ${hour % 12 || 12}시 ${date.getMinutes()}분`;
+  const hours = date.getHours();
+  const clock = `${partOfDay(hours)} ${hours % 12 || 12}시 ${date.getMinutes()}분`;
   return `${dayName(date)} ${weekdayOf(date)} ${clock}`;
 }
 
@@ -30,3 +31,13 @@ export function seasonLabel(date: Date): string {
 /** A span as it is told: in hours from two hours on. */
 export const minutesText = (minutes: number): string =>
   minutes >= 120 ? `${Math.round(minutes / 60)}시간` : `${Math.max(1, minutes)}분`;
+
+const fewDays: Readonly<Partial<Record<number, string>>> = { 2: '이틀', 3: '사흘' };
+
+/** How long two didn't talk, `time` in ms, such as "5시간" or "이틀". */
+export function absenceText(time: number): string {
+  if (time < hour) return `${Math.max(1, Math.round(time / minute))}분`;
+  if (time < 36 * hour) return `${Math.round(time / hour)}시간`;
+  const days = Math.round(time / day);
+  return fewDays[days] ?? `${days}일`;
+}
