@@ -18,7 +18,7 @@ import { openFromSide } from '~/workspace/phone-panes';
 import { shellStore, toggleTheme } from '~/workspace/shell-state';
 import { openModule, switchStage } from '~/workspace/stage-switch';
 import { stageAvailable, stageList } from '~/workspace/stages';
-import { isFileTab } from '~/workspace/tabs/tab-ids';
+import { isPageOf } from '~/workspace/tabs/tab-ids';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { currentLayout } from '~/workspace/tabs/tabs';
 
@@ -36,7 +36,7 @@ export interface PaletteItem extends Choice {
  */
 export const inScrollStage = (action: () => unknown) => () => {
   const { active } = focusedGroup(currentLayout());
-  const isThere = shellStore.get().stage === 'scroll' && (active === null || isFileTab(active));
+  const isThere = shellStore.get().stage === 'scroll' && isPageOf('scroll', active);
   if (!isThere) switchStage('scroll');
   return action();
 };

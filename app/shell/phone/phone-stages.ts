@@ -3,7 +3,7 @@ import { showPhonePane } from '~/workspace/phone-panes';
 import { shellStore } from '~/workspace/shell-state';
 import { switchStage } from '~/workspace/stage-switch';
 import type { StageId } from '~/workspace/stages';
-import { isFileTab, stageTabId } from '~/workspace/tabs/tab-ids';
+import { isPageOf } from '~/workspace/tabs/tab-ids';
 import { focusedGroup } from '~/workspace/tabs/tab-layout';
 import { currentLayout } from '~/workspace/tabs/tabs';
 
@@ -24,8 +24,7 @@ export function phoneStageSwitch(stage: StageId): void {
 function isShown(stage: StageId): boolean {
   if (shellStore.get().stage !== stage) return false;
   const { active } = focusedGroup(currentLayout());
-  if (stage === 'scroll') return active === null || isFileTab(active);
-  return active === stageTabId(stage) || !currentSession();
+  return isPageOf(stage, active) || !currentSession();
 }
 
 /** Brings the main pane forward for what was opened in it. */

@@ -11,6 +11,10 @@ export const isFileTab = (id: string): boolean => !id.startsWith(ownPrefix);
 
 export const stageTabId = (stage: string): string => `${ownPrefix}stage/${stage}`;
 
+/** Whether the tab is a page of the stage. The scrolls have many: each of them, and home, which is no tab. */
+export const isPageOf = (stage: string, tab: string | null): boolean =>
+  stage === 'scroll' ? tab === null || isFileTab(tab) : tab === stageTabId(stage);
+
 export const moduleTabId = (module: string): string => `${ownPrefix}module/${module}`;
 
 export function parseTabId(id: string): TabSubject {
