@@ -65,11 +65,10 @@ export function modeDialogs(owner: string, placed: (run: Run) => Run) {
     modal({ body, actions = [], ...spec }: ModeModalSpec): { close: Close } {
       const isDrawn = typeof body === 'function' || body instanceof Node;
       const make = () => (typeof body === 'function' ? body(() => dialog.close()) : body);
-      const text = shownText(body);
       const dialog = modal({
         ...spec,
         title: shownText(spec.title),
-        body: isDrawn ? slot(make) : text && createElement('p', null, text),
+        body: isDrawn ? slot(make) : shownText(body),
         actions: actions.map((action) => ({
           ...action,
           label: String(action.label),
