@@ -34,6 +34,7 @@ afterEach(() => {
   endSession();
   tabLayoutStore.set({ byVault: {} });
   treeState.set({ open: [], renaming: null });
+  noticeStore.set([]);
 });
 
 async function show(...paths: string[]): Promise<MemoryVault> {
@@ -166,8 +167,12 @@ test('keys move a row as the pointer does, and write nothing before it is droppe
   const before = await vault.list();
   await userEvent.keyboard('{End}{Control>}x{/Control}{ArrowUp}{ArrowUp}{ArrowUp}');
   await expect.element(row('가')).toHaveClass('is-drop-before');
+  expect(noticeStore.get().at(-1)?.text, 'who came by the menu sees how to go on').toMatch(
+    /화살표/,
+  );
   await userEvent.keyboard('{Escape}');
   await expect.element(row('가')).not.toHaveClass('is-drop-before');
+  expect(noticeStore.get()).toEqual([]);
   expect(await vault.list()).toEqual(before);
 
   await userEvent.keyboard('{Control>}x{/Control}{ArrowUp}{ArrowUp}{Enter}');
