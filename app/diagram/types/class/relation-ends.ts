@@ -1,5 +1,5 @@
 import { emptyLabel } from '../../kit/drawing/label-types';
-import { endsBySide, type NodeSideEnds, type SideEnd } from '../../kit/shapes/side-ends';
+import { endsBySide, type SideEnd } from '../../kit/shapes/side-ends';
 import type { Attachment } from '../../layout/packing';
 import type { CompoundNode, Route } from '../../layout/records';
 import { movePoint } from '../../layout/route-points';
@@ -57,7 +57,6 @@ export function arrangeEnds(
     const node = nodes[sideEnds.node];
     if (!node) continue;
     const { side } = sideEnds;
-    moveOntoBox(sideEnds, node);
     const ends = sideEnds.ends.map((end): RelationEndPlace => {
       const { start, end: last } = edges[end.edge] ?? {};
       const text = (end.index === 0 ? start : last) ?? noText;
@@ -99,15 +98,6 @@ export function arrangeEnds(
 }
 
 const noText: Cardinality = { label: emptyLabel, w: 0, h: 0 };
-
-/** The box in the layout may be wider than the class. */
-function moveOntoBox({ side, ends }: NodeSideEnds, { box, w }: NodeDrawing) {
-  if (!isUpright(side)) return;
-  for (const { route, index } of ends) {
-    const place = route[index]?.x ?? 0;
-    movePoint(route, index, 'x', place - (outwardOf(side) * (box.w - w)) / 2);
-  }
-}
 
 function spread(
   ends: readonly RelationEndPlace[],
