@@ -5,12 +5,14 @@ import '~/styles/pixel-fonts.css';
 
 import { desktopShell } from '~/base/desktop-door';
 import { isFileMissing, messageOf } from '~/base/error-text';
+import { refuseUntakenFiles } from '~/base/untaken-files';
 import { registerServiceWorker } from '~/shell/offline/register';
 import type { BootError } from '~/shell/start-page/boot-status';
 import { windowKinds } from '~/shell/start-table';
 
 /** Finds out which window this page was opened as, and starts it. Runs once for each page. */
 async function startApp(): Promise<void> {
+  refuseUntakenFiles();
   if (globalThis.VeskNative) (await import('~/base/phone-bridge')).installPhoneBridge();
   const shell = desktopShell();
   for (const { when, start } of windowKinds) {
