@@ -3,6 +3,8 @@ import { createStore } from '~/base/store';
 import type { ProjectInfo } from '~/grammar/projects';
 import { switchStage } from '~/workspace/stage-switch';
 
+import { freshQuests } from '../quests/quest-actions';
+
 /** The views that the side panel offers as tabs. */
 export const questBookViews = [
   { id: 'today', name: '오늘' },
@@ -60,6 +62,8 @@ export function chooseInBook(
   type: string | null = null,
 ): void {
   pickedQuestStore.set(null);
+  // What was just ticked in one list is looked for in "완료".
+  freshQuests.set(new Map());
   questBookView.set(({ folded }) => ({ view, project, type, folded }));
   switchStage('book');
 }
