@@ -6,6 +6,7 @@ import { localScan } from '~/base/device-database';
 import type { Vault } from '../back-ends/back-end';
 import { makeMemoryVault, type MemoryVault } from '../back-ends/test-memory-vault';
 import { withoutCase } from '../back-ends/test-without-case';
+import { renameFolder } from '../scrolls/scroll-actions';
 import { beginSession, endSession, openSession } from '../session';
 import { showFileList } from './file-list';
 import { moveFile, moveVaultFolder, startMoves } from './moves';
@@ -28,7 +29,7 @@ const disks: readonly ((vault: Vault) => Vault)[] = [(vault) => vault, withoutCa
 /** Moves files in a window that ends when it is about to do this. */
 async function endAmid(
   files: Files,
-  move: () => Promise<void>,
+  move: () => Promise<unknown>,
   [operation, path]: Ending,
   disk = withoutCase,
 ): Promise<MemoryVault> {
@@ -59,7 +60,7 @@ async function endAmid(
 }
 
 /** What the next window finds once it has finished the move, on either disk. */
-async function findFinished(files: Files, move: () => Promise<void>, ending: Ending) {
+async function findFinished(files: Files, move: () => Promise<unknown>, ending: Ending) {
   const found: (readonly string[])[] = [];
   for (const disk of disks) {
     const vault = await endAmid(files, move, ending, disk);
@@ -92,6 +93,14 @@ test.each<[string, Ending, string]>([
   const files = Object.fromEntries(names.map((name) => [`A/${name}`, name]));
   const found = await findFinished(files, () => moveVaultFolder('A', to), ending);
   const whole = names.map((name) => `${place}/${name}`);
+  expect(found).toEqual([whole, whole]);
+});
+
+test('a project whose folder was on its way to a new name is one afterwards', async () => {
+  const files = { 'Project/집/집.md': '집', 'Project/집/창.md': '창' };
+  const rename = () => renameFolder('Project/집', '새 집');
+  const found = await findFinished(files, rename, ['remove', 'Project/집/창.md']);
+  const whole = ['Project/새 집/새 집.md', 'Project/새 집/창.md'];
   expect(found).toEqual([whole, whole]);
 });
 
