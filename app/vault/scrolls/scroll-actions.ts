@@ -144,7 +144,15 @@ export async function renameFolder(path: string, name: string): Promise<string> 
     checkFolder(next);
     // The scroll first: should the window end amid the folder's move, the next one finishes that move alone.
     if (isProject) await moveOne(session, scroll, renamed);
-    await moveFolder(session, path, next);
+    try {
+      await moveFolder(session, path, next);
+    } catch (error) {
+      // Where the folder stays, its scroll has to keep the folder's name.
+      if (isProject && isListed(renamed)) {
+        await moveOne(session, renamed, scroll).catch(() => undefined);
+      }
+      throw error;
+    }
     return next;
   });
 }
