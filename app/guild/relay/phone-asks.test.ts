@@ -174,6 +174,7 @@ test('one can stop waiting, and somebody else who signs in sees their own deskto
   await vi.waitFor(() => expect(texts()).toEqual(['내 말의 말']));
 
   startOver(false);
+  expect(texts()).toEqual([]);
   vi.advanceTimersByTime(5_000);
   await pullRemote(servant);
   expect(posts).toHaveLength(3);
