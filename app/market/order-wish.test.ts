@@ -194,6 +194,7 @@ test('an order from the chat stands on the ticket, as long as the market screen 
   });
   expect(marketPrefsStore.get().active).toBe('TSLA');
   expect(orderTicketStore.get()).toEqual({
+    symbol: 'TSLA',
     side: 'sell',
     qty: '2',
     type: 'limit',
