@@ -19,7 +19,7 @@ function itemOf(line: string): Item | null {
 }
 
 /** The item that stands above a line and is indented less than `limit`, with how deep its own items are. */
-function itemAbove(text: Text, line: Line, limit: number) {
+export function itemAbove(text: Text, line: Line, limit: number) {
   let inner: string | undefined;
   for (let number = line.number - 1; number >= 1; number--) {
     const above = text.line(number).text;
