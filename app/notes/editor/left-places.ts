@@ -9,6 +9,7 @@ import type { DocView } from '~/vault/documents/documents';
 import type { VaultSession } from '~/vault/session';
 
 import { textStart } from './lists/list-items';
+import { editorsOf } from './shared-typing';
 
 interface Place {
   readonly text: Text;
@@ -82,12 +83,14 @@ export function placeLeft({ session, path, body }: DocView): EditorViewConfig {
   }
   const { text, selection, history, scrollTo } = place;
   const before = text.toString();
-  const past = { selection, scrollTo, extensions: historyField.init(() => history) };
-  if (before === body) return past;
   const changes = textChanges(before, body);
   const removed = changes.reduce((length, { from, to }) => length + to - from, 0);
-  if (removed * 2 <= text.length) return { ...past, doc: text };
-  // Another scroll may have come to this place. What was done in the one before has no meaning there.
-  const mapped = ChangeSet.of(changes, text.length);
-  return { selection: selection.map(mapped), scrollTo: scrollTo.map(mapped) };
+  // Another scroll may have come to this place. What was done in the one before has no meaning there, and each of
+  // several panes takes back only what was typed in it.
+  if (removed * 2 > text.length || editorsOf(session, path).size > 0) {
+    const mapped = ChangeSet.of(changes, text.length);
+    return { selection: selection.map(mapped), scrollTo: scrollTo.map(mapped) };
+  }
+  const past = { selection, scrollTo, extensions: historyField.init(() => history) };
+  return before === body ? past : { ...past, doc: text };
 }

@@ -46,7 +46,8 @@ export function writtenText(view: EditorView): Text | string {
 
 const openEditors = new WeakMap<VaultSession, Map<string, Set<EditorView>>>();
 
-function editorsOf(session: VaultSession, path: string): Set<EditorView> {
+/** The editors that show a scroll, each in a pane of its own. */
+export function editorsOf(session: VaultSession, path: string): Set<EditorView> {
   const paths = openEditors.get(session) ?? new Map<string, Set<EditorView>>();
   openEditors.set(session, paths);
   const editors = paths.get(path) ?? new Set();
