@@ -21,7 +21,7 @@ import {
   tapeStore,
   unknownMarket,
 } from './market-stores';
-import { editTicket, putOrderDraft } from './order-ticket';
+import { editTicket, putOrderDraft, ticketOf } from './order-ticket';
 import { selectSymbol, setFrame } from './watch-list';
 
 const order = { symbol: 'NVDA', side: 'buy', qty: 3, type: 'market', limitPrice: null } as const;
@@ -107,7 +107,7 @@ afterEach(() => {
   moversStore.set(null);
   assetInfoStore.set(new Map());
   tapeStore.set([]);
-  orderTicketStore.set(defaultTicket);
+  orderTicketStore.set(new Map());
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
@@ -288,21 +288,21 @@ test('an order empties its own ticket, but no other', async () => {
   editTicket({ qty: '3' });
   await placeOrder(order, true);
   expect(sentOrderStore.get().done).toBe('넣었어요 — NVDA 3주 시장가 매수(접수됨).');
-  expect(orderTicketStore.get()).toBe(defaultTicket);
+  expect(ticketOf('NVDA')).toBe(defaultTicket);
   expect(await pass(0)).toEqual(['order NVDA', 'portfolio']);
 
   const sent = placeOrder(order, false);
   expect(sentOrderStore.get()).toMatchObject({ sending: { order }, done: '' });
   putOrderDraft({ ...order, qty: 5 }, '아리');
   await sent;
-  expect(orderTicketStore.get()).toMatchObject({ qty: '5', by: '아리' });
+  expect(ticketOf('NVDA')).toMatchObject({ qty: '5', by: '아리' });
 
   answers.set('order', () => {
     throw new Error('잔고가 모자라요.');
   });
   await placeOrder(order, false);
   expect(sentOrderStore.get()).toEqual({ ...noSentOrder, error: '잔고가 모자라요.' });
-  expect(orderTicketStore.get()).toMatchObject({ qty: '5', by: '아리' });
+  expect(ticketOf('NVDA')).toMatchObject({ qty: '5', by: '아리' });
   await cancelOrder('1');
   expect((await pass(0)).slice(-2)).toEqual(['cancel', 'portfolio']);
   answers.set('cancel', () => {

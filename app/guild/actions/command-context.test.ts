@@ -1,11 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import {
-  defaultTicket,
-  marketLiveStore,
-  orderTicketStore,
-  unknownMarket,
-} from '~/market/market-stores';
+import { marketLiveStore, orderTicketStore, unknownMarket } from '~/market/market-stores';
+import { ticketOf } from '~/market/order-ticket';
 import { makeMemoryVault } from '~/vault/back-ends/test-memory-vault';
 import { beginSession, endSession, openSession } from '~/vault/session';
 
@@ -20,7 +16,7 @@ beforeEach(() => {
 afterEach(() => {
   endSession();
   marketLiveStore.set(unknownMarket);
-  orderTicketStore.set(defaultTicket);
+  orderTicketStore.set(new Map());
   setSense('market', true);
 });
 
@@ -39,10 +35,10 @@ test('a servant fills in the order ticket, where it may', async () => {
   expect(await order(text)).toEqual({});
   setSense('market', true);
   expect(await order('회의록 정리해 줘')).toEqual({});
-  expect(orderTicketStore.get()).toBe(defaultTicket);
+  expect(orderTicketStore.get().size).toBe(0);
 
   expect(await order(text)).toEqual({ did: expect.stringContaining('"NVDA 3주 시장가 매수"') });
-  expect(orderTicketStore.get()).toMatchObject({ qty: '3', by: defaultServants(0)[0]?.name });
+  expect(ticketOf('NVDA')).toMatchObject({ qty: '3', by: defaultServants(0)[0]?.name });
 
   marketLiveStore.set((live) => ({ ...live, quotesAt: Date.now() - 91_000 }));
   expect(await order(text)).toEqual({
