@@ -71,7 +71,7 @@ const there = (state: string) => ({
 });
 const refused = {
   trouble: { orders: 'refused' },
-  told: '돈이나 주식이 모자라 주문이 들어가지 않았어요: insufficient buying power',
+  told: '돈이나 주식이 모자라거나 안 끝난 주문이 있어 들어가지 않았어요: insufficient buying power',
 } as const;
 
 test.each<[what: string, presses: readonly Press[], orders: number]>([
