@@ -81,7 +81,8 @@ function LineOnDay(props: LineOnDayProps) {
   const { source, continues, start, end } = one;
   const isLate = status === 'todo' && isPastEnd(source, hands.today);
   const shape = place ? 'vk-cal-block' : 'vk-cal-chip';
-  const state = status === null ? 'is-plan' : `is-quest is-${status}`;
+  const kind = status === null ? 'is-plan' : `is-quest is-${status}`;
+  const state = `${kind}${continues ? ' is-continued' : ''}`;
   const begin = start !== null && (timed || place) ? minutesToClock(start) : null;
   const until = place && end !== null ? ` – ${source.endTime ?? minutesToEndClock(end)}` : '';
   const places = place && {
