@@ -11,6 +11,10 @@ export function twoDigits(value: number): string {
 /** A day as it is named in texts, such as "11월 4일". */
 export const dayName = (date: Date): string => `${date.getMonth() + 1}월 ${date.getDate()}일`;
 
+/** A "YYYY-MM-DD" day as "10-28", with its year where that isn't today's. */
+export const dayInFigures = (day: string, today: string): string =>
+  day.slice(0, 4) === today.slice(0, 4) ? day.slice(5) : day;
+
 /** The local day of a date, or of a time in milliseconds, as "YYYY-MM-DD". */
 export function toDayKey(time: Date | number): string {
   const date = new Date(time);

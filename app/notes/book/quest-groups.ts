@@ -1,4 +1,4 @@
-import { addDays, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
+import { addDays, dayInFigures, daysBetween, parseDayKey, toDayKey } from '~/grammar/days';
 import type { PlacedQuest, ProjectInfo } from '~/grammar/projects';
 import { isPastDue, repeatsOn } from '~/grammar/quest-dates';
 
@@ -45,7 +45,7 @@ const daysAhead = 7;
 export function questDayLabel(day: string, today: string): string {
   const distance = daysBetween(today, day);
   if (Math.abs(distance) <= 1) return ['어제', '오늘', '내일'][distance + 1] ?? day;
-  return day.slice(0, 4) === today.slice(0, 4) ? day.slice(5) : day;
+  return dayInFigures(day, today);
 }
 
 export const isLate = (quest: PlacedQuest, today: string): boolean =>
