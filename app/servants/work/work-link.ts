@@ -38,7 +38,7 @@ export const canLinkWork = (): boolean => workBridge() !== undefined;
 let isStarted = false;
 
 /** Follows the agent's sessions until the window ends. `announce` hears of asks that weren't there before. */
-export function startWorkLink(announce: (asks: readonly WorkAsk[]) => void): void {
+export function startWorkLink(announce: (asks: readonly WorkAsk[]) => unknown): void {
   const bridge = workBridge();
   if (isStarted || !bridge) return;
   isStarted = true;
