@@ -16,7 +16,10 @@ import { followSwipes } from './pane-swipe';
 import { showOpened } from './phone-stages';
 import { startScreenHeight } from './screen-height';
 
-/** Lets the panes of a narrow screen follow fingers, the back button and what the user does in them. */
+/**
+ * Lets the back button, long presses and the keyboard on the screen do what people with a phone or tablet expect, and the
+ * panes of a narrow screen follow fingers and what the user does in them.
+ */
 export function startPhonePanes(): () => void {
   return joinStops([
     startBackHistory(),
