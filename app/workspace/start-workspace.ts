@@ -6,6 +6,7 @@ import { startLeaveQuestion } from './leave-vault';
 import { startNowPlaying } from './now-playing';
 import { takeOverOlderRecords } from './older-records';
 import { startOtherWindows } from './other-windows';
+import { startOwnPlace } from './own-place';
 import { startPageLook } from './look/page-look';
 import { startRefusedStyles } from './look/refused-styles';
 import { startDock, startStageFollowing } from './stage-switch';
@@ -17,6 +18,7 @@ import { startVolumes } from './volumes';
 export function startWorkspace(): () => void {
   takeOverOlderRecords();
   return joinStops([
+    startOwnPlace(),
     startPageLook(),
     startRefusedStyles(),
     startTabDocuments(),
