@@ -2,7 +2,7 @@ import { createStore } from '~/base/store';
 
 import type { Vault } from './back-ends/back-end';
 
-/** An entry of the list of vaults opened before. Shells add the folder's path. */
+/** An entry of the list of vaults opened before. `path` says where it lies, as far as anybody can tell. */
 export interface RecentVault {
   readonly key: string;
   readonly name: string;
