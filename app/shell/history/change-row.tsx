@@ -22,6 +22,7 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
   const { kind, path, oldPath, from, trashed } = change;
   const title = scrollTitle(path);
   const name = oldPath === undefined ? title : `${scrollTitle(oldPath)} → ${title}`;
+  const before = oldPath === undefined ? '고치기 전으로' : '원래 이름과 자리로';
   return (
     <div
       className={`vk-item vk-change ${kind === 'removed' ? 'is-gone' : ''}`}
@@ -40,7 +41,7 @@ export function ChangeRow({ change, counts, active, onDiscard }: ChangeRowProps)
       <ArmedButton
         icon="undo"
         label={`${name} 되돌리기`}
-        title={trashed === undefined ? '고치기 전으로 되돌리기' : '휴지통에서 되돌리기'}
+        title={`${trashed === undefined ? before : '휴지통에서'} 되돌리기`}
         question="되돌리기?"
         onConfirm={onDiscard}
       />

@@ -69,8 +69,9 @@ export function RecentChanges() {
     setFailure(null);
     try {
       const path = await discardChange(change);
-      if (change.trashed === undefined) announce('고치기 전으로 되돌렸어요');
-      else tellBack(change.path, path);
+      if (change.trashed !== undefined) tellBack(change.path, path);
+      else if (change.oldPath === undefined) announce('고치기 전으로 되돌렸어요');
+      else announce('원래 이름과 자리로 되돌렸어요');
     } catch (reason) {
       setFailure(errorText(reason));
     }
