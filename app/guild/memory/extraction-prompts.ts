@@ -24,15 +24,16 @@ const dayText = (now: number): string => {
 const saidLines = (lines: readonly TalkLine[], servantName: string): readonly string[] =>
   lines.map((line) => `${speakerOf(line, servantName)}: ${line.text.trim()}`);
 
+/** The example names no memory: small models repeat its key, and would put something else in that one's place. */
 const extractionRules = [
-  '- facts: 사용자가 자기 자신에 대해 직접 말한 것 가운데, 다음 주에 다른 이야기를 할 때 사용자를 아는 데 도움이 될 것. 없으면 빈 목록.',
+  '- facts: 사용자가 자기 자신에 대해 직접 말한 것 가운데, 다음 주에 다른 이야기를 할 때 사용자를 아는 데 도움이 될 것. 잊어 달라고 한 것은 뺀다. 없으면 빈 목록.',
   '- 가까운 사람과 동물(이름과 관계), 좋아하고 싫어하는 것, 일, 집, 습관, 다짐, 날짜가 있는 약속은 빠뜨리지 않는다.',
   '- kind: like(좋아함 · 싫어함 · 음식 · 취향), fact(일 · 집 · 습관 · 다짐), person(가까운 사람과 동물 — 관계와 이름을 함께, 예: "사용자의 친구 민지"), plan(날짜가 있는 일정이나 약속 — when 에 때를 사용자가 말한 그대로).',
   '- text: "사용자는 …" 또는 "사용자의 …" 로 시작하는 짧은 한 문장.',
   '- quote: 그렇게 적은 근거가 되는 사용자 말을 글자 그대로 옮긴다.',
   '- changes: [이미 아는 것] 가운데 사용자 말로 달라진 것 — 그 key 와 이제 맞는 문장, 근거가 된 말.',
   '- wrong: [이미 아는 것] 가운데 사용자가 틀렸다고 했거나 잊어 달라고 한 것의 key.',
-  '- JSON 하나만 쓴다: {"facts":[{"kind":"like","text":"사용자는 …","quote":"…","when":""}],"changes":[{"key":"k1","text":"사용자는 …","quote":"…"}],"wrong":[]}',
+  '- JSON 하나만 쓴다: {"facts":[{"kind":"like","text":"사용자는 …","quote":"…","when":""}],"changes":[{"key":"…","text":"사용자는 …","quote":"…"}],"wrong":[]}',
 ];
 
 /** Has a model note what the user told of themselves. */
@@ -73,9 +74,15 @@ export function parseExtraction(answer: string, keys: readonly string[]): Extrac
   };
 }
 
-/** Models overlook things, so they are asked twice. The first answer counts where both say something. */
-export function mergeExtractions(first: Extraction, second: Extraction | null): Extraction {
-  if (!second) return first;
+/**
+ * Models overlook things, so they are asked twice. The first answer counts where both say something. Null for two that
+ * are none.
+ */
+export function mergeExtractions(
+  first: Extraction | null,
+  second: Extraction | null,
+): Extraction | null {
+  if (!first || !second) return first ?? second;
   const facts = [...first.facts];
   for (const fact of second.facts) {
     if (!facts.some(({ text }) => sameFact(text, fact.text))) facts.push(fact);
@@ -104,7 +111,7 @@ export function episodePrompt(
   const texts = newTexts(extraction);
   const keys = [...texts.keys()];
   const account =
-    '[할 일]\n- episode: 무슨 이야기를 했고, 사용자에게 무슨 일이 있었고 어떤 마음이었는지 "사용자는 …했다" 꼴로 한두 문장(100자 안)에 적는다. 나중에 사용자가 그날을 떠올릴 수 있게 쓴다.' +
+    '[할 일]\n- episode: 무슨 이야기를 했고, 사용자에게 무슨 일이 있었고 어떤 마음이었는지 "사용자는 …했다" 꼴로 한두 문장(100자 안)에 적는다. 나중에 사용자가 그날을 떠올릴 수 있게 쓴다. 잊어 달라고 한 것은 적지 않는다.' +
     (earlier ? '\n- 앞부분을 적어 둔 것과 이 대화를 하나로 합쳐 적는다.' : '');
   const cueTask = [
     '- cues: 새로 알게 된 기억마다, 사용자가 그것을 직접 말하지 않아도 떠올라야 할 사용자 말을 세 개씩 짓는다.',
