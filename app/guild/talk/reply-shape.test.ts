@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { holdBack, stripEcho, trimReply } from './reply-shape';
+import { holdBack, ownWords, stripEcho, trimReply } from './reply-shape';
 
 const rest = '그건 정말 대단한 일이야, 축하해 줄게';
 
@@ -26,6 +26,14 @@ test('a beginning waits until it is clear that it is no echo', () => {
     false,
   ]);
 });
+
+test.each([
+  ['**아리**: *좋아*, 7:30에 봐!\n\n**사용자:** 그래?\n아리: 응', '*좋아*, 7:30에 봐!'],
+  ['아리의 준비물: 물', '아리의 준비물: 물'],
+  ['이렇게 나눠 봐.\n사용자: 읽기\n관리자: 쓰기', '이렇게 나눠 봐.\n사용자: 읽기\n관리자: 쓰기'],
+])('of %j, %j are the own words of 아리', (reply, own) =>
+  expect(ownWords(reply, '아리')).toBe(own),
+);
 
 test.each([
   ['하나야. 둘이야. 셋이야.', '하나야. 둘이야. 셋이야.', false],

@@ -69,6 +69,22 @@ export function stripEcho(
   return text;
 }
 
+/** What stands before the colon of a line: "**아리**: 응", "비밀번호: 1234", but not "3:30". */
+const lineLabel = /^[\s*]*([^\s*:：][^*:：\n]*?)[\s*]*[:：](?![\d/])\**\s*/gm;
+
+/**
+ * The reply without what small models add, as their prompt shows a talk: the servant's name, and what the user says next.
+ * In a list or a play, which names others too, the user's line stays.
+ */
+export function ownWords(reply: string, name: string): string {
+  const labels = Array.from(reply.matchAll(lineLabel));
+  const [first] = labels;
+  const start = first?.index === 0 && first[1] === name ? first[0].length : 0;
+  const isTalk = labels.every(([, label]) => label === name || label === '사용자');
+  const next = labels.find(({ 1: label, index }) => isTalk && index > 0 && label === '사용자');
+  return reply.slice(start, next?.index).trimEnd();
+}
+
 const listLine = /^\s*(?:\d+\.|[-*•])\s/;
 
 /** The first sentences of a reply. A question that follows closely takes the place of the last one. */
