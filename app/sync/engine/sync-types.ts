@@ -92,7 +92,7 @@ export interface SyncVaultAdapter {
     expected: string | null,
     movedTo?: string,
   ): Promise<void>;
-  /** Called at the end of each pass, so that written files can be announced together. */
+  /** Called when a pass has moved the scrolls, and at its end, so that written files can be announced together. */
   flush?(): void | Promise<void>;
   /** Lower ones go first. */
   priority?(path: string): number;
