@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { holdBack, ownWords, stripEcho, trimReply } from './reply-shape';
+import { holdBack, ownWords, stripEcho, trimReply, withoutBegunLine } from './reply-shape';
 
 const rest = '그건 정말 대단한 일이야, 축하해 줄게';
 
@@ -34,6 +34,14 @@ test.each([
 ])('of %j, %j are the own words of 아리', (reply, own) =>
   expect(ownWords(reply, '아리')).toBe(own),
 );
+
+test("no letter of the user's line shows while a reply arrives", () => {
+  const reply = '좋아, 내일 봐!\n\n**사용자**: 그래?';
+  for (let end = 0; end <= reply.length; end++) {
+    const shown = ownWords(withoutBegunLine(reply.slice(0, end)), '아리');
+    expect('좋아, 내일 봐!').toContain(shown);
+  }
+});
 
 test.each([
   ['하나야. 둘이야. 셋이야.', '하나야. 둘이야. 셋이야.', false],

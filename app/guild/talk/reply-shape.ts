@@ -85,6 +85,11 @@ export function ownWords(reply: string, name: string): string {
   return reply.slice(start, next?.index).trimEnd();
 }
 
+const begunUserLine = /\n[\s*]*(?:사(?:용(?:자[\s*]*)?)?)?$/;
+
+/** A reply that still arrives, without a last line that may become the user's: it would show, and go. */
+export const withoutBegunLine = (arrived: string): string => arrived.replace(begunUserLine, '');
+
 const listLine = /^\s*(?:\d+\.|[-*•])\s/;
 
 /** The first sentences of a reply. A question that follows closely takes the place of the last one. */
