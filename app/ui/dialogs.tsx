@@ -7,12 +7,14 @@ interface ConfirmOptions {
   readonly cancel?: string;
   /** What is confirmed can't be taken back, or loses something. */
   readonly danger?: boolean;
+  /** As in `ModalSpec`. */
+  readonly unasked?: boolean;
   readonly owner?: string;
 }
 
 /** Asks a question. Whatever closes the dialog other than its ok button means no. */
 export function confirm(text: string, options: ConfirmOptions = {}): Promise<boolean> {
-  const { title = '확인', ok = '확인', cancel = '취소', danger = false, owner } = options;
+  const { title = '확인', ok = '확인', cancel = '취소', danger = false, unasked, owner } = options;
   return new Promise((resolve) => {
     let isSure = false;
     const agree = () => {
@@ -23,6 +25,7 @@ export function confirm(text: string, options: ConfirmOptions = {}): Promise<boo
       body: text,
       actions: [{ label: cancel }, { label: ok, primary: true, danger, run: agree }],
       onClose: () => resolve(isSure),
+      unasked,
       owner,
     });
   });

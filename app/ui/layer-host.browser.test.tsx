@@ -57,6 +57,13 @@ describe('confirm', () => {
     await expect.poll(focused).toBe('여는 단추');
     expect(veskBack()).toBe(false);
   });
+
+  it('that opens by itself isn’t answered by what the user was typing', async () => {
+    void confirm('모드가 바뀌었어요.', { title: '돌릴까요?', unasked: true });
+    await expect.element(dialog('돌릴까요?')).toHaveFocus();
+    await userEvent.keyboard('글 {Enter}');
+    await expect.element(dialog('돌릴까요?')).toBeVisible();
+  });
 });
 
 describe('prompt', () => {

@@ -23,6 +23,8 @@ export interface ModalSpec {
   readonly actions?: readonly ModalAction[];
   /** Called once, whatever closed the dialog. */
   readonly onClose?: () => void;
+  /** It opens by itself. No button gets the focus then: a key that was meant for a text would press it. */
+  readonly unasked?: boolean;
   /** The plug-in that opened it. */
   readonly owner?: string;
 }

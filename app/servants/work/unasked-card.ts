@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState, type RefObject } from 'react';
+import { useEffect, useState, type RefObject } from 'react';
 
 import { onceKeysRest } from '~/ui/typing-rests';
 
@@ -6,14 +6,11 @@ import { onceKeysRest } from '~/ui/typing-rests';
 const pause = 700;
 
 /**
- * For a card that opens by itself, while the user may be typing elsewhere. The dialog around `place` gets the focus
- * instead of a button. True as soon as the card can be answered: after a moment without any key.
+ * For a card in a dialog that opens by itself, while the user may be typing elsewhere. True as soon as it can be
+ * answered: after a moment without any key.
  */
 export function useUnaskedCard(place: RefObject<HTMLElement | null>, isUnasked: boolean): boolean {
   const [isSeen, setSeen] = useState(!isUnasked);
-  useLayoutEffect(() => {
-    if (isUnasked) dialogAround(place)?.focus();
-  }, [place, isUnasked]);
   useEffect(() => {
     const dialog = dialogAround(place);
     if (!isUnasked || !dialog) return undefined;

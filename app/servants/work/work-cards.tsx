@@ -30,6 +30,7 @@ export function openWorkCard(id: string, { unasked = false } = {}): void {
     title: ask.kind === 'question' ? 'Claude 가 묻고 있어요' : 'Claude 가 허락을 기다려요',
     body: (close) => <AskCard id={id} unasked={unasked} close={close} />,
     onClose: () => openCards.delete(id),
+    unasked,
   });
 }
 
