@@ -42,8 +42,9 @@ interface PlanContext extends TalkHeard {
 
 const mostNew = 3;
 const calledOff = /취소|못\s*가|안\s*가|그만/;
-/** Not "우산을 잊어버렸어", nor "치과 일정 지워 줘". */
-const asksToForget = /잊어(?!\s*(?:버(?!려)|먹))|(?:기억|얘기|이야기)[^.!?\n]*지워|기억하지\s*마/;
+/** Not "우산을 잊어버렸어", "잊어선 안 돼" or "치과 일정 지워 줘". */
+const asksToForget =
+  /잊어\s*(?:[줘주줄달]|버려|[.!~]|$)|(?:기억|얘기|이야기)[^.!?\n]*지워|기억하지\s*마/;
 
 /** Decides what of a model's proposals is remembered, and what it does to the memories that there are. */
 export function planMemoryWrite(
