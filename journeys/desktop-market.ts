@@ -77,7 +77,9 @@ test('keys are kept in one place, and an order goes out once it is confirmed', a
     await page.keyboard.press('Enter');
     await page.keyboard.press('Escape');
     await expect(ticket).toContainText('명령줄로 적은 초안이에요. 확인하고 넣어 주세요.');
-    await ticket.getByRole('button', { name: '주문 확인…' }).press('Enter');
+    const next = ticket.getByRole('button', { name: '주문 확인…' });
+    await expect(next).toBeInViewport({ ratio: 1 });
+    await next.press('Enter');
     await expect(ticket.getByRole('alertdialog', { name: '주문 확인' })).toBeFocused();
   };
   await order('b 3');

@@ -78,12 +78,14 @@ export function OrderTicketForm({ symbol, quote }: OrderTicketFormProps) {
       line.scrollIntoView({ block: 'nearest' });
     }
   }, [place, news]);
-  // So does what the command line or a servant writes on it, but not a draft that waited for its stock to be shown.
+  // So does what the command line or a servant writes on it, down to the button that follows: the ticket may be taller than
+  // its panel. But not a draft that waited for its stock to be shown.
   const written = useRef(tickets);
   useEffect(() => {
     if (tickets === written.current) return;
     written.current = tickets;
-    if (ticket.by) place.current?.scrollIntoView({ block: 'nearest' });
+    if (!ticket.by) return;
+    place.current?.querySelector('[type="submit"]')?.scrollIntoView({ block: 'nearest' });
   }, [place, tickets, ticket]);
 
   return (
